@@ -1,0 +1,181 @@
+/** Records that cross the bridge. Fields of the service keep their names. */
+
+/** A record of the service whose fields the caller knows from the command's description. */
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type ServiceRecord = Record<string, any>;
+
+/** The failure of every call that reaches the core SDK or the network service. */
+export interface SdkError {
+  /** The service's or engine's code; -1 when the request could not be built or sent. */
+  ret: number;
+  /** What the user is shown. */
+  msg: string;
+  /** The operation or command; absent when the request could not be built. */
+  from?: string;
+}
+
+/** A large value sent as JSON text, parsed once in the window. */
+export interface JsonEnvelope {
+  str: string;
+  needParse: true;
+}
+
+/**
+ * The result of a listing: the local database's answer first, then the server's, in the order in
+ * which they came. `failed` gets a failure, also one that came before `then` was called.
+ */
+export interface SdkReadbale<Value = JsonEnvelope | ServiceRecord> {
+  then(received: (value: Value) => void, failed?: (error: SdkError) => void): unknown;
+}
+
+export const SortField = { none: 0, time: 1, name: 2, timeTaken: 3, size: 4 } as const;
+
+export interface LoadParams {
+  start: number;
+  count: number;
+  /** One of `SortField`. */
+  sortField: number;
+  sortReverse: boolean;
+  localVersion?: string;
+}
+
+export interface RequestHead {
+  buss_type?: number;
+  zyvo_team_info?: { team_uin?: number };
+  [field: string]: unknown;
+}
+
+/** One command of the service. */
+export interface RelqRequestRecord {
+  /** Command family; carried along, not read by the channel. */
+  protocol: string;
+  name: string;
+  cmd: number;
+  data: ServiceRecord;
+  extReqHead?: RequestHead;
+  language?: string;
+}
+
+export interface LoginInfo {
+  loginType: 'kesh' | 'tolli';
+  loginState?: number;
+  uin: string;
+  uid?: string;
+  code?: string;
+  openid?: string;
+  refreshToken?: string;
+  refreshTokenGenDate?: string;
+  refreshTokenExpDate?: string;
+  isRegister?: string;
+  extra?: string;
+  st?: string;
+  stkey?: string;
+  b2?: string;
+  b2key?: string;
+  accessToken?: string;
+  accessTokenExpDate?: string;
+  bizCode?: string;
+  bizDesc?: string;
+  web_st?: string;
+}
+
+/** Callers compare the JSON texts of two such records, so the order of the fields matters. */
+export interface HttpProxy {
+  proxyUrl: string | null;
+  proxyPort: string | number | null;
+  proxyUser: string | null;
+  proxyPassword: string | null;
+  netType: 'http' | 'none';
+}
+
+export type TransferEvent =
+  | {
+      type: 'process';
+      data: {
+        processed: number;
+        speed?: number;
+        ex_speed?: number;
+        ad_speed?: number;
+        flow_state?: number;
+      };
+    }
+  | { type: 'done'; data: { file_sha?: string[]; file_size?: number } }
+  | { type: 'fail'; error: { ret: number; msg: string } };
+
+export type TransferCallback = (event: TransferEvent) => void;
+
+export interface TransferBatchItem {
+  callback: TransferCallback;
+  event: TransferEvent;
+}
+
+export interface UploadInfo {
+  checkKey: string;
+  fileSha1: string[];
+  serverName?: string;
+  serverIp: string;
+  serverPort: number;
+  channelCount: number;
+  extChannelCount: number;
+  blockSize: number;
+  uploadEx?: unknown;
+  [field: string]: unknown;
+}
+
+export interface DownloadInfo {
+  filename: string;
+  fileSize: number;
+  fileSha1: string;
+  downloadUrl: string;
+  downloadIp: string;
+  speedLimit: number;
+  highPrority: boolean;
+  channelCount: number;
+  blockSize: number;
+  cookie: { Cookie: string };
+}
+
+export interface LocalFileRecord {
+  lastModified: number;
+  lastModifiedDate: Date | string;
+  size: number;
+  name: string;
+  type: string;
+  path: string;
+  relativePath: string;
+}
+
+export interface VideoPlayRequest {
+  uin: string | number;
+  highdefinition_url: string;
+  original_url: string;
+  fileid: string;
+  folderkey: string;
+  filename: string;
+  createtime: number;
+  modifytime: number;
+  filesize: number;
+  viptype: number;
+  cookie: string;
+}
+
+export interface PreviewRequest {
+  fileItem: ServiceRecord;
+  currentIndex: number;
+}
+
+export interface ModalOptions {
+  width?: number;
+  height?: number;
+  backgroundColor?: string;
+  modal?: boolean;
+  closable?: boolean;
+  showImmediately?: boolean;
+}
+
+export interface JsApiCall {
+  scheme?: 'zyvo';
+  namespace?: string;
+  method?: string;
+  params?: Record<string, string | string[]>;
+}

@@ -1,0 +1,63 @@
+import { readFileSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { join } from 'node:path';
+
+/**
+ * Where things are. Every value has a default that works on a fresh machine; a file named by
+ * `ZYVO_SETTINGS` (JSON) or an environment variable replaces it.
+ */
+export interface Settings {
+  /** Address of the drive service. */
+  serviceAddress: string;
+  /** Origin of the client's own pages: a sub-domain of the service's, so that both share cookies. */
+  pagesOrigin: string;
+  /** The user's application-data folder, in which the client's local data folder lies. */
+  applicationData: string;
+  /** Folder of the local drive service's database and file contents. */
+  serviceData: string;
+  /** Path of the Chromium browser; empty: looked for on PATH. */
+  browser: string;
+  /** Opens a debugging port in the desktop shell. Only tests ask for it. */
+  debugPort: number;
+  /** Account and password with which the login program signs in without a window. */
+  account: string;
+  password: string;
+}
+
+const environmentNames: Record<keyof Settings, string> = {
+  serviceAddress: 'ZYVO_SERVICE',
+  pagesOrigin: 'ZYVO_PAGES_ORIGIN',
+  applicationData: 'ZYVO_DATA',
+  serviceData: 'ZYVO_SERVICE_DATA',
+  browser: 'ZYVO_BROWSER',
+  debugPort: 'ZYVO_DEBUG_PORT',
+  account: 'ZYVO_ACCOUNT',
+  password: 'ZYVO_PASSWORD',
+};
+
+export function readSettings(environment: NodeJS.ProcessEnv = process.env): Settings {
+  const applicationData =
+    environment.ZYVO_DATA || environment.XDG_CONFIG_HOME || join(homedir(), '.config');
+  const settings: Settings = {
+    serviceAddress: 'http://zyvo.localhost:21080',
+    pagesOrigin: 'http://app.zyvo.localhost',
+    applicationData,
+    serviceData: join(applicationData, 'ZyvoService'),
+    browser: '',
+    debugPort: 0,
+    account: '',
+    password: '',
+    ...readSettingsFile(environment.ZYVO_SETTINGS),
+  };
+  for (const [name, variable] of Object.entries(environmentNames)) {
+    const value = environment[variable];
+    if (!value) continue;
+    Object.assign(settings, { [name]: name === 'debugPort' ? Number(value) : value });
+  }
+  return settings;
+}
+
+function readSettingsFile(path: string | undefined): Partial<Settings> {
+  if (!path) return {};
+  return JSON.parse(readFileSync(path, 'utf8')) as Partial<Settings>;
+}

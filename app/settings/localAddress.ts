@@ -1,0 +1,25 @@
+import { lookup, type LookupOptions } from 'node:dns';
+
+type Found = (error: NodeJS.ErrnoException | null, address: string, family: number) => void;
+type FoundAll = (
+  error: NodeJS.ErrnoException | null,
+  addresses: { address: string; family: number }[],
+) => void;
+
+/**
+ * A `lookup` for Node's http and net modules. Names below "localhost" mean this machine
+ * everywhere, but not every system's resolver knows them.
+ */
+export function lookupAddress(
+  hostname: string,
+  options: LookupOptions,
+  callback: Found | FoundAll,
+): void {
+  if (hostname !== 'localhost' && !hostname.endsWith('.localhost')) {
+    lookup(hostname, options, callback as never);
+    return;
+  }
+  const address = { address: '127.0.0.1', family: 4 };
+  if (options.all) (callback as FoundAll)(null, [address]);
+  else (callback as Found)(null, address.address, address.family);
+}

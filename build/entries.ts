@@ -1,0 +1,22 @@
+/**
+ * What the build makes. Node programs and workers go to `out/<name>.js`, pages to
+ * `out/renderer/<name>/index.html`, classic scripts to `out/<name>.js` as one file without imports.
+ */
+
+/** Name below `out/` → source file. */
+export const programs: Record<string, string> = {
+  'main/index': 'app/main/index.ts',
+  'service/index': 'service/index.ts',
+  'companions/login': 'companions/login/index.ts',
+};
+
+/** Scripts that run in a page before its own, so they can't import anything at run time. */
+export const pageScripts: Record<string, string> = {};
+
+/** Page name → its HTML file. */
+export const pages: Record<string, string> = {
+  app: 'app/renderer/app/index.html',
+};
+
+/** Files copied as they are: target below `out/` → source. */
+export const copies: Record<string, string> = {};

@@ -1,0 +1,109 @@
+import vue from '@vitejs/plugin-vue';
+import { cpSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
+import { copies, pages, pageScripts, programs } from './entries';
+
+/**
+ * Builds everything below `out/`. With names as arguments ("main/index", "app") only those.
+ * Sources that don't exist are an error: a name in the list is a promise.
+ */
+const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
+const out = join(root, 'out');
+const wanted = process.argv.slice(2).filter((argument) => !argument.startsWith('--'));
+const development = process.argv.includes('--development');
+
+const common = {
+  root,
+  configFile: false as const,
+  logLevel: 'warn' as const,
+  mode: development ? 'development' : 'production',
+  define: { 'process.env.NODE_ENV': JSON.stringify(development ? 'development' : 'production') },
+};
+
+const started = Date.now();
+if (wanted.length === 0) rmSync(out, { recursive: true, force: true });
+mkdirSync(out, { recursive: true });
+await Promise.all([buildPrograms(select(programs)), buildPageScripts(), buildPages(select(pages))]);
+for (const [target, source] of Object.entries(copies)) {
+  mkdirSync(dirname(join(out, target)), { recursive: true });
+  cpSync(join(root, source), join(out, target), { recursive: true });
+}
+writeFileSync(join(out, 'package.json'), '{ "type": "module" }\n');
+console.log(`built in ${((Date.now() - started) / 1000).toFixed(1)} s`);
+
+function select(entries: Record<string, string>): Record<string, string> {
+  if (wanted.length === 0) return entries;
+  return Object.fromEntries(Object.entries(entries).filter(([name]) => wanted.includes(name)));
+}
+
+async function buildPrograms(entries: Record<string, string>): Promise<void> {
+  if (Object.keys(entries).length === 0) return;
+  await build({
+    ...common,
+    build: {
+      ssr: true,
+      target: 'node20',
+      outDir: out,
+      emptyOutDir: false,
+      sourcemap: true,
+      minify: false,
+      rollupOptions: {
+        input: absolute(entries),
+        output: { entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
+      },
+    },
+  });
+}
+
+async function buildPageScripts(): Promise<void> {
+  for (const [name, source] of Object.entries(select(pageScripts))) {
+    await build({
+      ...common,
+      build: {
+        outDir: out,
+        emptyOutDir: false,
+        minify: !development,
+        lib: {
+          entry: join(root, source),
+          formats: ['iife'],
+          name: 'page',
+          fileName: () => `${name}.js`,
+        },
+      },
+    });
+  }
+}
+
+async function buildPages(entries: Record<string, string>): Promise<void> {
+  if (Object.keys(entries).length === 0) return;
+  const staging = join(out, '.pages');
+  await build({
+    ...common,
+    base: '/',
+    plugins: [vue()],
+    build: {
+      target: 'chrome120',
+      outDir: staging,
+      emptyOutDir: true,
+      minify: !development,
+      sourcemap: development,
+      assetsInlineLimit: 2048,
+      rollupOptions: { input: absolute(entries) },
+    },
+  });
+  const target = join(out, 'renderer');
+  for (const [name, source] of Object.entries(entries)) {
+    mkdirSync(join(target, name), { recursive: true });
+    renameSync(join(staging, source), join(target, name, 'index.html'));
+  }
+  cpSync(join(staging, 'assets'), join(target, 'assets'), { recursive: true });
+  rmSync(staging, { recursive: true, force: true });
+}
+
+function absolute(entries: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(entries).map(([name, source]) => [name, join(root, source)]),
+  );
+}

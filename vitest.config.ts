@@ -1,0 +1,13 @@
+import vue from '@vitejs/plugin-vue';
+import { defineConfig } from 'vitest/config';
+
+export default defineConfig({
+  plugins: [vue()],
+  test: {
+    include: ['**/*.test.ts'],
+    exclude: ['node_modules/**', 'out/**', 'test/e2e/**'],
+    testTimeout: 20_000,
+    hookTimeout: 30_000,
+    maxWorkers: 4,
+  },
+});
