@@ -1,0 +1,14 @@
+/**
+ * The messages that a client and the service exchange. Their source is `messages/*.proto`; after a
+ * change there, `npm run protocol` makes the descriptors and types in `generated/` anew.
+ */
+export * from './generated/messages';
+export { MessageCodec } from './messageCodec';
+export {
+  decodeAnswer,
+  decodeRequest,
+  encodeAnswer,
+  encodeRequest,
+  type CommandName,
+} from './commandCodec';
+export { resultCodes, resultText } from './resultCodes';

@@ -1,0 +1,46 @@
+import protobuf from 'protobufjs';
+import type { MsgBody } from './generated/messages';
+
+/**
+ * Turns plain records into the bytes of a `MsgBody` and back, after JSON descriptors.
+ *
+ * Records use the descriptors' field names; an extension is a field whose key is its full name,
+ * leading dot included (`.zyvo.DiskUserInfoGetMsgReq_body`). Bytes fields, which hold keys and
+ * tokens, are texts on both sides and UTF-8 on the wire. 64-bit integers are numbers, exact up to
+ * 2^53. Absent fields stay absent, except lists, which are then empty.
+ */
+export class MessageCodec {
+  private readonly body: protobuf.Type;
+
+  constructor(descriptors: protobuf.INamespace) {
+    const root = protobuf.Root.fromJSON(descriptors);
+    root.resolveAll();
+    this.body = root.lookupType('zyvo.MsgBody');
+  }
+
+  /** Throws an `Error` that names the field when a value does not have its field's type. */
+  encode(record: MsgBody): Uint8Array {
+    const fault = this.body.verify(record);
+    if (fault) throw new Error(fault);
+    return this.body.encode(record, new KeyTextWriter()).finish();
+  }
+
+  /** Throws when the bytes are not a `MsgBody`. */
+  decode(bytes: Uint8Array): MsgBody {
+    const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+    const message = this.body.decode(new KeyTextReader(buffer));
+    return this.body.toObject(message, { longs: Number, arrays: true }) as MsgBody;
+  }
+}
+
+class KeyTextWriter extends protobuf.BufferWriter {
+  override bytes(value: Uint8Array | string): protobuf.Writer {
+    return typeof value === 'string' ? this.string(value) : super.bytes(value);
+  }
+}
+
+class KeyTextReader extends protobuf.BufferReader {
+  override bytes(): Uint8Array {
+    return this.string() as unknown as Uint8Array;
+  }
+}
