@@ -5,7 +5,7 @@ export default defineConfig({
   plugins: [vue()],
   test: {
     include: ['**/*.test.ts'],
-    exclude: ['node_modules/**', 'out/**', 'test/e2e/**'],
+    exclude: ['node_modules/**', 'out/**', 'tests/e2e/**'],
     testTimeout: 20_000,
     hookTimeout: 30_000,
     maxWorkers: 4,
