@@ -2,7 +2,7 @@ import vue from 'eslint-plugin-vue';
 import typescript from 'typescript-eslint';
 
 export default typescript.config(
-  { ignores: ['out/**', 'node_modules/**'] },
+  { ignores: ['out/**', 'node_modules/**', 'protocol/generated/**'] },
   ...typescript.configs.recommended,
   ...vue.configs['flat/essential'],
   {
