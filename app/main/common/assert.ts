@@ -1,0 +1,10 @@
+import { enviroment } from './enviroment';
+import { logger } from './loggerService';
+
+/** Gives the value back. A false one throws in development mode and is logged otherwise. */
+export function assert<Value>(value: Value, message: string): Value {
+  if (value) return value;
+  if (enviroment.devMode) throw new Error(message);
+  logger.error(message);
+  return value;
+}

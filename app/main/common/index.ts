@@ -1,0 +1,18 @@
+/** What every area of the main process builds on: places, logs, assertions, small helpers. */
+export { assert } from './assert';
+export { green, lightblue, yellow } from './colours';
+export { Disposable, isDisposable, toDisposable, type DisposableItem } from './disposable';
+export { Enviroment, enviroment, type PlatformFacts } from './enviroment';
+export { errorWrap, isNetDomainError } from './errors';
+export {
+  EXTERNAL_REQUEST,
+  EXTERNAL_REQUEST_DOWNLOAD,
+  EXTERNAL_REQUEST_PLAYVIDEO,
+} from './externalRequest';
+export { delay, memorize, within } from './functions';
+export { logger, loggerService, type Logger, type LogLevel } from './loggerService';
+export { withoutSecrets } from './withoutSecrets';
+export { findProcesses, killProcessByName, type FoundProcess } from './processes';
+export { addRelaunchOptions, relaunchOptions, RelaunchOptions } from './relaunchOptions';
+export { execPath, requireExpr } from './runtimeModules';
+export { path2norm, path2unix, sprintf } from './text';
