@@ -11,7 +11,10 @@ export interface PlatformFacts {
   primaryDisplaySize(): { width: number; height: number };
 }
 
-/** Where the client keeps its things, in which mode it runs, and how it names itself. */
+/**
+ * Where the client keeps its things, in which mode it runs, and how it names itself. Windows read
+ * it too, so what they must not see ends with an underscore.
+ */
 export class Enviroment {
   readonly appName = 'ZyvoApp';
   readonly name_: string;
@@ -26,13 +29,13 @@ export class Enviroment {
 
   constructor(
     manifest: Manifest,
-    private readonly applicationData: string,
-    private readonly platform: NodeJS.Platform = process.platform,
-    private readonly variables: NodeJS.ProcessEnv = process.env,
+    private readonly applicationData_: string,
+    private readonly systemPlatform_: NodeJS.Platform = process.platform,
+    private readonly variables_: NodeJS.ProcessEnv = process.env,
   ) {
     this.name_ = manifest.productName ?? this.appName;
     this.version_ = manifest.version ?? '0.0.0';
-    this.platform_ = platform === 'darwin' ? 'MAC' : 'WPC';
+    this.platform_ = systemPlatform_ === 'darwin' ? 'MAC' : 'WPC';
     this.devMode_ = manifest.enviroment === 'dev';
     this.mainPage_ = manifest.mainPage ?? 'app';
   }
@@ -42,17 +45,17 @@ export class Enviroment {
   }
 
   get devMode(): boolean {
-    return Boolean(this.variables.DEV_MODE) || this.devMode_;
+    return Boolean(this.variables_.DEV_MODE) || this.devMode_;
   }
 
   get mainPage(): string {
-    return this.variables.MAIN_PAGE || this.mainPage_;
+    return this.variables_.MAIN_PAGE || this.mainPage_;
   }
 
   get localPath(): string {
-    return this.platform === 'darwin'
-      ? join(this.applicationData, this.appName)
-      : join(this.applicationData, 'Morvane', this.appName);
+    return this.systemPlatform_ === 'darwin'
+      ? join(this.applicationData_, this.appName)
+      : join(this.applicationData_, 'Morvane', this.appName);
   }
 
   get downloadPath(): string {
@@ -121,7 +124,7 @@ export class Enviroment {
   }
 
   private get separator_(): string {
-    return this.platform === 'win32' ? '\\' : '/';
+    return this.systemPlatform_ === 'win32' ? '\\' : '/';
   }
 }
 

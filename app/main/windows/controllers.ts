@@ -1,0 +1,112 @@
+import type { PreviewRequest } from '../../bridge';
+import type { Shell, ShellWindow } from '../../shell/api';
+import { enviroment } from '../common';
+import { isWebAddress, type ExternalService } from '../links';
+import { installContextMenu } from './contextMenu';
+import { PageController } from './controller';
+import type { WindowsService } from './windowsService';
+
+export class UIPreview extends PageController {
+  constructor(windows: WindowsService, shell: Shell, request: PreviewRequest) {
+    super('preview', windows, {
+      width: 1200,
+      height: 768,
+      minWidth: 1200,
+      minHeight: 768,
+      darkTheme: true,
+      debug: enviroment.devMode,
+    });
+    this.answerOwnWindow_(shell, 'zv:preview:fileItem', request.fileItem);
+    this.answerOwnWindow_(shell, 'zv:preview:currentIndex', request.currentIndex);
+  }
+
+  private answerOwnWindow_(shell: Shell, channel: string, value: unknown): void {
+    const stop = shell.messages.answer(channel, ({ window }) =>
+      window === this.window_ ? value : undefined,
+    );
+    this.register({ dispose: stop });
+  }
+}
+
+const settingsWindowsSetUp = new WeakSet<ShellWindow>();
+
+export class UISettings extends PageController {
+  constructor(windows: WindowsService, shell: Shell) {
+    super('settings', windows, {
+      width: 480,
+      height: 459,
+      frame: false,
+      resizable: false,
+      debug: enviroment.devMode,
+    });
+    const window = this.window_;
+    if (!window || settingsWindowsSetUp.has(window)) return;
+    settingsWindowsSetUp.add(window);
+    installContextMenu(window, shell.menus);
+    const stop = shell.messages.on('zv:settings:resize', (sender, width, height) => {
+      if (sender.window !== window || !isSize(width) || !isSize(height)) return;
+      window.setBounds({ width, height });
+    });
+    window.once('closed', stop);
+  }
+
+  focus(): void {
+    this.windows_.focus('settings');
+  }
+}
+
+export class UIPromly extends PageController {
+  constructor(windows: WindowsService, shell: Shell, external: ExternalService) {
+    const { workArea } = shell.system.primaryDisplay();
+    super('promly', windows, {
+      width: 329,
+      height: 400,
+      x: workArea.width - 331,
+      y: workArea.height - 402,
+      frame: false,
+      resizable: false,
+      skipTaskbar: true,
+      debug: enviroment.devMode,
+    });
+    this.window_?.setWindowOpenHandler((address, frameName) => {
+      this.emit_('click');
+      if (isWebAddress(address)) external.open(address, frameName);
+    });
+  }
+}
+
+export class UIUpdate extends PageController {
+  constructor(windows: WindowsService, external: ExternalService) {
+    super('update', windows, {
+      width: 400,
+      height: 250,
+      frame: false,
+      resizable: false,
+      skipTaskbar: true,
+      debug: enviroment.devMode,
+    });
+    this.window_?.setWindowOpenHandler((address, frameName) => {
+      if (isWebAddress(address)) external.open(address, frameName);
+    });
+  }
+
+  focus(): void {
+    this.windows_.focus('update');
+  }
+
+  setProgress(processed: number, total: number): void {
+    this.window_?.send('zv:update:progress', { processed, total });
+  }
+
+  setForce(force: boolean): void {
+    this.window_?.send('zv:update:force', { force });
+  }
+
+  setFail(fail: boolean): void {
+    this.window_?.send('zv:update:fail', { fail });
+  }
+}
+
+function isSize(value: unknown): value is number {
+  return typeof value === 'number' && value > 0 && value < 10_000;
+}

@@ -1,0 +1,80 @@
+import type { PreviewRequest } from '../../bridge';
+import type { Shell } from '../../shell/api';
+import type { ExternalService } from '../links';
+import type { CreatePlayer } from '../player';
+import { UIConsole } from './consoleController';
+import type { Controller } from './controller';
+import { UIPreview, UIPromly, UISettings, UIUpdate } from './controllers';
+import { UIPlayer } from './playerController';
+import type { WindowsService } from './windowsService';
+
+export interface UiServiceParts {
+  shell: Shell;
+  windows: WindowsService;
+  external: ExternalService;
+  createPlayer: CreatePlayer;
+}
+
+/** Opens the secondary windows and the player for every window, each through a controller. */
+export class UiService {
+  private controllers_: Controller[] = [];
+  private console_: UIConsole | undefined;
+  private finishRender_: () => void = () => {};
+  private readonly renderFinished_ = new Promise<void>((resolve) => {
+    this.finishRender_ = resolve;
+  });
+
+  constructor(private readonly parts_: UiServiceParts) {}
+
+  console(): UIConsole {
+    return (this.console_ ??= new UIConsole());
+  }
+
+  preview(request: PreviewRequest): UIPreview {
+    return this.add_(new UIPreview(this.parts_.windows, this.parts_.shell, request));
+  }
+
+  /** Stays known after its program has gone, since a later play starts the program again. */
+  player(): UIPlayer {
+    const { createPlayer, external, shell } = this.parts_;
+    const player = new UIPlayer(createPlayer, external, shell.application);
+    this.controllers_.push(player);
+    return player;
+  }
+
+  settings(): UISettings {
+    return this.add_(new UISettings(this.parts_.windows, this.parts_.shell));
+  }
+
+  promly(): UIPromly {
+    return this.add_(new UIPromly(this.parts_.windows, this.parts_.shell, this.parts_.external));
+  }
+
+  update(): UIUpdate {
+    return this.add_(new UIUpdate(this.parts_.windows, this.parts_.external));
+  }
+
+  /** Closes every controller, side by side. */
+  async close(): Promise<void> {
+    const controllers = this.controllers_;
+    this.controllers_ = [];
+    await Promise.all(controllers.map((controller) => controller.close()));
+  }
+
+  /** The main window has saved what must outlive it. */
+  setRenderFinish(): void {
+    this.finishRender_();
+  }
+
+  renderFini(): Promise<void> {
+    return this.renderFinished_;
+  }
+
+  private add_<Added extends Controller>(controller: Added): Added {
+    this.controllers_.push(controller);
+    controller.once('close', () => {
+      this.controllers_ = this.controllers_.filter((other) => other !== controller);
+    });
+    return controller;
+  }
+}
