@@ -1,0 +1,79 @@
+import { EventEmitter } from 'node:events';
+import { connect, type Socket } from 'node:net';
+import type Long from 'long';
+import { IPCMessage, IPCMessageFlag } from './ipcMessage';
+import { IPCStream } from './ipcStream';
+
+/** A request of the main process, with the one way to answer it. */
+export interface CompanionRequest {
+  type: number;
+  cmd: number;
+  data: unknown;
+  respond(answer: unknown): void;
+}
+
+/**
+ * A companion program's end of its channel. Emits "request" with a `CompanionRequest`, and "close"
+ * when the channel has gone.
+ */
+export class CompanionConnection extends EventEmitter {
+  private nextId_ = 1;
+  private readonly answers_ = new Map<string, (answer: unknown) => void>();
+
+  private constructor(private readonly socket_: Socket) {
+    super();
+    const stream = new IPCStream();
+    stream.on('data', (frame: Buffer) => this.onFrame_(frame));
+    stream.on('error', () => socket_.destroy());
+    socket_.on('close', () => this.emit('close'));
+    socket_.pipe(stream);
+  }
+
+  static open(path: string): Promise<CompanionConnection> {
+    return new Promise((resolve, reject) => {
+      const socket = connect(path);
+      socket.once('connect', () => resolve(new CompanionConnection(socket)));
+      socket.on('error', reject);
+    });
+  }
+
+  /** Sends a request; `onAnswer` gets the main process's response, if one comes. */
+  send(type: number, body: unknown, onAnswer?: (answer: unknown) => void): void {
+    const id = this.nextId_++;
+    if (onAnswer) this.answers_.set(String(id), onAnswer);
+    this.write_(id, type, body, IPCMessageFlag.REQUEST);
+  }
+
+  /** Resolves when everything sent has been handed to the channel. */
+  close(): Promise<void> {
+    return new Promise((resolve) => {
+      if (this.socket_.destroyed) resolve();
+      else this.socket_.end(resolve);
+    });
+  }
+
+  private write_(id: Long | number, type: number, body: unknown, flag: number): void {
+    if (!this.socket_.writable) return;
+    this.socket_.write(new IPCMessage(id, type, body, flag).toBuffer(Infinity));
+  }
+
+  private onFrame_(frame: Buffer): void {
+    let message: IPCMessage | undefined;
+    try {
+      message = IPCMessage.parse(frame);
+    } catch {
+      this.socket_.destroy();
+      return;
+    }
+    if (!message) return;
+    const { id, type, data, flag } = message;
+    if (flag === IPCMessageFlag.RESPONSE) {
+      this.answers_.get(String(id))?.(data);
+      this.answers_.delete(String(id));
+      return;
+    }
+    const { cmd, data: payload } = (data ?? {}) as { cmd: number; data: unknown };
+    const respond = (answer: unknown) => this.write_(id, type, answer, IPCMessageFlag.RESPONSE);
+    this.emit('request', { type, cmd, data: payload, respond } satisfies CompanionRequest);
+  }
+}

@@ -1,0 +1,117 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { existsSync, readFileSync } from 'node:fs';
+import { basename, join } from 'node:path';
+import { parse } from 'plist';
+import { findProcesses, logger, type FoundProcess } from '../common';
+import { companionHost } from './companionHost';
+
+export interface CompanionProcessListener {
+  isConnected(): boolean;
+  onError(error: Error): void;
+  onExit(): void;
+}
+
+const verifyDelay = 2000;
+const companionBundles = ['com.morvane.zv.login', 'com.morvane.zv.player'];
+
+/** The program at the other end of a channel, and the stale copies of it that earlier runs left. */
+export class CompanionProcess {
+  private child_: ChildProcess | undefined;
+  private verification_: NodeJS.Timeout | undefined;
+  private rescuing_ = false;
+  /** The last program started has ended, or never came up. */
+  hasEnded = false;
+
+  constructor(
+    private readonly command_: string,
+    private readonly listener_: CompanionProcessListener,
+  ) {}
+
+  start(needVerify: boolean): void {
+    const startTime = (globalThis as { startTime?: number }).startTime ?? Date.now();
+    logger.info(`[ipc] create process: ${this.command_} cost ${Date.now() - startTime}`);
+    this.spawnProcess_();
+    if (needVerify) this.verification_ = setTimeout(() => void this.verify_(), verifyDelay);
+  }
+
+  /** Starts the program outside our own children, by the system's way of opening files. */
+  rescue(): void {
+    this.rescuing_ = true;
+    this.hasEnded = false;
+    companionHost.openPath(this.command_);
+  }
+
+  kill(): void {
+    clearTimeout(this.verification_);
+    this.child_?.kill('SIGKILL');
+    this.child_ = undefined;
+  }
+
+  private spawnProcess_(): void {
+    const child = this.command_.endsWith('.js')
+      ? spawn(process.execPath, [this.command_], { stdio: 'ignore' })
+      : spawn(this.command_, [], { stdio: 'ignore' });
+    this.child_ = child;
+    this.hasEnded = false;
+    const end = (error?: Error) => {
+      if (this.child_ !== child) return;
+      this.child_ = undefined;
+      this.hasEnded = true;
+      if (error) this.listener_.onError(error);
+      if (this.hasEnded) this.listener_.onExit();
+    };
+    child.on('exit', () => end());
+    child.on('error', end);
+  }
+
+  private async verify_(): Promise<void> {
+    logger.info(`[ipc] need verify process: ${this.command_}`);
+    const copies = await this.findStaleCopies_();
+    logger.info(`[ipc] process need re-spawn with illigals: ${copies.length}`);
+    if (copies.length === 0) return;
+    if (this.rescuing_) {
+      logger.info(`[ipc] rescue process with length: ${copies.length}`);
+      companionHost.onWillQuit(() => copies.forEach(killCopy));
+      return;
+    }
+    if (this.listener_.isConnected()) return;
+    copies.forEach(killCopy);
+    logger.info(`[ipc] process re-spawn after killing: ${this.command_}`);
+    this.spawnProcess_();
+  }
+
+  private async findStaleCopies_(): Promise<FoundProcess[]> {
+    try {
+      const found = await findProcesses(basename(this.command_).replace(/\.exe$/, ''));
+      return found.filter((copy) => isStaleCopy(copy));
+    } catch (error) {
+      logger.error(`[ipc] checkProcessIlligal_ error: ${error}`);
+      return [];
+    }
+  }
+}
+
+/**
+ * Whether a found process is a companion that an earlier client left behind. Elsewhere than on
+ * Windows and macOS none is: there the companions end when their channel has gone.
+ */
+export function isStaleCopy(
+  { pid, ppid, bin }: FoundProcess,
+  platform: NodeJS.Platform = process.platform,
+): boolean {
+  if (pid === process.pid || ppid === process.pid) return false;
+  if (platform === 'win32') return bin.includes('ZyvoApp');
+  if (platform !== 'darwin' || !existsSync(bin)) return false;
+  const facts = join(bin, '..', '..', 'Info.plist');
+  if (!existsSync(facts)) return false;
+  const { CFBundleIdentifier } = parse(readFileSync(facts, 'utf8')) as Record<string, string>;
+  return companionBundles.includes(CFBundleIdentifier ?? '');
+}
+
+function killCopy({ pid }: FoundProcess): void {
+  try {
+    process.kill(pid);
+  } catch (error) {
+    logger.error(`[ipc] process kill error: ${error}`);
+  }
+}

@@ -1,0 +1,245 @@
+import type { HttpProxy } from '../../bridge/records';
+import { assert, delay } from '../common';
+import { IPCMessageCommand, IPCMessageType } from './ipcMessage';
+import { IPCService, type Reply } from './ipcService';
+import type { LoginFailure, NetProxyData, SignInData, TicketData } from './loginRecords';
+
+/** A request of the login program, as callers get it. */
+export interface Notification<Data> {
+  cmd: number;
+  data: Data;
+}
+
+export interface SignInResult {
+  rsp: Notification<SignInData>;
+  proxy: HttpProxy | null;
+}
+
+export interface Bounds {
+  /** For a login program that doesn't connect, or has gone, while a sign-in waits. */
+  connection: number;
+  answer: number;
+  /** Fresh tickets come from the service. */
+  refresh: number;
+}
+
+type Handler = (message: Notification<unknown>) => void;
+
+const defaultBounds: Bounds = { connection: 30_000, answer: 5_000, refresh: 30_000 };
+
+/**
+ * The main process's side of the conversation with the login program. Only one request for the
+ * same notification can wait at a time. A request fails when the login program doesn't answer in
+ * time; `quit`, `error` and `orderFront` then simply resolve.
+ */
+export class IPCInteraction {
+  private readonly listeners_ = new Map<number, Handler>();
+  private readonly refreshListeners_: Handler[] = [];
+  private opened_: IPCService | undefined;
+
+  constructor(
+    private readonly open_: () => IPCService = IPCService.singleton,
+    private readonly bounds_: Bounds = defaultBounds,
+  ) {}
+
+  /** Opens the channel and starts the login program; the first request does it otherwise. */
+  open(): void {
+    void this.ipc_;
+  }
+
+  /** Rejects with a `LoginFailure`; its `from` is "ipc" when the user closed the login window. */
+  async login(): Promise<SignInResult> {
+    const { NOTIFY_LOGIN_INFO, CLIENT_QUIT, REQUEST_LOGIN } = IPCMessageCommand;
+    const rsp = await this.whileConnected_(
+      this.request_<SignInData | { errmsg?: string } | null | undefined>(
+        REQUEST_LOGIN,
+        { request_type: 'login' },
+        [NOTIFY_LOGIN_INFO, CLIENT_QUIT],
+      ),
+    );
+    if (rsp.cmd === CLIENT_QUIT) throw failureOfQuit(rsp.data as { errmsg?: string } | null);
+    const proxy = await this.requestNetProxy();
+    return { rsp: rsp as Notification<SignInData>, proxy: toProxyRecord(proxy.data) };
+  }
+
+  requestNetProxy(): Promise<Notification<NetProxyData | null>> {
+    const { REQUSET_NET_PROXY, NOTIFY_NET_PROXY } = IPCMessageCommand;
+    return this.request_(REQUSET_NET_PROXY, null, [NOTIFY_NET_PROXY], this.bounds_.answer);
+  }
+
+  netProxyChange({ proxy_type, url, net_port, user, password }: NetProxyData): Promise<unknown> {
+    const data = { proxy_type, url, net_port, user, password };
+    return this.ask_(IPCMessageCommand.NET_PROXY_CHANGE, data);
+  }
+
+  logout(): Promise<unknown> {
+    return this.ask_(IPCMessageCommand.REQUEST_LOGIN, { request_type: 'switch account' });
+  }
+
+  quit(): Promise<unknown> {
+    return this.ask_(IPCMessageCommand.SERVER_QUIT, null).catch(() => undefined);
+  }
+
+  error(): Promise<unknown> {
+    return this.ask_(IPCMessageCommand.SERVER_LOGIN_ERROR, null).catch(() => undefined);
+  }
+
+  refresh(): Promise<Notification<TicketData>> {
+    const { REFRESH_TOKEN, NOTIFY_REFRESH_TOKEN } = IPCMessageCommand;
+    return this.request_(REFRESH_TOKEN, null, [NOTIFY_REFRESH_TOKEN], this.bounds_.refresh);
+  }
+
+  /** Brings the login window forward. */
+  orderFront(type: number): Promise<unknown> {
+    const { REQUEST_ORDER_FRONT } = IPCMessageCommand;
+    return this.ask_(REQUEST_ORDER_FRONT, { type }, IPCMessageType.COMMON).catch(() => undefined);
+  }
+
+  /** The callback gets every `NOTIFY_REFRESH_TOKEN`, asked for or not. */
+  registerRefreshTokenCallback(callback: (message: Notification<TicketData>) => void): void {
+    this.refreshListeners_.push(callback as Handler);
+  }
+
+  ipcDestroy(): Promise<void> {
+    return new Promise((resolve) => {
+      delay(() => {
+        this.opened_?.destroy();
+        resolve();
+      }, 500)();
+    });
+  }
+
+  private get ipc_(): IPCService {
+    if (this.opened_) return this.opened_;
+    this.opened_ = this.open_();
+    this.opened_.on(String(IPCMessageType.LOGIN), (body: unknown, reply: Reply) =>
+      this.onNotification_(body, reply),
+    );
+    return this.opened_;
+  }
+
+  private onNotification_(body: unknown, reply: Reply): void {
+    const message = body as Notification<unknown> | null;
+    const command = message?.cmd;
+    if (message && command === IPCMessageCommand.NOTIFY_REFRESH_TOKEN) {
+      for (const listener of this.refreshListeners_) listener(message);
+      this.listeners_.get(command)?.(message);
+      reply(0, '');
+      return;
+    }
+    const handler = this.listeners_.get(Number(command));
+    if (!message || !handler) {
+      if (command !== IPCMessageCommand.CLIENT_QUIT) assert(false, `cmd error: ${command}`);
+      return;
+    }
+    handler(message);
+    reply(0, '');
+  }
+
+  /** Sends a command and resolves with the first of the awaited notifications. */
+  private request_<Data>(
+    cmd: number,
+    data: unknown,
+    awaited: number[],
+    bound?: number,
+  ): Promise<Notification<Data>> {
+    return new Promise((resolve, reject) => {
+      const handler: Handler = (message) => {
+        stopWaiting();
+        resolve(message as Notification<Data>);
+      };
+      const fail = (error: Error) => {
+        stopWaiting();
+        reject(error);
+      };
+      const timer = bound && setTimeout(() => fail(noAnswer(cmd)), bound);
+      const stopWaiting = () => {
+        clearTimeout(timer);
+        for (const code of awaited) {
+          if (this.listeners_.get(code) === handler) this.listeners_.delete(code);
+        }
+      };
+      for (const code of awaited) this.listeners_.set(code, handler);
+      this.ipc_.send(IPCMessageType.LOGIN, { cmd, data }, undefined, fail);
+    });
+  }
+
+  /** Sends a command and resolves with the response itself. */
+  private ask_(cmd: number, data: unknown, type: number = IPCMessageType.LOGIN): Promise<unknown> {
+    return new Promise((resolve, reject) => {
+      const ipc = this.ipc_;
+      if (ipc.isAbandoned) {
+        reject(noAnswer(cmd));
+        return;
+      }
+      const settle = (finish: () => void) => {
+        clearTimeout(timer);
+        ipc.off('idle', giveUp);
+        finish();
+      };
+      const giveUp = () => settle(() => reject(noAnswer(cmd)));
+      const timer = setTimeout(giveUp, this.bounds_.answer);
+      ipc.once('idle', giveUp);
+      ipc.send(
+        type,
+        { cmd, data },
+        (answer) => settle(() => resolve(answer)),
+        (error) => settle(() => reject(error)),
+      );
+    });
+  }
+
+  /** Gives the wait an end only while no login program is connected: a user may take their time. */
+  private whileConnected_<Value>(waiting: Promise<Value>): Promise<Value> {
+    const ipc = this.ipc_;
+    return new Promise((resolve, reject) => {
+      let timer: NodeJS.Timeout | undefined;
+      const giveUp = () => {
+        const failure: LoginFailure = { from: 'login', error: '登录程序没有响应' };
+        settle(() => reject(failure));
+      };
+      const startTimer = () => {
+        clearTimeout(timer);
+        if (ipc.isAbandoned) giveUp();
+        else if (!ipc.isReady_) timer = setTimeout(giveUp, this.bounds_.connection);
+      };
+      const stopTimer = () => clearTimeout(timer);
+      const settle = (finish: () => void) => {
+        stopTimer();
+        ipc.off('ready', stopTimer);
+        ipc.off('idle', startTimer);
+        ipc.off('exit', startTimer);
+        finish();
+      };
+      ipc.on('ready', stopTimer);
+      ipc.on('idle', startTimer);
+      ipc.on('exit', startTimer);
+      startTimer();
+      waiting.then(
+        (value) => settle(() => resolve(value)),
+        (error) => settle(() => reject(error)),
+      );
+    });
+  }
+}
+
+export const ipcInteraction = new IPCInteraction();
+
+function failureOfQuit(data: { errmsg?: string } | null | undefined): LoginFailure {
+  return data?.errmsg ? { from: 'login', error: data.errmsg } : { from: 'ipc' };
+}
+
+function toProxyRecord(data: NetProxyData | null): HttpProxy | null {
+  if (data?.proxy_type !== 'http') return null;
+  return {
+    proxyUrl: data.url,
+    proxyPort: data.net_port,
+    proxyUser: data.user,
+    proxyPassword: data.password,
+    netType: data.url ? 'http' : 'none',
+  };
+}
+
+function noAnswer(cmd: number): Error {
+  return new Error(`The login program did not answer the command ${cmd}`);
+}

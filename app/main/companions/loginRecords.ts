@@ -1,0 +1,28 @@
+/** What the login program hands over when the user has signed in. */
+export interface SignInData extends TicketData {
+  login_type: 'kesh' | 'tolli';
+  uin: number | string;
+  /** Only of a Tolli account. */
+  tolli_code?: string;
+}
+
+export interface TicketData {
+  st: string;
+  stkey: string;
+  web_st: string;
+}
+
+export interface NetProxyData {
+  proxy_type: 'http' | 'none';
+  url: string;
+  net_port: number | string;
+  user: string;
+  password: string;
+}
+
+export interface LoginFailure {
+  /** "ipc": the user closed the login window. "login": the login program failed. */
+  from: 'ipc' | 'login';
+  /** A text for the user; absent when they ended the sign-in themselves. */
+  error?: string;
+}

@@ -1,0 +1,94 @@
+import { EventEmitter } from 'node:events';
+import { logger, withoutSecrets } from '../common';
+import { channelPath } from './channels';
+import { IPCMessageType } from './ipcMessage';
+import { IPCService } from './ipcService';
+
+interface StoreMirror {
+  on(event: 'storeUpdated', listener: (state: StoreState) => void): unknown;
+}
+
+interface StoreState {
+  userInfo?: { loaded?: boolean } | null;
+}
+
+/**
+ * Local paths that the file manager asks to upload, from its channel or from a command line. Emits
+ * "upload" once for each list; lists that come before the user's information is loaded wait.
+ */
+export class ShellUpload extends EventEmitter {
+  private ipc_: IPCService | undefined;
+  private logined_ = false;
+  private isReady_ = false;
+  private waiting_: string[][] = [];
+
+  constructor(
+    private readonly platform_: NodeJS.Platform = process.platform,
+    private readonly openChannel_ = () => new IPCService(undefined, channelPath('upload')),
+  ) {
+    super();
+    this.once('uploadReady', () => this.onReady_());
+  }
+
+  /** Starts to listen for the file manager. macOS has no such channel. */
+  open(): void {
+    if (this.platform_ === 'darwin' || this.ipc_) return;
+    this.ipc_ = this.openChannel_();
+    this.ipc_.on(String(IPCMessageType.SHELL), (paths: unknown) => {
+      if (isPathList(paths)) this.receive_(paths);
+      else logger.error('[shell service] expected a list of paths');
+    });
+  }
+
+  /** Takes the paths after `menushell` from a command line. */
+  emitUpload(commandLine: readonly string[]): void {
+    const position = commandLine.indexOf('menushell');
+    const paths = position >= 0 && commandLine[position + 1];
+    if (!paths) return;
+    const state = this.isReady_ ? 'ready' : 'not ready';
+    logger.info(
+      `[shell service] ${state} receive command line ${withoutSecrets([...commandLine])}`,
+    );
+    this.receive_(paths.split(';'));
+  }
+
+  registerStore(store: StoreMirror): void {
+    if (this.platform_ === 'darwin') return;
+    logger.info('[shell service] registerStore');
+    store.on('storeUpdated', (state) => {
+      logger.info(`[shell service] receive storeUpdated line ${this.logined_}`);
+      if (this.logined_ || !state.userInfo?.loaded) return;
+      logger.info('[shell service] emit uploadReady');
+      this.logined_ = true;
+      this.emit('uploadReady');
+    });
+  }
+
+  destroy(): void {
+    logger.info('[shell service] destroy');
+    if (this.platform_ === 'darwin') return;
+    this.removeAllListeners();
+    this.ipc_?.destroy();
+  }
+
+  private receive_(paths: string[]): void {
+    if (this.isReady_) this.emit('upload', paths);
+    else this.waiting_.push(paths);
+  }
+
+  private onReady_(): void {
+    this.isReady_ = true;
+    const lists = this.waiting_;
+    this.waiting_ = [];
+    for (const paths of lists) {
+      logger.info(`[shell service] ready ,last shell upload array ${paths.length}`);
+      this.emit('upload', paths);
+    }
+  }
+}
+
+export const shellUpload = new ShellUpload();
+
+function isPathList(value: unknown): value is string[] {
+  return Array.isArray(value) && value.every((path) => typeof path === 'string');
+}
