@@ -8,6 +8,7 @@ export const programs: Record<string, string> = {
   'main/index': 'app/main/index.ts',
   'service/index': 'service/index.ts',
   'companions/login': 'companions/login/index.ts',
+  'companions/signInScreen': 'companions/login/screen/index.ts',
 };
 
 /** Scripts that run in a page before its own, so they can't import anything at run time. */
@@ -16,6 +17,7 @@ export const pageScripts: Record<string, string> = {};
 /** Page name → its HTML file. */
 export const pages: Record<string, string> = {
   app: 'app/renderer/app/index.html',
+  login: 'companions/login/page/index.html',
 };
 
 /** Files copied as they are: target below `out/` → source. */

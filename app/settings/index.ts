@@ -22,6 +22,10 @@ export interface Settings {
   /** Account and password with which the login program signs in without a window. */
   account: string;
   password: string;
+  /** Kind of that account: "kesh" or "tolli". */
+  loginType: string;
+  /** Opens a debugging port in the sign-in window. Only tests ask for it. */
+  loginDebugPort: number;
 }
 
 const environmentNames: Record<keyof Settings, string> = {
@@ -33,6 +37,8 @@ const environmentNames: Record<keyof Settings, string> = {
   debugPort: 'ZYVO_DEBUG_PORT',
   account: 'ZYVO_ACCOUNT',
   password: 'ZYVO_PASSWORD',
+  loginType: 'ZYVO_LOGIN_TYPE',
+  loginDebugPort: 'ZYVO_LOGIN_DEBUG_PORT',
 };
 
 export function readSettings(environment: NodeJS.ProcessEnv = process.env): Settings {
@@ -47,12 +53,15 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     debugPort: 0,
     account: '',
     password: '',
+    loginType: 'kesh',
+    loginDebugPort: 0,
     ...readSettingsFile(environment.ZYVO_SETTINGS),
   };
   for (const [name, variable] of Object.entries(environmentNames)) {
     const value = environment[variable];
     if (!value) continue;
-    Object.assign(settings, { [name]: name === 'debugPort' ? Number(value) : value });
+    const isNumber = typeof settings[name as keyof Settings] === 'number';
+    Object.assign(settings, { [name]: isNumber ? Number(value) : value });
   }
   return settings;
 }

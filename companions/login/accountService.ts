@@ -1,0 +1,79 @@
+import { postJson } from './serviceRequest';
+import type { AccountTickets, Credentials, NetProxyData, Session } from './records';
+
+/** The service answered, and said no. The message is a text for the user. */
+export class AccountRefusal extends Error {}
+
+/** No answer came; asking again later may help. The message is a text for the user. */
+export class ServiceUnreachable extends Error {}
+
+/** The accounts at the drive service. */
+export class AccountService {
+  constructor(
+    private readonly address: string,
+    private readonly proxy: () => NetProxyData | undefined,
+  ) {}
+
+  async register(credentials: Credentials & { nick_name: string }): Promise<Session> {
+    return toSession(credentials, await this.ask('register', credentials));
+  }
+
+  async signIn(credentials: Credentials): Promise<Session> {
+    return toSession(credentials, await this.ask('sign-in', credentials));
+  }
+
+  async refresh(session: Session): Promise<Session> {
+    const { uin, refresh_ticket } = session;
+    return toSession(session, await this.ask('refresh', { uin, refresh_ticket }));
+  }
+
+  async signOut({ uin, refresh_ticket }: Session): Promise<void> {
+    await this.ask('sign-out', { uin, refresh_ticket });
+  }
+
+  private async ask(operation: string, body: object): Promise<AccountTickets> {
+    const proxy = this.proxy();
+    const unreachable = new ServiceUnreachable(
+      proxy?.proxy_type === 'http'
+        ? '无法连接服务器，请检查网络和代理设置'
+        : '无法连接服务器，请检查网络后重试',
+    );
+    const answer = await postJson(`${this.address}/account/${operation}`, body, proxy).catch(
+      () => undefined,
+    );
+    if (!answer) throw unreachable;
+    if (answer.status === 407) throw new ServiceUnreachable('代理服务器需要正确的用户名和密码');
+    const record = parseRecord(answer.text);
+    if (answer.status === 200 && record) return record as unknown as AccountTickets;
+    if (answer.status < 400 || answer.status >= 500 || !record) throw unreachable;
+    throw new AccountRefusal(String(record.msg || '登录失败，请稍后重试'));
+  }
+}
+
+function toSession(
+  { login_type, account }: Pick<Session, 'login_type' | 'account'>,
+  tickets: AccountTickets,
+): Session {
+  const { uin, st, stkey, web_st, tolli_code, nick_name, refresh_ticket, expires } = tickets;
+  return {
+    login_type,
+    account,
+    uin,
+    st,
+    stkey,
+    web_st,
+    tolli_code,
+    nick_name,
+    refresh_ticket,
+    expires,
+  };
+}
+
+function parseRecord(text: string): Record<string, unknown> | undefined {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'object' && value ? (value as Record<string, unknown>) : undefined;
+  } catch {
+    return undefined;
+  }
+}

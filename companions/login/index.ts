@@ -1,0 +1,30 @@
+import { dirname, join } from 'node:path';
+import { enviroment, loggerService } from '../../app/main/common';
+import { channelPath } from '../../app/main/companions/channels';
+import { CompanionConnection } from '../../app/main/companions/companionConnection';
+import { readSettings } from '../../app/settings';
+import { AccountService } from './accountService';
+import { LoginProgram } from './loginProgram';
+import { Memory } from './memory';
+import { SignInWindow } from './signInWindow';
+
+/** The login program: signs the user in for the client that started it. */
+const settings = readSettings();
+const logger = loggerService.getLogger('login');
+const memory = new Memory(join(enviroment.localPath, 'login', 'session.json'));
+
+new LoginProgram({
+  connection: await CompanionConnection.open(channelPath('login')),
+  accounts: new AccountService(settings.serviceAddress, () => memory.proxy),
+  memory,
+  screen: new SignInWindow(join(dirname(process.argv[1]!), 'signInScreen.js'), memory),
+  credentials: settings.account
+    ? {
+        login_type: settings.loginType === 'tolli' ? 'tolli' : 'kesh',
+        account: settings.account,
+        password: settings.password,
+      }
+    : undefined,
+  log: (line) => logger.info(line),
+  end: () => void loggerService.shutdown().finally(() => process.exit()),
+});

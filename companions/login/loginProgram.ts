@@ -1,0 +1,211 @@
+import type {
+  CompanionConnection,
+  CompanionRequest,
+} from '../../app/main/companions/companionConnection';
+import { IPCMessageCommand, IPCMessageType } from '../../app/main/companions/ipcMessage';
+import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
+import type { Memory } from './memory';
+import type { Credentials, NetProxyData, Session } from './records';
+import { TicketKeeper } from './ticketKeeper';
+
+/** Asks the user to sign in. Rejects with `SignInCancelled` when they close the window. */
+export interface SignInScreen {
+  /** `notice` tells why a remembered session did not do. */
+  ask(notice?: string): Promise<{ session: Session; staySignedIn: boolean }>;
+  bringForward(): void;
+  close(): void;
+}
+
+export class SignInCancelled extends Error {}
+
+export interface LoginProgramParts {
+  connection: CompanionConnection;
+  accounts: AccountService;
+  memory: Memory;
+  screen: SignInScreen;
+  /** Signs in with these instead of the screen. */
+  credentials?: Credentials;
+  log(line: string): void;
+  end(): void;
+}
+
+const noProxy: NetProxyData = {
+  proxy_type: 'none',
+  url: '',
+  net_port: '',
+  user: '',
+  password: '',
+};
+
+const done = { errcode: 0, errmsg: '' };
+const signOutPatience = 1_000;
+/** While everything starts at once, the service may need longer than the login program. */
+const serviceStartPatience = 20_000;
+const retryInterval = 500;
+
+/** The login program's side of the conversation with the client. */
+export class LoginProgram {
+  private readonly keeper: TicketKeeper;
+  private staysSignedIn = true;
+  private signingIn = false;
+
+  constructor(private readonly parts: LoginProgramParts) {
+    this.keeper = new TicketKeeper(parts.accounts, {
+      onFresh: (session) => this.onFreshTickets(session),
+      onRefused: () => this.parts.memory.forgetSession(),
+    });
+    parts.connection.on('request', (request: CompanionRequest) => {
+      this.onRequest(request).catch((error) => parts.log(`request ${request.cmd}: ${error}`));
+    });
+    parts.connection.on('close', () => this.end());
+  }
+
+  private async onRequest({ cmd, data, respond }: CompanionRequest): Promise<void> {
+    const { memory, screen } = this.parts;
+    const answer = () => respond({ cmd, ...done });
+    switch (cmd) {
+      case IPCMessageCommand.REQUEST_LOGIN:
+        if ((data as { request_type?: string } | null)?.request_type === 'switch account') {
+          await this.forgetSession();
+          answer();
+          return;
+        }
+        answer();
+        await this.signIn();
+        return;
+      case IPCMessageCommand.REFRESH_TOKEN:
+        answer();
+        await this.keeper.refresh();
+        return;
+      case IPCMessageCommand.SERVER_LOGIN_ERROR:
+        await this.forgetSession();
+        answer();
+        return;
+      case IPCMessageCommand.NET_PROXY_CHANGE:
+        memory.setProxy({ ...noProxy, ...(data as NetProxyData) });
+        answer();
+        return;
+      case IPCMessageCommand.REQUSET_NET_PROXY:
+        answer();
+        this.notify(IPCMessageCommand.NOTIFY_NET_PROXY, memory.proxy ?? noProxy);
+        return;
+      case IPCMessageCommand.REQUEST_ORDER_FRONT:
+        screen.bringForward();
+        answer();
+        return;
+      case IPCMessageCommand.SERVER_QUIT:
+        answer();
+        await this.parts.connection.close();
+        this.end();
+    }
+  }
+
+  private async signIn(): Promise<void> {
+    if (this.signingIn) return;
+    this.signingIn = true;
+    try {
+      const session = await this.findSession();
+      this.keeper.keep(session);
+      const { login_type, uin, st, stkey, web_st, tolli_code } = session;
+      const tickets = { login_type, uin, st, stkey, web_st, tolli_code };
+      this.notify(IPCMessageCommand.NOTIFY_LOGIN_INFO, tickets);
+    } catch (error) {
+      this.notifyQuit(error as Error);
+    } finally {
+      this.signingIn = false;
+    }
+  }
+
+  private async findSession(): Promise<Session> {
+    const { credentials, memory, screen } = this.parts;
+    const remembered = this.rememberedSession();
+    let notice: string | undefined;
+    if (remembered) {
+      try {
+        return await this.renew(remembered);
+      } catch (error) {
+        if (error instanceof AccountRefusal) memory.forgetSession();
+        notice =
+          error instanceof AccountRefusal ? '登录已过期，请重新登录' : (error as Error).message;
+      }
+    }
+    if (credentials) {
+      const session = await this.signInUnattended(credentials);
+      memory.remember(session, true);
+      return session;
+    }
+    const { session, staySignedIn } = await screen.ask(notice);
+    this.staysSignedIn = staySignedIn;
+    memory.remember(session, staySignedIn);
+    return session;
+  }
+
+  private rememberedSession(): Session | undefined {
+    const { credentials, memory } = this.parts;
+    const { session } = memory;
+    if (!session || !credentials) return session;
+    const isSame =
+      session.account === credentials.account && session.login_type === credentials.login_type;
+    return isSame ? session : undefined;
+  }
+
+  /** Tickets that last a while yet are used as they are, without asking anybody. */
+  private async renew(session: Session): Promise<Session> {
+    if (session.expires - Date.now() / 1000 > 60) return session;
+    const fresh = await this.parts.accounts.refresh(session);
+    this.parts.memory.remember(fresh, true);
+    return fresh;
+  }
+
+  private async signInUnattended(credentials: Credentials): Promise<Session> {
+    const end = Date.now() + serviceStartPatience;
+    for (;;) {
+      try {
+        return await this.parts.accounts.signIn(credentials);
+      } catch (error) {
+        if (!(error instanceof ServiceUnreachable) || Date.now() > end) throw error;
+        await wait(retryInterval);
+      }
+    }
+  }
+
+  /** A sign-in that the user ended themselves needs no explanation. */
+  private notifyQuit(error: Error): void {
+    if (error instanceof SignInCancelled) {
+      this.notify(IPCMessageCommand.CLIENT_QUIT);
+      return;
+    }
+    this.parts.log(`sign-in: ${error.message}`);
+    this.notify(IPCMessageCommand.CLIENT_QUIT, { errmsg: error.message });
+  }
+
+  private onFreshTickets(session: Session): void {
+    if (this.staysSignedIn) this.parts.memory.remember(session, true);
+    const { st, stkey, web_st } = session;
+    this.notify(IPCMessageCommand.NOTIFY_REFRESH_TOKEN, { st, stkey, web_st });
+  }
+
+  private async forgetSession(): Promise<void> {
+    const { accounts, memory } = this.parts;
+    const session = this.keeper.session ?? memory.session;
+    this.keeper.release();
+    memory.forgetSession();
+    if (!session) return;
+    const signedOut = accounts.signOut(session).catch(() => undefined);
+    await Promise.race([signedOut, wait(signOutPatience)]);
+  }
+
+  private notify(cmd: number, data?: unknown): void {
+    this.parts.connection.send(IPCMessageType.LOGIN, { cmd, data });
+  }
+
+  private end(): void {
+    this.keeper.release();
+    this.parts.screen.close();
+    this.parts.end();
+  }
+}
+
+function wait(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
+}

@@ -1,0 +1,63 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname } from 'node:path';
+import type { LoginType, NetProxyData, Session } from './records';
+
+interface Content {
+  /** Absent when the user did not want to stay signed in. */
+  session?: Session;
+  /** Who signed in last, to fill in the form. */
+  last?: { login_type: LoginType; account: string };
+  proxy?: NetProxyData;
+}
+
+/** What outlives the program, in a file that only this user can read. Never a password of an account. */
+export class Memory {
+  private content: Content;
+
+  constructor(private readonly path: string) {
+    this.content = readContent(path);
+  }
+
+  get session(): Session | undefined {
+    return this.content.session;
+  }
+
+  get last(): Content['last'] {
+    return this.content.last;
+  }
+
+  get proxy(): NetProxyData | undefined {
+    return this.content.proxy;
+  }
+
+  remember(session: Session, staySignedIn: boolean): void {
+    const { login_type, account } = session;
+    this.write({ session: staySignedIn ? session : undefined, last: { login_type, account } });
+  }
+
+  forgetSession(): void {
+    this.write({ session: undefined });
+  }
+
+  setProxy(proxy: NetProxyData): void {
+    this.write({ proxy });
+  }
+
+  private write(changes: Content): void {
+    this.content = { ...this.content, ...changes };
+    mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 });
+    const written = `${this.path}.${process.pid}`;
+    writeFileSync(written, JSON.stringify(this.content), { mode: 0o600 });
+    renameSync(written, this.path);
+  }
+}
+
+/** A file that is missing or damaged is as good as none: the user signs in again. */
+function readContent(path: string): Content {
+  try {
+    const content: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    return typeof content === 'object' && content ? (content as Content) : {};
+  } catch {
+    return {};
+  }
+}

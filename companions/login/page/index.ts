@@ -1,0 +1,9 @@
+import { createApp } from 'vue';
+import '../../../app/static/styles/tokens.css';
+import '../../../app/static/styles/base.css';
+import '../../../app/static/styles/controls.css';
+import type { SignInDesk } from '../screen/signInDesk';
+import SignInPage from './SignInPage.vue';
+
+const desk = desktop.remote.get('signIn') as SignInDesk;
+createApp(SignInPage, { desk }).mount('#app');

@@ -1,0 +1,25 @@
+import type { NetProxyData, TicketData } from '../../app/main/companions/loginRecords';
+
+export type { NetProxyData, TicketData };
+
+export type LoginType = 'kesh' | 'tolli';
+
+export interface Credentials {
+  login_type: LoginType;
+  account: string;
+  password: string;
+}
+
+/** What the service answers to a sign-in; the tickets end together, at `expires` (Unix seconds). */
+export interface AccountTickets extends TicketData {
+  uin: number;
+  tolli_code?: string;
+  nick_name: string;
+  refresh_ticket: string;
+  expires: number;
+}
+
+export interface Session extends AccountTickets {
+  login_type: LoginType;
+  account: string;
+}

@@ -1,0 +1,83 @@
+import { dirname, join } from 'node:path';
+import { enviroment } from '../../../app/main/common';
+import { readSettings } from '../../../app/settings';
+import { createShell, type Shell } from '../../../app/shell';
+import { AccountService } from '../accountService';
+import type { FromScreen, ScreenFacts, ToScreen } from './messages';
+import { createSignInDesk } from './signInDesk';
+
+/**
+ * The sign-in window. It is a process of its own, started only when the user has to sign in, so
+ * that nothing of its browser stays behind.
+ */
+const settings = readSettings();
+const profileWait = 200;
+
+process.on('message', (message: ToScreen) => {
+  if (message.kind === 'open') {
+    open(message.facts).catch((error: Error) => tell({ kind: 'failed', text: error.message }));
+  } else {
+    for (const window of shell.windows()) window.focus();
+  }
+});
+
+const shell = createShell({
+  name: 'ZyvoLogin',
+  version: enviroment.version_,
+  dataFolder: join(enviroment.localPath, 'login'),
+  pagesFolder: join(dirname(process.argv[1]!), '..', 'renderer'),
+  origin: settings.pagesOrigin,
+  browser: settings.browser,
+  debugPort: settings.loginDebugPort || undefined,
+});
+process.on('disconnect', () => shell.application.exit());
+
+async function open(facts: ScreenFacts): Promise<void> {
+  if (shell.headless && !settings.loginDebugPort) {
+    throw new Error('没有可用的显示器，请用 ZYVO_ACCOUNT 和 ZYVO_PASSWORD 指定登录账号');
+  }
+  await formerScreenEnded(shell);
+  let { proxy } = facts;
+  let isSignedIn = false;
+  const desk = createSignInDesk({
+    facts,
+    accounts: new AccountService(settings.serviceAddress, () => proxy),
+    onSignedIn: (session, staySignedIn) => {
+      isSignedIn = true;
+      tell({ kind: 'signed-in', session, staySignedIn });
+    },
+    onProxy: (changed) => {
+      proxy = changed;
+      tell({ kind: 'proxy', proxy: changed });
+    },
+  });
+  shell.remote.publish('signIn', () => desk);
+  const window = shell.createWindow({
+    name: 'login',
+    title: '登录 MorvaneZyvo',
+    width: 400,
+    height: 600,
+    resizable: false,
+    maximizable: false,
+    backgroundColor: '#ffffff',
+    preload: '',
+    remote: true,
+  });
+  window.on('closed', () => {
+    if (!isSignedIn) tell({ kind: 'cancelled' });
+  });
+  window.on('will-navigate', (event) => event.preventDefault());
+  await window.loadPage('login/index.html');
+}
+
+/** The browser's profile serves one process at a time; the screen before this one may still close. */
+async function formerScreenEnded({ application }: Shell): Promise<void> {
+  while (!(await application.requestSingleInstanceLock())) {
+    application.releaseSingleInstanceLock();
+    await new Promise((resolve) => setTimeout(resolve, profileWait));
+  }
+}
+
+function tell(message: FromScreen): void {
+  process.send?.(message);
+}

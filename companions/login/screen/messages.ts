@@ -1,0 +1,18 @@
+import type { LoginType, NetProxyData, Session } from '../records';
+
+/** What the form is filled with. */
+export interface ScreenFacts {
+  notice?: string;
+  last?: { login_type: LoginType; account: string };
+  proxy?: NetProxyData;
+}
+
+/** From the login program to its sign-in screen. */
+export type ToScreen = { kind: 'open'; facts: ScreenFacts } | { kind: 'front' };
+
+/** From the sign-in screen to the login program. */
+export type FromScreen =
+  | { kind: 'signed-in'; session: Session; staySignedIn: boolean }
+  | { kind: 'proxy'; proxy: NetProxyData }
+  | { kind: 'cancelled' }
+  | { kind: 'failed'; text: string };
