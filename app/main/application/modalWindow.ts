@@ -1,0 +1,120 @@
+import type { JsApiCall, ModalOptions } from '../../bridge';
+import type { Rectangle, Shell, ShellWindow } from '../../shell/api';
+import { logger } from '../common';
+import type { ExternalService } from '../links';
+import { parseJsApi } from './jsApi';
+import { closeButtonScript } from './modalCloseButton';
+
+export interface ModalCallbacks {
+  onJsApi(call: JsApiCall): void;
+  onEvent(name: 'ready-to-show' | 'closed'): void;
+}
+
+export interface ModalParts {
+  shell: Shell;
+  external: ExternalService;
+  /** Whether pages of this origin belong to the service. */
+  isServiceOrigin(origin: string): boolean;
+}
+
+/** A page of the web over the main window. It has no bridge: it calls by going to `zyvo:` addresses. */
+export class ModalWindow {
+  /** Whether the client keeps running when the window closes. */
+  __ZV_NOQUIT__: boolean;
+  readonly window: ShellWindow;
+  private readonly width_: number;
+  private readonly height_: number;
+  private readonly trustedOrigin_: string;
+  private origin_: string;
+
+  constructor(
+    private readonly parts_: ModalParts,
+    private readonly parent_: ShellWindow,
+    private readonly address_: string,
+    options: ModalOptions,
+    private readonly callbacks_: ModalCallbacks,
+  ) {
+    this.width_ = options.width ?? 402;
+    this.height_ = options.height ?? 440;
+    this.__ZV_NOQUIT__ = options.closable ?? false;
+    this.trustedOrigin_ = this.origin_ = originOf(address_);
+    this.window = parts_.shell.createWindow({
+      name: 'modal',
+      ...this.place_(),
+      parent: parent_,
+      modal: options.modal ?? false,
+      show: options.showImmediately ?? false,
+      resizable: false,
+      maximizable: false,
+      frame: false,
+      backgroundColor: options.backgroundColor ?? '#000',
+    });
+    this.window.setWindowOpenHandler(() => {});
+    this.window.on('will-navigate', (event, address) => this.navigate_(event, address));
+    this.window.once('ready-to-show', () => {
+      logger.info('[app] modal ready to show');
+      if (options.showImmediately) this.window.show();
+      callbacks_.onEvent('ready-to-show');
+    });
+    if (options.closable) this.window.on('dom-ready', () => this.addCloseButton_());
+  }
+
+  async load(): Promise<void> {
+    const address = await this.parts_.external
+      .buildExternalUrl(this.address_)
+      .catch((error: unknown) => {
+        logger.error(`[app] build external url error: ${String(error)}`);
+        return this.address_;
+      });
+    logger.info(`[app] open modal url: ${withoutQuery(address)}`);
+    await this.window.loadAddress(address).catch((error: unknown) => {
+      logger.error(`[app] the modal page can't be loaded: ${String(error)}`);
+    });
+  }
+
+  /** Puts the window over the middle of the main window again. */
+  center(): void {
+    this.window.setBounds(this.place_());
+  }
+
+  private place_(): Rectangle {
+    const main = this.parent_.getBounds();
+    return {
+      x: Math.trunc(main.x + (main.width - this.width_) / 2),
+      y: Math.trunc(main.y + (main.height - this.height_) / 2),
+      width: Math.trunc(this.width_),
+      height: Math.trunc(this.height_),
+    };
+  }
+
+  private navigate_(event: { preventDefault(): void }, address: string): void {
+    logger.info(`[app] modal did start navigation ${withoutQuery(address)}`);
+    const call = parseJsApi(address);
+    if (!call.scheme) {
+      this.origin_ = originOf(address);
+      return;
+    }
+    event.preventDefault();
+    if (this.isTrusted_()) this.callbacks_.onJsApi(call);
+    else logger.warn(`[app] the modal page of ${this.origin_} may not call the client`);
+  }
+
+  private isTrusted_(): boolean {
+    return this.origin_ === this.trustedOrigin_ || this.parts_.isServiceOrigin(this.origin_);
+  }
+
+  private addCloseButton_(): void {
+    this.window.evaluate(closeButtonScript).catch((error: unknown) => {
+      logger.error(`[app] the modal has no close button: ${String(error)}`);
+    });
+  }
+}
+
+/** Addresses carry tickets in their query. */
+function withoutQuery(address: string): string {
+  return address.replace(/[?#].*$/s, '');
+}
+
+function originOf(address: string): string {
+  return URL.canParse(address) ? new URL(address).origin : '';
+}

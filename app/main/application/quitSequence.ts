@@ -1,0 +1,122 @@
+import { rm } from 'node:fs/promises';
+import { machine } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { Application } from '../../shell/api';
+import { delay, enviroment, logger, relaunchOptions, within } from '../common';
+import type { ManagedWindow } from '../windows';
+import { switchFeedToX64 } from './updateFeed';
+
+export interface QuitParts {
+  application: Application;
+  mainWindow(): ManagedWindow | undefined;
+  /** Resolves when the main window has saved what must outlive it. */
+  renderFinished(): Promise<void>;
+  files: {
+    getFolderSpace(folder: string): Promise<number>;
+    clearFolderSpace(folder: string, bytes: number): Promise<void>;
+  };
+  /** Closed side by side: preferences, windows, engines and login program, logs. */
+  closes: (() => Promise<unknown>)[];
+  removeTray(): void;
+  /** Ends what keeps the process alive, by force. */
+  forceQuit(): void;
+  feedAddress: string;
+  platform?: NodeJS.Platform;
+}
+
+const LONGEST_RENDER_QUIT = 10_000;
+const LONGEST_CLOSES_ON_WINDOWS = 2000;
+const LONGEST_CLOSES = 12_000;
+const FORCE_AFTER = 1000;
+const LOCAL_EDIT_LIMIT = 1_073_741_824;
+const LOCAL_EDIT_TARGET = 536_870_912;
+
+/** The client's end, step by step. It runs once, whoever asks for it and however often. */
+export class QuitSequence {
+  private active_ = true;
+  private readonly platform_: NodeJS.Platform;
+
+  constructor(private readonly parts_: QuitParts) {
+    this.platform_ = parts_.platform ?? process.platform;
+  }
+
+  /** True until the first quit begins. */
+  get active(): boolean {
+    return this.active_;
+  }
+
+  async run(relaunch: boolean, forUpdate: boolean): Promise<void> {
+    if (!this.active_) return;
+    this.active_ = false;
+    logger.info('[app] quit');
+    await this.letMainWindowSave_();
+    await this.trimFolders_();
+    await this.switchFeed_();
+    const closed = Promise.all(this.parts_.closes.map((close) => this.closeSafely_(close)));
+    logger.info('[app] start quit');
+    this.parts_.removeTray();
+    this.parts_.application.releaseSingleInstanceLock();
+    const main = this.parts_.mainWindow();
+    if (forUpdate) main?.close();
+    else main?.hide();
+    const longest = this.platform_ === 'win32' ? LONGEST_CLOSES_ON_WINDOWS : LONGEST_CLOSES;
+    await within(closed, longest, () => logger.error('[app] something did not close in time'));
+    this.end_(relaunch, forUpdate);
+  }
+
+  private async letMainWindowSave_(): Promise<void> {
+    const main = this.parts_.mainWindow();
+    if (!main) return;
+    main.send('zv:renderQuit');
+    await within(this.parts_.renderFinished(), LONGEST_RENDER_QUIT, () => {
+      logger.error('[app] the main window did not answer the quit');
+    });
+  }
+
+  /** Copies that other programs edited, and the clipboard's, don't pile up. */
+  private async trimFolders_(): Promise<void> {
+    const { files } = this.parts_;
+    try {
+      if (this.platform_ === 'win32') {
+        await rm(join(enviroment.localPath, 'clipboard'), { recursive: true, force: true });
+      }
+      const size = await files.getFolderSpace(enviroment.localEditPath);
+      if (size <= LOCAL_EDIT_LIMIT) return;
+      await files.clearFolderSpace(enviroment.localEditPath, size - LOCAL_EDIT_TARGET);
+    } catch (error) {
+      console.error(error);
+    }
+  }
+
+  private switchFeed_(): Promise<void> {
+    const feedFile = join(dirname(process.execPath), 'resources', 'app-update.yml');
+    const architecture = { platform: this.platform_, system: machine(), process: process.arch };
+    return switchFeedToX64(feedFile, this.parts_.feedAddress, architecture);
+  }
+
+  private async closeSafely_(close: () => Promise<unknown>): Promise<void> {
+    try {
+      await close();
+    } catch (error) {
+      logger.error(`[app] a close failed: ${String(error)}`);
+    }
+  }
+
+  private end_(relaunch: boolean, forUpdate: boolean): void {
+    const { application, forceQuit } = this.parts_;
+    if (relaunch) {
+      const options = relaunchOptions();
+      application.relaunch(options.length > 0 ? { args: options } : undefined);
+    }
+    if (forUpdate) {
+      logger.info('[app] update end quit');
+      return;
+    }
+    if (this.platform_ === 'win32') {
+      application.quit();
+      delay(forceQuit, FORCE_AFTER)();
+    }
+    application.exit(0);
+    logger.info('[app] end quit');
+  }
+}

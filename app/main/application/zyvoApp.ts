@@ -1,0 +1,351 @@
+import type { JsApiCall, ModalOptions, ServiceRecord } from '../../bridge';
+import type { Menu, Shell, Tray } from '../../shell/api';
+import { Disposable, enviroment, logger, toDisposable, within } from '../common';
+import { isWebAddress, type ExternalService } from '../links';
+import type { UpgradeService } from '../updater';
+import {
+  installContextMenu,
+  Skeleton,
+  type ManagedWindow,
+  type RenderStore,
+  type UiService,
+  type WindowsService,
+} from '../windows';
+import type { PlaceholderMonitor } from '../windows/skeleton';
+import { parseJsApi } from './jsApi';
+import { mainWindowSize } from './mainWindowSize';
+import { applicationMenu, trayMenu, type MenuActions } from './menus';
+import { CLOSE_CALL } from './modalCloseButton';
+import { ModalWindow } from './modalWindow';
+import { offerToRemoveOutdated, type SkipPreference } from './outdatedVersion';
+import { QuitSequence, type QuitParts } from './quitSequence';
+
+/** The part of the native bridge that the application object uses. */
+export interface AccountRoad {
+  logout(): Promise<unknown>;
+  refresh(): Promise<unknown>;
+  restartForClearCache(): Promise<void>;
+  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => void): void;
+}
+
+export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray'> {
+  shell: Shell;
+  windows: WindowsService;
+  ui: UiService;
+  account: AccountRoad;
+  external: ExternalService;
+  upgrade: UpgradeService;
+  renderStore: RenderStore;
+  monitor: (PlaceholderMonitor & { activateApp?(): void }) | undefined;
+  shellUpload: { on(event: 'upload', listener: (paths: string[]) => void): unknown };
+  skipOutdatedCheck: SkipPreference;
+  isServiceOrigin(origin: string): boolean;
+  trayIcon: string;
+}
+
+const LONGEST_LOGOUT = 2000;
+
+/** One object from the end of the sign-in until the process ends. */
+export class ZyvoApp extends Disposable {
+  private readonly page_ = enviroment.mainPage;
+  private readonly applicationMenu_: Menu;
+  private readonly tray_: Tray;
+  private readonly quitSequence_: QuitSequence;
+  private stopTrayClicks_: () => void = () => {};
+  private modal_: ModalWindow | undefined;
+
+  constructor(private readonly parts_: ZyvoAppParts) {
+    super();
+    this.quitSequence_ = new QuitSequence({
+      ...parts_,
+      mainWindow: () => parts_.windows.get(this.page_),
+      removeTray: () => this.tray_.destroy(),
+    });
+    this.applicationMenu_ = this.buildMenu_();
+    this.tray_ = this.buildTray_();
+    this.bindEvent_();
+    parts_.shellUpload.on('upload', () => this.focusOrReOpen());
+    parts_.account.onLogOutCallback((relaunch, update) => void this.quit(relaunch, update));
+    this.open();
+  }
+
+  window(): ManagedWindow | undefined {
+    return this.parts_.windows.get(this.page_);
+  }
+
+  open(): void {
+    logger.info('[app] open');
+    const { shell, external, windows, monitor } = this.parts_;
+    const { width, height } = mainWindowSize(shell.system.primaryDisplay().workArea);
+    const size = { width, height, minWidth: width, minHeight: height };
+    const { window } = windows.open(this.page_, {
+      ...size,
+      frame: false,
+      backgroundColor: '#f4f4f4',
+      debug: enviroment.devMode,
+    });
+    new Skeleton(monitor).show(window, { ...size, native: true });
+    window.on('before-input-event', (event, input) => {
+      if (process.platform !== 'darwin' || input.type !== 'keyDown' || !input.meta) return;
+      const key = input.key.toLowerCase();
+      if (key !== 'w' && key !== 'm') return;
+      event.preventDefault();
+      if (key === 'w') windows.hide(this.page_);
+      else window.minimize();
+    });
+    window.setWindowOpenHandler((address, frameName) => {
+      if (isWebAddress(address)) external.open(address, frameName);
+    });
+    window.on('move', () => this.resizeModal());
+    window.on('resize', () => this.resizeModal());
+    installContextMenu(window, shell.menus);
+  }
+
+  focusOrReOpen(): void {
+    this.parts_.monitor?.activateApp?.();
+    if (this.parts_.windows.exists(this.page_)) this.parts_.windows.showAndFocus(this.page_);
+    else this.open();
+  }
+
+  /** Opens a page of the web over the main window; one at a time, further ones are ignored. */
+  showModal(
+    address: string,
+    options: ModalOptions = {},
+    onJsApi: (call: JsApiCall) => void = () => {},
+    onEvent: (name: string) => void = () => {},
+  ): void {
+    const main = this.window();
+    if (!main || this.modal_ || !isWebAddress(address)) return;
+    const { shell, external, isServiceOrigin } = this.parts_;
+    const modal = new ModalWindow(
+      { shell, external, isServiceOrigin },
+      main.window,
+      address,
+      options,
+      {
+        onEvent,
+        onJsApi: (call) => {
+          const { namespace, method } = CLOSE_CALL;
+          if (options.closable && call.namespace === namespace && call.method === method) {
+            this.closeModal();
+            return;
+          }
+          this.handleJsApi(call);
+          onJsApi(call);
+        },
+      },
+    );
+    this.modal_ = modal;
+    modal.window.once('closed', () => {
+      if (this.modal_ === modal) this.modal_ = undefined;
+      onEvent('closed');
+      if (!modal.__ZV_NOQUIT__) void this.quit();
+    });
+    void modal.load();
+  }
+
+  closeModal(): void {
+    const modal = this.modal_;
+    if (!modal) return;
+    modal.__ZV_NOQUIT__ = true;
+    this.modal_ = undefined;
+    modal.window.destroy();
+  }
+
+  showModalIfExist(): boolean {
+    this.modal_?.window.show();
+    return this.modal_ !== undefined;
+  }
+
+  resizeModal(): void {
+    this.modal_?.center();
+  }
+
+  showDevtools(): void {
+    const main = this.window()?.window;
+    if (main?.isFocused()) main.openDevTools();
+  }
+
+  updateStore(slice: ServiceRecord): void {
+    if (typeof slice !== 'object' || slice === null) return;
+    logger.info('[app] update store: ');
+    this.parts_.renderStore.update(slice);
+  }
+
+  async refresh(): Promise<void> {
+    try {
+      await this.parts_.account.refresh();
+      logger.info('[refresh] the login program sent fresh tickets');
+    } catch (error) {
+      logger.error(`[refresh] ${String(error)}`);
+    }
+  }
+
+  async quitWithConfirm(): Promise<void> {
+    this.parts_.monitor?.activateApp?.();
+    if (await this.confirm_('确认退出Zyvo')) await this.quit();
+  }
+
+  async logoutWithConfirm(): Promise<void> {
+    if (await this.confirm_('确认切换账号')) await this.logout();
+  }
+
+  parseJsApi(address: string): JsApiCall {
+    return parseJsApi(address);
+  }
+
+  handleJsApi(call: JsApiCall): void {
+    logger.info(`[app] modal handle js api ${call.namespace}/${call.method}`);
+  }
+
+  /** The orderly way out. Only the first one runs. */
+  quit(relaunch = false, forUpdate = false): Promise<void> {
+    return this.quitSequence_.run(relaunch === true, forUpdate === true);
+  }
+
+  /** Has the login program forget the account, then starts the client again. */
+  async logout(): Promise<void> {
+    logger.info('[app] logout');
+    const answered = this.parts_.account.logout().catch((error: unknown) => {
+      logger.error(`[app] the login program did not switch the account: ${String(error)}`);
+    });
+    this.hideWindow_();
+    await within(answered, LONGEST_LOGOUT, () => undefined);
+    await this.quit(true);
+  }
+
+  /** Resets the local database when the user agrees, then starts the client again. */
+  async restartCache(): Promise<void> {
+    logger.info('[app] restartCache quit');
+    const { dialogs, application } = this.parts_.shell;
+    const { response } = await dialogs.showMessageBox(
+      {
+        title: 'Zyvo',
+        message: '重置数据库需要重启客户端，是否重启？',
+        buttons: ['取消', '确定'],
+        defaultId: 1,
+        cancelId: 0,
+      },
+      this.parts_.windows.get('settings')?.window,
+    );
+    if (response !== 1) return;
+    const prepared = this.parts_.account.restartForClearCache();
+    this.hideWindow_();
+    try {
+      await prepared;
+    } catch (error) {
+      logger.error(`[app] the database can't be reset: ${String(error)}`);
+      application.quit();
+      return;
+    }
+    await this.quit(true);
+  }
+
+  /** Offers to remove an older client that is installed beside this one. */
+  checkOutdatedVersion(): Promise<void> {
+    return offerToRemoveOutdated(this.parts_.shell.dialogs, this.parts_.skipOutdatedCheck);
+  }
+
+  private async confirm_(detail: string): Promise<boolean> {
+    const { response } = await this.parts_.shell.dialogs.showMessageBox({
+      message: '提示',
+      detail,
+      buttons: ['取消', '确认'],
+      defaultId: 1,
+      cancelId: 0,
+    });
+    return response === 1;
+  }
+
+  /** From here on nothing opens the main window or quits until the process ends. */
+  private hideWindow_(): void {
+    this.parts_.windows.hide(this.page_);
+    this.stopTrayClicks_();
+    this.tray_.menu.setEnabled('focus', false);
+    this.tray_.menu.setEnabled('quit', false);
+    this.applicationMenu_.setEnabled('quit', false);
+  }
+
+  private buildMenu_(): Menu {
+    logger.info('[app] build menu');
+    return this.parts_.shell.menus.setApplicationMenu(
+      applicationMenu(this.menuActions_(), this.menuFacts_()),
+    );
+  }
+
+  private buildTray_(): Tray {
+    logger.info('[app] build tray');
+    const tray = this.parts_.shell.createTray(
+      this.parts_.trayIcon,
+      'Zyvo',
+      trayMenu(this.menuActions_(), this.menuFacts_()),
+    );
+    if (process.platform !== 'darwin') {
+      this.stopTrayClicks_ = tray.onClick(() => this.focusOrReOpen());
+    }
+    return tray;
+  }
+
+  private menuActions_(): MenuActions {
+    const { windows, upgrade } = this.parts_;
+    return {
+      checkForUpdate: () => void upgrade.manualCheck(),
+      switchAccount: () => void this.logoutWithConfirm(),
+      quit: () => void this.quitWithConfirm(),
+      showMainWindow: () => this.focusOrReOpen(),
+      openDevTools: () => this.window()?.window.openDevTools(),
+      closeMainWindow: () => windows.close(this.page_),
+      hideMainWindow: () => windows.hide(this.page_),
+      minimizeMainWindow: () => windows.minimize(this.page_),
+    };
+  }
+
+  private menuFacts_(): { version: string; devMode: boolean; platform: NodeJS.Platform } {
+    const { version_: version, devMode } = enviroment;
+    return { version, devMode, platform: process.platform };
+  }
+
+  private bindEvent_(): void {
+    const { shell, windows } = this.parts_;
+    const channels: Record<string, (...values: unknown[]) => void> = {
+      'zv:quit': () => void this.quit(),
+      'zv:logout': () => void this.logout(),
+      'zv:refresh': () => void this.refresh(),
+      'zv:minimize': () => windows.minimize(this.page_),
+      'zv:maximize': () => {
+        if (process.platform === 'win32') windows.maximize(this.page_);
+        else windows.fullscreen(this.page_);
+      },
+      'zv:close': () => {
+        windows.hide(this.page_);
+        this.closeModal();
+      },
+      'zv:restartCache': () => void this.restartCache(),
+      'zv:openDevTools': () => this.showDevtools(),
+      'zv:updateStore': (slice) => this.updateStore(slice as ServiceRecord),
+      'zv:titlebar:close': () => this.closeModal(),
+    };
+    const { application, messages } = shell;
+    const stops = [
+      ...Object.entries(channels).map(([channel, run]) =>
+        messages.on(channel, (_sender, ...values) => run(...values)),
+      ),
+      application.on('activate', () => this.focusOrReOpen()),
+      application.on('window-all-closed', () => {
+        if (process.platform !== 'darwin') void this.quit();
+      }),
+    ];
+    application.on('before-quit', (event) => {
+      if (!this.quitSequence_.active) return;
+      event.preventDefault();
+      void this.quit(false, false);
+    });
+    this.register(
+      toDisposable(() => {
+        logger.info('[app] dispose');
+        for (const stop of stops) stop();
+      }),
+    );
+    application.once('will-quit', () => this.dispose());
+  }
+}

@@ -1,0 +1,303 @@
+import { mkdir, rm } from 'node:fs/promises';
+import type { HttpProxy } from '../../bridge';
+import type { LoginError, LoginInfoMap } from '../../native/sdk/core';
+import type { Dialogs } from '../../shell/api';
+import type { IPCInteraction, SignInResult } from '../companions';
+import { assert, enviroment, findProcesses, logger, memorize } from '../common';
+import { describeLoginError, LoginRecord, type LoginFailureRecord } from './loginRecord';
+import type { VerifyProxy } from './verifyHttpProxy';
+
+export interface UserContext {
+  loginType: string;
+  openid?: string;
+  uin: string;
+  accessToken?: string;
+  refreshToken?: string;
+}
+
+interface ContextHolder {
+  setContext(context: UserContext): void;
+}
+
+interface TransferService extends ContextHolder {
+  setProxy(proxy: HttpProxy): void;
+}
+
+/** The part of the SDK service that signing in and out concerns. */
+export interface SdkService<Request, Relq> {
+  on(event: 'relogin' | 'updated', listener: (...values: never[]) => void): unknown;
+  login(
+    type: number | undefined,
+    info: LoginInfoMap,
+    succeeded: (type: number, info: LoginInfoMap) => void,
+    failed: (error: LoginError, info: LoginInfoMap) => void,
+  ): void;
+  request(uin: string): Request;
+  relqRequest(): Relq;
+  updateST(tickets: { st: string; stkey: string; web_st: string }): void;
+  setProxy(proxy: HttpProxy): void;
+  destroy(): void;
+}
+
+export interface NativeBridgeParts<
+  Request extends ContextHolder,
+  Relq extends ContextHolder,
+  Upload extends TransferService,
+  Download extends TransferService & { forceQuit(): void },
+  Invokers extends { disk: unknown },
+> {
+  ipc: IPCInteraction;
+  sdk: SdkService<Request, Relq>;
+  createInvokers(request: Request): Invokers;
+  createUpload(): Upload;
+  createDownload(): Download;
+  /** The user's proxy as the login program keeps it. */
+  proxyLoaded(proxy: HttpProxy): void;
+  verifyProxy: VerifyProxy;
+  dialogs: Dialogs;
+  platform?: NodeJS.Platform;
+}
+
+const PROXY_TEST_DELAY = 10_000;
+const loginTypes: Record<string, number> = { kesh: 6, tolli: 2 };
+
+/**
+ * The main process's road to the signed-in account: signs the network service in with the tickets
+ * of the login program, keeps them fresh, and hands out what was made for the account.
+ */
+export class NativeBridge<
+  Request extends ContextHolder,
+  Relq extends ContextHolder,
+  Upload extends TransferService,
+  Download extends TransferService & { forceQuit(): void },
+  Invokers extends { disk: unknown },
+> {
+  private sdkRequest_: Request | undefined;
+  private relqRequest_: Relq | undefined;
+  private upload_: Upload | undefined;
+  private download_: Download | undefined;
+  private loginInfo_: LoginRecord | undefined;
+  private logOutCallback_: ((relaunch: boolean, update: boolean) => void) | undefined;
+  private readonly platform_: NodeJS.Platform;
+
+  constructor(
+    private readonly parts_: NativeBridgeParts<Request, Relq, Upload, Download, Invokers>,
+  ) {
+    this.platform_ = parts_.platform ?? process.platform;
+    parts_.sdk.on('relogin', () => this.relogin_());
+    parts_.sdk.on('updated', (token: string, expires: string) => {
+      if (!this.loginInfo_) return;
+      this.loginInfo_.accessToken = token;
+      this.loginInfo_.accessTokenExpDate = expires;
+    });
+    parts_.ipc.registerRefreshTokenCallback(({ data }) => {
+      parts_.sdk.updateST(data);
+      if (this.loginInfo_) this.loginInfo_.web_st = data.web_st;
+    });
+  }
+
+  /** Rejects with a `LoginFailureRecord`. */
+  async login({ rsp, proxy }: SignInResult): Promise<{ type: number; info: LoginRecord }> {
+    if (proxy) {
+      this.parts_.proxyLoaded(proxy);
+      this.parts_.sdk.setProxy(proxy);
+    }
+    const { data } = rsp;
+    const answer = await Promise.race([
+      this.relqLogin_(data),
+      this.verifyProxy(proxy, PROXY_TEST_DELAY).then(never, () => {
+        throw proxyFailure;
+      }),
+    ]);
+    answer.info.web_st = data.web_st;
+    this.prepareUser_(answer.info, proxy);
+    return answer;
+  }
+
+  /** Asks the login program to forget the account. */
+  logout(): Promise<unknown> {
+    return this.parts_.ipc.logout();
+  }
+
+  /** Asks the login program to end; it is asked once. */
+  readonly quit = memorize((): Promise<unknown> => this.parts_.ipc.quit());
+
+  /** Ends the engines, then the login program and its channel. */
+  readonly close = memorize(async (): Promise<void> => {
+    this.destroySdk_();
+    await this.quit();
+    await this.parts_.ipc.ipcDestroy();
+  });
+
+  forceQuit(): void {
+    if (this.platform_ === 'darwin') return;
+    void this.killChildProcess('ZyvoApp');
+    this.download_?.forceQuit();
+  }
+
+  async killChildProcess(name: string): Promise<void> {
+    for (const { pid, ppid, bin } of await findProcesses(name)) {
+      if (ppid !== process.pid || !bin.includes('ZyvoApp')) continue;
+      logger.info(`the app will kill the process ${bin}`);
+      process.kill(pid);
+    }
+  }
+
+  /** Empties the core SDK's cache. Nothing of this process can use the SDK afterwards. */
+  async restartForClearCache(): Promise<void> {
+    this.destroySdk_();
+    await this.quit();
+    await rm(enviroment.cachePath, { recursive: true, force: true });
+    await mkdir(enviroment.cachePath, { recursive: true });
+  }
+
+  /** Typed requests, one object an area of the service. */
+  sdk(): Invokers {
+    return this.parts_.createInvokers(assert(this.sdkRequest_, 'sdk request is not initialize')!);
+  }
+
+  relq(): Relq {
+    return assert(this.relqRequest_, 'relq request is not initialize')!;
+  }
+
+  upload(): Upload {
+    return assert(this.upload_, 'upload service is not initialize')!;
+  }
+
+  download(): Download {
+    return assert(this.download_, 'download service is not initialize')!;
+  }
+
+  loginInfo(): LoginRecord {
+    return assert(this.loginInfo_, 'login info is not initialize')!;
+  }
+
+  loginType(): string {
+    return this.loginInfo().loginType;
+  }
+
+  isSignedIn(): boolean {
+    return this.loginInfo_ !== undefined;
+  }
+
+  /** Called when the login has run out and the user has been told. */
+  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => void): void {
+    this.logOutCallback_ = callback;
+  }
+
+  async loadProxy(): Promise<HttpProxy> {
+    const { data } = await this.parts_.ipc.requestNetProxy();
+    if (data?.proxy_type !== 'http') return { ...noProxy };
+    return {
+      proxyUrl: data.url,
+      proxyPort: data.net_port,
+      proxyUser: data.user,
+      proxyPassword: data.password,
+      netType: data.url ? 'http' : 'none',
+    };
+  }
+
+  saveProxy(proxy?: HttpProxy): Promise<unknown> {
+    return this.parts_.ipc.netProxyChange({
+      proxy_type: proxy ? 'http' : 'none',
+      url: proxy?.proxyUrl ?? '',
+      net_port: proxy?.proxyPort ?? '',
+      user: proxy?.proxyUser ?? '',
+      password: proxy?.proxyPassword ?? '',
+    });
+  }
+
+  setProxy(proxy: HttpProxy): void {
+    this.parts_.sdk.setProxy(proxy);
+    this.download_?.setProxy(proxy);
+    this.upload_?.setProxy(proxy);
+  }
+
+  /** Rejects, after the delay, when the proxy doesn't work; only macOS tests it. */
+  async verifyProxy(proxy: HttpProxy | null, delay: number): Promise<void> {
+    if (proxy?.netType !== 'http' || this.platform_ !== 'darwin') return;
+    try {
+      await this.parts_.verifyProxy(proxy);
+    } catch (error) {
+      await new Promise((resolve) => setTimeout(resolve, delay));
+      throw error;
+    }
+  }
+
+  /** Asks the login program for fresh tickets. */
+  refresh(): Promise<unknown> {
+    return this.parts_.ipc.refresh();
+  }
+
+  /** Brings the login program's window forward. */
+  orderFront(type: number): Promise<unknown> {
+    return this.parts_.ipc.orderFront(type);
+  }
+
+  private readonly destroySdk_ = memorize(() => this.parts_.sdk.destroy());
+
+  private readonly relogin_ = memorize(async () => {
+    await this.parts_.dialogs.showMessageBox({
+      message: '提示',
+      detail: '登录态已失效，请重新登录',
+      buttons: ['确认'],
+    });
+    this.logOutCallback_?.(true, false);
+  });
+
+  private relqLogin_(
+    data: SignInResult['rsp']['data'],
+  ): Promise<{ type: number; info: LoginRecord }> {
+    const info = { 23: data.st, 27: data.stkey, 2: String(data.uin), 13: data.tolli_code ?? '' };
+    return new Promise((resolve, reject) => {
+      this.parts_.sdk.login(
+        loginTypes[data.login_type],
+        info,
+        (type, map) => resolve({ type, info: new LoginRecord(map, data.login_type) }),
+        (error, map) => {
+          const description = describeLoginError(error);
+          logger.error(`relq login err ${description}`);
+          const failure: LoginFailureRecord = {
+            from: 'relq',
+            error: description,
+            info: new LoginRecord(map, data.login_type),
+          };
+          reject(failure);
+        },
+      );
+    });
+  }
+
+  private prepareUser_(info: LoginRecord, proxy: HttpProxy | null): void {
+    const { loginType, openid, uin, accessToken, refreshToken } = info;
+    this.sdkRequest_ ??= this.parts_.sdk.request(uin);
+    this.sdkRequest_.setContext({ loginType, openid, uin });
+    this.relqRequest_ ??= this.parts_.sdk.relqRequest();
+    this.relqRequest_.setContext({ loginType, openid, uin, accessToken, refreshToken });
+    this.upload_ ??= this.parts_.createUpload();
+    this.upload_.setContext({ loginType, uin });
+    this.download_ ??= this.parts_.createDownload();
+    this.download_.setContext({ loginType, uin });
+    this.loginInfo_ = info;
+    if (!proxy) return;
+    this.download_.setProxy(proxy);
+    this.upload_.setProxy(proxy);
+  }
+}
+
+const noProxy: HttpProxy = {
+  proxyUrl: null,
+  proxyPort: null,
+  proxyUser: null,
+  proxyPassword: null,
+  netType: 'none',
+};
+
+const proxyFailure: LoginFailureRecord = {
+  from: 'proxy',
+  error: '网络代理异常，请检查您的代理配置',
+};
+
+function never(): Promise<never> {
+  return new Promise(() => {});
+}

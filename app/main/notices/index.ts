@@ -1,0 +1,3 @@
+/** What the main process shows and reports through the main window. */
+export { RenderNotice, type NoticeChoice } from './renderNotice';
+export { ReportService } from './reportService';

@@ -1,0 +1,86 @@
+import type { Shell, ShellWindow } from '../../shell/api';
+import { enviroment, logger, within } from '../common';
+import { WORKER_CHANNEL, type WorkerReply, type WorkerRequest } from './workerMessages';
+
+interface Pending {
+  resolve(value: unknown): void;
+  reject(error: Error): void;
+}
+
+const LONGEST_CLOSE = 2000;
+
+/** Owns the hidden page that keeps the preferences, and asks it. */
+export class WorkerService {
+  private readonly window_: ShellWindow;
+  private readonly loaded_: Promise<void>;
+  private readonly pending_ = new Map<number, Pending>();
+  private nextId_ = 0;
+  private closed_ = false;
+
+  constructor(shell: Shell, preload: string) {
+    this.window_ = shell.createWindow({ name: 'worker', hidden: true, show: false, preload });
+    shell.messages.on(WORKER_CHANNEL, (sender, reply) => {
+      if (sender.window === this.window_) this.settle_(reply as WorkerReply | null);
+    });
+    this.window_.once('closed', () => this.end_());
+    this.loaded_ = new Promise((resolve) => this.window_.once('did-finish-load', resolve));
+    this.window_.loadPage('worker/index.html').catch((error: unknown) => {
+      logger.error(`[preferences] the page can't be loaded: ${String(error)}`);
+      this.end_();
+    });
+    if (enviroment.devMode) this.window_.openDevTools();
+  }
+
+  /** Resolves when the page answers requests. */
+  initialize(): Promise<void> {
+    return this.loaded_;
+  }
+
+  getPreference(key: string): Promise<unknown> {
+    return this.ask_({ cmd: 'get', key });
+  }
+
+  setPreference(key: string, value: unknown): Promise<unknown> {
+    return this.ask_({ cmd: 'set', key, value });
+  }
+
+  deletePreference(key: string): Promise<unknown> {
+    return this.ask_({ cmd: 'del', key });
+  }
+
+  async close(): Promise<void> {
+    if (this.window_.isDestroyed) return;
+    const closed = new Promise<void>((resolve) => this.window_.once('closed', resolve));
+    this.window_.destroy();
+    await within(closed, LONGEST_CLOSE, () => undefined);
+    this.end_();
+  }
+
+  private ask_(request: Pick<WorkerRequest, 'cmd' | 'key' | 'value'>): Promise<unknown> {
+    if (this.closed_) return Promise.reject(new Error('The preferences are closed'));
+    const id = this.nextId_++;
+    const answer = new Promise((resolve, reject) => this.pending_.set(id, { resolve, reject }));
+    void this.loaded_.then(() =>
+      this.window_.send(WORKER_CHANNEL, { id, category: 'preference', ...request }),
+    );
+    answer.catch((error: unknown) => {
+      logger.error(`[preferences] ${request.cmd} ${request.key} failed: ${String(error)}`);
+    });
+    return answer;
+  }
+
+  private settle_(reply: WorkerReply | null): void {
+    const pending = this.pending_.get(Number(reply?.id));
+    if (!reply || !pending) return;
+    this.pending_.delete(reply.id);
+    if (reply.error) pending.reject(new Error(reply.error));
+    else pending.resolve(reply.value);
+  }
+
+  private end_(): void {
+    this.closed_ = true;
+    for (const { reject } of this.pending_.values())
+      reject(new Error('The preferences are closed'));
+    this.pending_.clear();
+  }
+}
