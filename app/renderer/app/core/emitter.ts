@@ -1,0 +1,85 @@
+// Listeners take what their event carries; the bus itself doesn't know.
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type Listener = (...args: any[]) => void;
+
+/**
+ * Calls the listeners of an event at once, in the order in which they subscribed. One that throws
+ * is reported and the others still run.
+ *
+ * Events named to `hold` before anyone listens wait for their first listener.
+ */
+export class Emitter {
+  private readonly listeners = new Map<string, Listener[]>();
+  private readonly held = new Map<string, unknown[][]>();
+
+  constructor(private readonly report: (error: unknown) => void = reportError) {}
+
+  on(event: string, listener: Listener): this {
+    this.listeners.set(event, [...(this.listeners.get(event) ?? []), listener]);
+    const waiting = this.held.get(event) ?? [];
+    this.held.delete(event);
+    for (const args of waiting) this.emit(event, ...args);
+    return this;
+  }
+
+  once(event: string, listener: Listener): this {
+    const single: Listener & { original?: Listener } = (...args) => {
+      this.off(event, single);
+      listener(...args);
+    };
+    single.original = listener;
+    return this.on(event, single);
+  }
+
+  /** Without a listener: all of the event; without an event: all. */
+  off(event?: string, listener?: Listener): this {
+    if (event === undefined) this.listeners.clear();
+    else if (!listener) this.listeners.delete(event);
+    else {
+      const remaining = (this.listeners.get(event) ?? []).filter(
+        (each: Listener & { original?: Listener }) =>
+          each !== listener && each.original !== listener,
+      );
+      this.listeners.set(event, remaining);
+    }
+    return this;
+  }
+
+  emit(event: string, ...args: unknown[]): this {
+    this.held.get(event)?.push(args);
+    for (const listener of this.listeners.get(event) ?? []) {
+      try {
+        listener(...args);
+      } catch (error) {
+        this.report(error);
+      }
+    }
+    return this;
+  }
+
+  /** From now on the event waits for its first listener. */
+  hold(...events: string[]): this {
+    for (const event of events) {
+      if (!this.listeners.get(event)?.length && !this.held.has(event)) this.held.set(event, []);
+    }
+    return this;
+  }
+
+  /** Nobody will come to listen: what was held is dropped. */
+  release(...events: string[]): this {
+    for (const event of events) this.held.delete(event);
+    return this;
+  }
+}
+
+/**
+ * The window's event bus. Item actions and uploads that the user starts before the operations are
+ * loaded are carried out once they are.
+ */
+export const emitter = new Emitter().hold(
+  'operator:action',
+  'teamOperator:action',
+  'upload:uploadfile',
+  'upload:uploadfolder',
+  'upload:dndUpload',
+);

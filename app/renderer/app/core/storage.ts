@@ -1,0 +1,23 @@
+const prefix = 'zyvo_';
+
+/** What the window remembers across restarts, as text. A missing key reads as null. */
+export const storage = {
+  get(key: string): string | null {
+    return localStore()?.getItem(prefix + key) ?? null;
+  },
+  set(key: string, value: string | number | boolean): void {
+    localStore()?.setItem(prefix + key, String(value));
+  },
+  remove(key: string): void {
+    localStore()?.removeItem(prefix + key);
+  },
+};
+
+/** A page may be denied its store; reading the property then throws. */
+function localStore(): Storage | undefined {
+  try {
+    return window.localStorage;
+  } catch {
+    return undefined;
+  }
+}
