@@ -41,7 +41,8 @@ function startUpPart(main: protobuf.INamespace, messages: protobuf.Namespace): p
     wanted.add(name);
     for (const field of messages.lookupType(name).fieldsArray) {
       const isExtension = field.name.startsWith('.');
-      if (!isExtension && field.resolvedType instanceof protobuf.Type) want(field.resolvedType.name);
+      if (!isExtension && field.resolvedType instanceof protobuf.Type)
+        want(field.resolvedType.name);
     }
   };
   want('MsgBody');
@@ -53,7 +54,9 @@ function startUpPart(main: protobuf.INamespace, messages: protobuf.Namespace): p
     }
   }
   const everything = (main.nested!.zyvo as protobuf.INamespace).nested!;
-  const nested = Object.fromEntries(Object.entries(everything).filter(([name]) => wanted.has(name)));
+  const nested = Object.fromEntries(
+    Object.entries(everything).filter(([name]) => wanted.has(name)),
+  );
   return { ...main, nested: { zyvo: { ...main.nested!.zyvo, nested } } };
 }
 

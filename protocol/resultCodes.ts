@@ -53,6 +53,7 @@ export const resultCodes = {
 
   independentPasswordSet: 400301,
   noIndependentPassword: 400302,
+  tooManyTries: 400303,
 
   notInTeam: 400401,
 
@@ -108,6 +109,7 @@ const texts: Record<number, string> = {
 
   [resultCodes.independentPasswordSet]: '已设置独立密码',
   [resultCodes.noIndependentPassword]: '尚未设置独立密码',
+  [resultCodes.tooManyTries]: '密码错误次数过多，请稍后再试',
 
   [resultCodes.notInTeam]: '你不是该团队的成员',
 

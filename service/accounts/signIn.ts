@@ -1,0 +1,244 @@
+import {
+  resultCodes,
+  type LoginInfoItem,
+  type RelqLoginMsgReq,
+  type RelqLoginMsgRsp,
+} from '../../protocol';
+import { firstSpace } from '../commands/limits';
+import { Refusal } from '../refusal';
+import type { Store } from '../store';
+import type { Account, AccountKind } from '../store/accounts';
+import { newKey } from '../store/keys';
+import type { Ticket } from '../store/tickets';
+import { hashPassword, passwordMatches } from './passwords';
+import { WrongTries } from './wrongTries';
+
+const hour = 60 * 60 * 1000;
+const day = 24 * hour;
+
+/** How long tickets hold, in milliseconds. */
+export interface TicketLifetimes {
+  /** Tickets of a sign-in, with which sessions are opened and renewed. */
+  signIn: number;
+  /** The ticket that gets new ones without a password. */
+  refresh: number;
+  /** The ticket that commands carry. */
+  session: number;
+}
+
+export const usualLifetimes: TicketLifetimes = {
+  signIn: 7 * day,
+  refresh: 90 * day,
+  session: 7 * day,
+};
+
+/** The tickets with which the login program and the client prove who signed in. */
+export interface SignInTickets {
+  login_type: AccountKind;
+  uin: number;
+  nick_name: string;
+  st: string;
+  stkey: string;
+  web_st: string;
+  tolli_code: string;
+  refresh_ticket: string;
+  /** Unix seconds. */
+  expires: number;
+}
+
+/** A failure of registering or signing in, as a person reads it. */
+export class SignInError extends Error {
+  constructor(
+    readonly status: number,
+    readonly ret: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export const signInErrors = {
+  badAccount: [400, 410001, '账号应为 2 到 64 个字符，且不含空格'],
+  badPassword: [400, 410002, '密码应为 6 到 128 个字符'],
+  accountTaken: [409, 410003, '该账号已被注册'],
+  wrongPassword: [401, 410004, '账号或密码错误'],
+  ticketEnded: [401, 410005, '登录已过期，请重新登录'],
+  blocked: [403, resultCodes.accountBlocked, '该账号已被停用'],
+} as const;
+
+const keys = {
+  state: 1,
+  uin: 2,
+  uid: 3,
+  openid: 14,
+  refreshToken: 15,
+  refreshTokenMade: 16,
+  refreshTokenEnds: 17,
+  isFirst: 18,
+  st: 23,
+  stkey: 27,
+  b2: 29,
+  b2key: 30,
+  accessToken: 39,
+  accessTokenEnds: 40,
+} as const;
+
+const loginTypes: Record<AccountKind, number> = { kesh: 6, tolli: 2 };
+
+/** Accounts, their sign-ins and the sessions that commands belong to. */
+export class SignIn {
+  readonly wrongTries: WrongTries;
+
+  constructor(
+    private readonly store: Store,
+    private readonly now: () => number,
+    private readonly lifetimes: TicketLifetimes,
+  ) {
+    this.wrongTries = new WrongTries(now);
+  }
+
+  async register(
+    kind: AccountKind,
+    name: string,
+    password: string,
+    nickname: string,
+  ): Promise<SignInTickets> {
+    if (!/^\S{2,64}$/u.test(name)) throw signInError('badAccount');
+    if (password.length < 6 || password.length > 128) throw signInError('badPassword');
+    if (this.store.accounts.byName(kind, name)) throw signInError('accountTaken');
+    const hash = await hashPassword(password);
+    return this.store.transaction(() => {
+      if (this.store.accounts.byName(kind, name)) throw signInError('accountTaken');
+      const account = this.store.accounts.add({
+        kind,
+        name,
+        nickname: nickname.trim().slice(0, 64) || name,
+        password: hash,
+        totalSpace: firstSpace,
+      });
+      return this.issueTickets(account, newKey());
+    });
+  }
+
+  async signIn(kind: AccountKind, name: string, password: string): Promise<SignInTickets> {
+    const guessed = `${kind} ${name.toLowerCase()}`;
+    const wait = Math.ceil(this.wrongTries.waitFor(guessed) / 1000);
+    if (wait > 0) {
+      throw new SignInError(429, 410006, `密码错误次数过多，请在 ${wait} 秒后重试`);
+    }
+    // Counted before the slow check, so that many tries at once are counted too.
+    this.wrongTries.add(guessed);
+    const account = this.store.accounts.byName(kind, name);
+    const isRight = await passwordMatches(password, account?.password);
+    if (!account || !isRight) throw signInError('wrongPassword');
+    this.wrongTries.forget(guessed);
+    if (account.blocked) throw signInError('blocked');
+    return this.store.transaction(() => this.issueTickets(account, newKey()));
+  }
+
+  /**
+   * New tickets for the same sign-in. The refresh ticket holds until its end, so that an answer
+   * that gets lost costs nobody their sign-in.
+   */
+  refresh(uin: number, refreshTicket: string): SignInTickets {
+    return this.store.transaction(() => {
+      const ticket = this.store.tickets.find('refresh', refreshTicket);
+      const account = ticket?.uin === uin ? this.store.accounts.byUin(uin) : undefined;
+      if (!ticket || !account) throw signInError('ticketEnded');
+      if (account.blocked) throw signInError('blocked');
+      return this.issueTickets(account, ticket.session);
+    });
+  }
+
+  /** Ends the sign-in that the refresh ticket belongs to, with all its sessions. */
+  signOut(uin: number, refreshTicket: string): void {
+    this.store.transaction(() => {
+      const ticket = this.store.tickets.find('refresh', refreshTicket);
+      if (ticket?.uin === uin) this.store.tickets.endSession(ticket.session);
+    });
+  }
+
+  /** The command `RelqLogin`: opens or renews a session with the tickets of a sign-in. */
+  openSession(request: RelqLoginMsgReq): RelqLoginMsgRsp {
+    return this.store.transaction(() => {
+      const info = new Map((request.info ?? []).map(({ key, value }) => [key, value ?? '']));
+      const { ticket, account } = this.checkTickets(info);
+      if (account.blocked) throw new Refusal(resultCodes.accountBlocked);
+      if (request.login_type !== loginTypes[account.kind])
+        throw new Refusal(resultCodes.wrongTicket);
+      const now = this.now();
+      const { refresh, session } = this.lifetimes;
+      const issue = this.store.tickets.issue.bind(this.store.tickets);
+      const answer: [number, string | number][] = [
+        [keys.state, 1],
+        [keys.uin, account.uin],
+        [keys.uid, account.uin],
+        [keys.openid, account.openid],
+        [keys.refreshToken, issue('account refresh', account.uin, ticket.session, refresh)],
+        [keys.refreshTokenMade, seconds(now)],
+        [keys.refreshTokenEnds, seconds(now + refresh)],
+        [keys.isFirst, account.first_sign_in_ended ? 0 : 1],
+        [keys.st, info.get(keys.st)!],
+        [keys.stkey, info.get(keys.stkey)!],
+        [keys.accessToken, issue('session', account.uin, ticket.session, session)],
+        [keys.accessTokenEnds, seconds(now + session)],
+      ];
+      return { login_type: request.login_type, info: answer.map(infoItem) };
+    });
+  }
+
+  /** Who sends a request with this `Authorization` header: `Ticket <uin> <session ticket>`. */
+  sessionOf(authorization = ''): { account: Account; session: string } {
+    const [, uin, sessionTicket] = /^Ticket (\d{1,16}) (\S+)$/.exec(authorization) ?? [];
+    const ticket = this.store.tickets.find('session', sessionTicket ?? '');
+    const account = ticket?.uin === Number(uin) ? this.store.accounts.byUin(ticket.uin) : undefined;
+    if (!ticket || !account) throw new Refusal(resultCodes.sessionEnded);
+    if (account.blocked) throw new Refusal(resultCodes.accountBlocked);
+    return { account, session: ticket.session };
+  }
+
+  private checkTickets(info: Map<number | undefined, string>): {
+    ticket: Ticket;
+    account: Account;
+  } {
+    const ticket = this.store.tickets.find('st', info.get(keys.st) ?? '');
+    const key = this.store.tickets.find('stkey', info.get(keys.stkey) ?? '');
+    const account = ticket && this.store.accounts.byUin(ticket.uin);
+    const belongTogether = ticket && ticket.session === key?.session;
+    const claimed = info.get(keys.uin);
+    if (!account || !belongTogether || (claimed && Number(claimed) !== account.uin)) {
+      throw new Refusal(resultCodes.wrongTicket);
+    }
+    return { ticket, account };
+  }
+
+  private issueTickets(account: Account, session: string): SignInTickets {
+    const { uin } = account;
+    const { signIn, refresh } = this.lifetimes;
+    const { tickets } = this.store;
+    return {
+      login_type: account.kind,
+      uin,
+      nick_name: account.nickname,
+      st: tickets.issue('st', uin, session, signIn),
+      stkey: tickets.issue('stkey', uin, session, signIn),
+      web_st: tickets.issue('web', uin, session, signIn),
+      tolli_code: account.kind === 'tolli' ? tickets.issue('code', uin, session, signIn) : '',
+      refresh_ticket: tickets.issue('refresh', uin, session, refresh),
+      expires: seconds(this.now() + signIn),
+    };
+  }
+}
+
+function signInError(name: keyof typeof signInErrors): SignInError {
+  const [status, ret, message] = signInErrors[name];
+  return new SignInError(status, ret, message);
+}
+
+function infoItem([key, value]: [number, string | number]): LoginInfoItem {
+  return { key, value: String(value) };
+}
+
+function seconds(time: number): number {
+  return Math.floor(time / 1000);
+}

@@ -1,0 +1,39 @@
+const freeTries = 5;
+const firstWait = 1000;
+const longestWait = 5 * 60 * 1000;
+const forgottenAfter = 60 * 60 * 1000;
+const mostRemembered = 10_000;
+
+interface Tries {
+  count: number;
+  last: number;
+}
+
+/** Slows down who guesses: after some wrong tries each further one doubles the wait for the next. */
+export class WrongTries {
+  private readonly tries = new Map<string, Tries>();
+
+  constructor(private readonly now: () => number) {}
+
+  /** Milliseconds until the next try counts; 0: now. */
+  waitFor(name: string): number {
+    const tries = this.tries.get(name);
+    if (!tries || tries.count < freeTries) return 0;
+    const wait = Math.min(firstWait * 2 ** (tries.count - freeTries), longestWait);
+    return Math.max(0, tries.last + wait - this.now());
+  }
+
+  add(name: string): void {
+    const now = this.now();
+    const tries = this.tries.get(name);
+    const isRecent = tries !== undefined && now - tries.last < forgottenAfter;
+    // Deleting first keeps the map in the order of the last tries.
+    this.tries.delete(name);
+    this.tries.set(name, { count: isRecent ? tries.count + 1 : 1, last: now });
+    if (this.tries.size > mostRemembered) this.tries.delete(this.tries.keys().next().value!);
+  }
+
+  forget(name: string): void {
+    this.tries.delete(name);
+  }
+}

@@ -1,0 +1,159 @@
+import { resultCodes, type DiskUserInfoGetMsgRsp } from '../../protocol';
+import { Refusal } from '../refusal';
+import { newKey } from '../store/keys';
+import type { CommandContext, Commands } from './command';
+import { deepestFolder, largestFile, mostItems, recycleBinDays } from './limits';
+import { longestName } from '../store/names';
+
+const uploadPerDay = 1024 ** 4;
+const highSpeedBytes = 1024 ** 4;
+const jumpTicketLifetime = 5 * 60 * 1000;
+const tolliKeyType = 1002;
+
+export const accountCommands: Commands = {
+  DiskUserInfoGet(context, request) {
+    const { account, store } = context;
+    const space = store.spaces.driveOf(account.uin);
+    const count = store.spaces.countItems(space.id);
+    const isFirstSignIn = account.first_sign_in_ended === 0;
+    store.accounts.endFirstSignIn(account.uin);
+    return {
+      ...limits,
+      server_time: context.now(),
+      user_ctime: account.created,
+      user_mtime: space.modified,
+      index_number: count.folders + count.files,
+      dir_total: count.folders,
+      file_total: count.files,
+      used_space: store.spaces.usedBy(account.uin),
+      total_space: account.total_space,
+      root_dir_key: space.root_key,
+      main_dir_key: store.folders.byId(space.top_folder)!.key,
+      uin: account.uin,
+      nick_name: account.nickname,
+      is_new_user: isFirstSignIn,
+      is_pwd_open: account.independent_password !== null,
+      is_keshdisk_pwd_open: account.independent_password !== null,
+      is_keshdisk_pwd_entry_visible: true,
+      is_zyvo_keshdisk_user: true,
+      agreement_url: `${context.address}/xy.html`,
+      terminal_info: terminalInfo,
+      vip_terminal_info: terminalInfo,
+      keshdisk_flow_info: request.is_get_upload_flow_flag ? uploadFlow : undefined,
+      high_speed_flow_info: request.is_get_high_speed_flow_info ? highSpeedFlow : undefined,
+      keshdisk_tag_flag_info: request.is_get_tag_flag ? { tag_white_user_state: 0 } : undefined,
+      zyvo_vip_info: request.is_get_zyvo_flag ? noMembership : undefined,
+      user_reward_info: request.is_get_user_reward_info ? { has_reward: false } : undefined,
+      space_clean_info: request.is_get_clean_info ? { user_status: 0 } : undefined,
+    };
+  },
+
+  DiskUserConfigGet(context, request) {
+    return {
+      space_info: request.get_space_info
+        ? {
+            used_space: context.store.spaces.usedBy(context.account.uin),
+            total_space: context.account.total_space,
+          }
+        : undefined,
+      keshdisk_flow_info: request.get_upload_flow ? uploadFlow : undefined,
+      high_speed_flow_info: request.get_high_speed_flow_info ? highSpeedFlow : undefined,
+      zyvo_vip_info: request.get_vip ? noMembership : undefined,
+    };
+  },
+
+  DiskConfigGet: () => ({
+    key_value_info: {
+      items: [{ key: 'Recycle_info', value: JSON.stringify({ svip: [recycleBinDays] }) }],
+    },
+  }),
+
+  CloudConfigGet(context, request) {
+    const { accounts } = context.store;
+    return {
+      item: (request.item ?? []).map(({ key }) => ({
+        key,
+        value: accounts.value(context.account.uin, key) ?? '',
+        ret: resultCodes.done,
+      })),
+    };
+  },
+
+  CloudConfigSet(context, request) {
+    for (const { key, value } of request.item ?? []) {
+      context.store.accounts.setValue(context.account.uin, key, value ?? '');
+    }
+    return {};
+  },
+
+  ZyvoActGetNotion: () => ({ notion: { popup: { need_popup: false } } }),
+
+  ZyvoActCloseYellowBar: () => ({}),
+
+  TlGetUid(context, request) {
+    checkOwnOpenid(context, request.openid);
+    return { tl_uid: context.account.kind === 'tolli' ? context.account.uin : -1 };
+  },
+
+  TlLoginTicketGet(context, request) {
+    checkOwnOpenid(context, request.openid);
+    const { uin } = context.account;
+    return {
+      ticket: context.store.tickets.issue('web sign-in', uin, newKey(), jumpTicketLifetime),
+      key_type: tolliKeyType,
+    };
+  },
+};
+
+const limits: DiskUserInfoGetMsgRsp = {
+  max_dir_layer_number: deepestFolder,
+  max_index_number: 10_000_000,
+  max_index_number_per_level: 1_000_000,
+  max_single_file_size: largestFile,
+  max_tiny_file_size: 0,
+  max_filename_length: longestName,
+  max_dir_name_length: longestName,
+  page_size: 100,
+  max_batch_dir_delete_number: mostItems,
+  max_batch_file_delete_number: mostItems,
+  max_batch_dir_move_number: mostItems,
+  max_batch_file_move_number: mostItems,
+  max_batch_dir_outer_linker_number: mostItems,
+  max_batch_file_outer_linker_number: mostItems,
+  max_batch_dir_restore_number: mostItems,
+  max_batch_file_restore_number: mostItems,
+  max_batch_dir_package_download_number: mostItems,
+  max_batch_file_package_download_number: mostItems,
+  max_batch_dir_list_number: mostItems,
+  max_batch_file_download_number: mostItems,
+  max_batch_file_copy_number: mostItems,
+  max_batch_file_copy_to_offline_number: mostItems,
+  max_batch_file_copy_to_other_bid_number: mostItems,
+  max_batch_file_copy_from_other_bid_number: mostItems,
+  max_batch_file_attr_modify_number: mostItems,
+  max_batch_file_query_number: mostItems,
+  max_batch_dir_attr_modify_number: mostItems,
+  max_batch_file_upload_number: mostItems,
+  max_batch_dir_clear_number: mostItems,
+  max_batch_file_clear_number: mostItems,
+  max_pic_num_of_note: 10,
+  max_pic_width_of_note: 1024,
+  max_pic_high_of_note: 960,
+  enabled_upload_video_file: 1,
+};
+
+const terminalInfo = {
+  max_task_number: 5,
+  max_linker_number: 4,
+  max_upload_task_number: 5,
+  max_download_speed: 1024 ** 3,
+  recycle_valid_period: recycleBinDays,
+};
+
+const uploadFlow = { flow_every_day_max_upload_size: uploadPerDay, flow_has_upload_size: 0 };
+const highSpeedFlow = { total_flow_size: highSpeedBytes, used_flow_size: 0 };
+const noMembership = { zyvo_vip: false, super_vip: false, zyvo_vip_level_info: { level: 0 } };
+
+function checkOwnOpenid(context: CommandContext, openid: string | undefined): void {
+  if (openid !== context.account.openid) throw new Refusal(resultCodes.notAllowed);
+}

@@ -1,0 +1,129 @@
+import { resultCodes, type FeedDetail, type FeedItem } from '../../protocol';
+import { Refusal } from '../refusal';
+import { ActivityAction, type ActivityEntry, type ActivityPosition } from '../store/activity';
+import type { CommandContext, Commands } from './command';
+import { dirItem, fileItem } from './items';
+
+const daysOfPage = 7;
+const entriesOfDay = 20;
+const itemsOfEntry = 10;
+const beforeAll: ActivityPosition = { modified: Number.MAX_SAFE_INTEGER, id: 0 };
+
+const descriptions: Record<number, string> = {
+  [ActivityAction.uploaded]: '上传',
+  [ActivityAction.made]: '新建',
+  [ActivityAction.renamed]: '重命名',
+  [ActivityAction.saved]: '保存',
+  [ActivityAction.viewed]: '查看',
+  [ActivityAction.played]: '播放',
+};
+
+export const activityCommands: Commands = {
+  GetRecentFeedDayList(context, request) {
+    const { activity } = context.store;
+    const { uin } = context.account;
+    const days: number[] = [];
+    let next = activity.dayBefore(uin, numberIn(request.local_version, Number.MAX_SAFE_INTEGER));
+    while (next !== undefined && days.length < daysOfPage) {
+      days.push(next);
+      next = activity.dayBefore(uin, next);
+    }
+    return {
+      feed_list: days.map((day) => {
+        const page = pageOfDay(context, day, beforeAll);
+        return {
+          day_feed_id: day,
+          day_server_version: page.server_version,
+          has_more: page.has_more,
+          feed_items: page.feed_items,
+        };
+      }),
+      finish_flag: next === undefined,
+      server_version: String(days.at(-1) ?? request.local_version ?? ''),
+    };
+  },
+
+  GetRecentFeedDayDetail(context, request) {
+    return pageOfDay(
+      context,
+      numberIn(request.day_feed_id, 0),
+      readPosition(request.local_version),
+    );
+  },
+
+  PageGetRecentFeedDetail(context, request) {
+    const entry = request.feed_id ?? 0;
+    if (!context.store.activity.belongsTo(entry, context.account.uin)) {
+      throw new Refusal(resultCodes.notAllowed);
+    }
+    const after = numberIn(request.local_version, 0);
+    const { detail, last, isLast } = detailOf(context, entry, after, request.count || 100);
+    return { feed_info: detail, finish_flag: isLast, server_version: String(last) };
+  },
+
+  BatchDelRecentFeedItem(context, request) {
+    context.store.activity.hide(context.account.uin, request.feed_id_list ?? []);
+    return {};
+  },
+};
+
+function pageOfDay(context: CommandContext, day: number, after: ActivityPosition) {
+  const { activity } = context.store;
+  const entries = activity.list(context.account.uin, day, after, entriesOfDay + 1);
+  const page = entries.slice(0, entriesOfDay);
+  const last = page.at(-1) ?? after;
+  return {
+    feed_items: page.map((entry) => feedItem(context, entry)),
+    has_more: entries.length > page.length,
+    server_version: `${last.modified}:${last.id}`,
+  };
+}
+
+function feedItem(context: CommandContext, entry: ActivityEntry): FeedItem {
+  const { detail, last, isLast } = detailOf(context, entry.id, 0, itemsOfEntry);
+  return {
+    feed_id: entry.id,
+    version: String(last),
+    feed_type: entry.action,
+    feed_ctime: entry.created,
+    feed_mtime: entry.modified,
+    source: '',
+    feed_desc: descriptions[entry.action],
+    file_total_num: entry.files,
+    file_pic_num: entry.pictures,
+    file_video_num: entry.videos,
+    note_total_num: 0,
+    dir_total_num: entry.folders,
+    feed_detail: detail,
+    has_more: !isLast,
+    max_show_num: itemsOfEntry,
+    feed_status: 0,
+  };
+}
+
+function detailOf(context: CommandContext, entry: number, after: number, count: number) {
+  const { activity, folders, files } = context.store;
+  const items = activity.items(entry, after, count + 1);
+  const page = items.slice(0, count);
+  const detail: FeedDetail = {
+    dir_list: page.flatMap(({ folder }) =>
+      folder === null ? [] : dirItem(context, folders.byId(folder)!),
+    ),
+    file_list: page.flatMap(({ file }) =>
+      file === null ? [] : fileItem(context, files.byId(file)!),
+    ),
+  };
+  return { detail, last: page.at(-1)?.position ?? after, isLast: items.length === page.length };
+}
+
+function readPosition(version: string | undefined): ActivityPosition {
+  if (!version) return beforeAll;
+  const [modified, id] = version.split(':');
+  return { modified: numberIn(modified, 0), id: numberIn(id, 0) };
+}
+
+function numberIn(text: string | undefined, absent: number): number {
+  if (!text) return absent;
+  if (!/^\d{1,16}$/.test(text)) throw new Refusal(resultCodes.badRequest);
+  return Number(text);
+}

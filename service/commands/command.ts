@@ -1,0 +1,38 @@
+import type { CommandMessages, CommandName, ExtReqHead } from '../../protocol';
+import type { WrongTries } from '../accounts/wrongTries';
+import type { Store } from '../store';
+import type { Account } from '../store/accounts';
+
+/** Who asks, and what a command works with. */
+export interface CommandContext {
+  store: Store;
+  account: Account;
+  /** Session of the ticket with which the command came. */
+  session: string;
+  head: ExtReqHead;
+  /** Address under which clients reach this service, without a slash at the end. */
+  address: string;
+  now: () => number;
+  wrongTries: WrongTries;
+  /** Runs once the command's changes are on the disk, and never when it was refused. */
+  afterCommit(work: () => void): void;
+}
+
+type Handler<Name extends CommandName> = (
+  context: CommandContext,
+  request: CommandMessages[Name]['request'],
+) => CommandMessages[Name]['answer'];
+
+type SlowHandler<Name extends CommandName> = (
+  context: CommandContext,
+  request: CommandMessages[Name]['request'],
+) => Promise<CommandMessages[Name]['answer']>;
+
+/**
+ * Commands by name. Each runs in one transaction: a `Refusal` (or any other error) takes back all
+ * that it changed.
+ */
+export type Commands = { [Name in CommandName]?: Handler<Name> };
+
+/** Commands that have to wait for something; they make their own `store.transaction`. */
+export type SlowCommands = { [Name in CommandName]?: SlowHandler<Name> };

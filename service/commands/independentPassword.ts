@@ -1,0 +1,68 @@
+import { resultCodes } from '../../protocol';
+import { hashPassword, passwordMatches } from '../accounts/passwords';
+import { Refusal } from '../refusal';
+import type { CommandContext, SlowCommands } from './command';
+
+const tokenLifetime = 90 * 24 * 60 * 60 * 1000;
+
+/** The second password of an account. It arrives as an MD5 digest and is stored as a slow hash. */
+export const independentPasswordCommands: SlowCommands = {
+  async PwdAdd(context, request) {
+    if (context.account.independent_password) {
+      throw new Refusal(resultCodes.independentPasswordSet);
+    }
+    return replacePassword(context, await hashDigest(request.pwd_md5));
+  },
+
+  async PwdDelete(context, request) {
+    await checkPassword(context, request.pwd_md5);
+    return replacePassword(context, null);
+  },
+
+  async PwdModify(context, request) {
+    await checkPassword(context, request.old_pwd_md5);
+    return replacePassword(context, await hashDigest(request.new_pwd_md5));
+  },
+
+  async PwdVerify(context, request) {
+    await checkPassword(context, request.pwd_md5);
+    if (!request.is_get_pwd_token) return {};
+    const { store, account, session } = context;
+    return {
+      pwd_token: store.transaction(() =>
+        store.tickets.issue('independent password', account.uin, session, tokenLifetime),
+      ),
+    };
+  },
+};
+
+/** Earlier tokens end. Refuses when another request has changed the password in the meantime. */
+function replacePassword(context: CommandContext, hash: string | null): Record<string, never> {
+  const { store, account } = context;
+  store.transaction(() => {
+    const present = store.accounts.byUin(account.uin)?.independent_password;
+    if (present !== account.independent_password) {
+      throw new Refusal(resultCodes.wrongIndependentPassword);
+    }
+    store.accounts.setIndependentPassword(account.uin, hash);
+    store.tickets.endAll('independent password', account.uin);
+  });
+  return {};
+}
+
+async function checkPassword(context: CommandContext, digest: string | undefined): Promise<void> {
+  const hash = context.account.independent_password;
+  if (!hash) throw new Refusal(resultCodes.noIndependentPassword);
+  const guessed = `independent ${context.account.uin}`;
+  if (context.wrongTries.waitFor(guessed) > 0) throw new Refusal(resultCodes.tooManyTries);
+  context.wrongTries.add(guessed);
+  if (!(await passwordMatches(digest ?? '', hash))) {
+    throw new Refusal(resultCodes.wrongIndependentPassword);
+  }
+  context.wrongTries.forget(guessed);
+}
+
+function hashDigest(digest: string | undefined): Promise<string> {
+  if (!digest || !/^[0-9a-f]{32}$/.test(digest)) throw new Refusal(resultCodes.badRequest);
+  return hashPassword(digest);
+}

@@ -1,0 +1,81 @@
+import {
+  commandNumbers,
+  decodeRequest,
+  encodeAnswer,
+  resultCodes,
+  type CommandName,
+} from '../../protocol';
+import { Refusal } from '../refusal';
+import type { ServicePart } from '../part';
+import { accountCommands } from './account';
+import { activityCommands } from './activity';
+import type { CommandContext } from './command';
+import { fileCommands } from './files';
+import { folderCommands } from './folders';
+import { independentPasswordCommands } from './independentPassword';
+import { libraryCommands } from './libraries';
+import { recycleBinCommands } from './recycleBin';
+import { searchCommands } from './search';
+
+/** The commands over the drive's metadata. */
+export const drivePart: ServicePart = {
+  commands: {
+    ...accountCommands,
+    ...activityCommands,
+    ...fileCommands,
+    ...folderCommands,
+    ...libraryCommands,
+    ...recycleBinCommands,
+    ...searchCommands,
+  },
+  slowCommands: independentPasswordCommands,
+};
+
+const nameByNumber = new Map(
+  Object.entries(commandNumbers).map(([name, number]) => [number as number, name as CommandName]),
+);
+
+export function commandName(number: number): CommandName | undefined {
+  return nameByNumber.get(number);
+}
+
+type Run = (context: CommandContext, request: object) => object;
+type RunSlowly = (context: CommandContext, request: object) => Promise<object>;
+
+/** All commands that the service carries out. */
+export class CommandTable {
+  private readonly commands: Partial<Record<CommandName, Run>>;
+  private readonly slowCommands: Partial<Record<CommandName, RunSlowly>>;
+
+  constructor(parts: ServicePart[]) {
+    this.commands = Object.assign({}, ...parts.map((part) => part.commands));
+    this.slowCommands = Object.assign({}, ...parts.map((part) => part.slowCommands));
+  }
+
+  /** Runs a command and answers its answer's bytes; throws a `Refusal` when it is refused. */
+  async run(
+    name: CommandName,
+    body: Uint8Array,
+    caller: Omit<CommandContext, 'head' | 'afterCommit'>,
+  ): Promise<Uint8Array> {
+    const { head, request } = decode(name, body);
+    const afterwards: (() => void)[] = [];
+    const context = { ...caller, head, afterCommit: (work: () => void) => afterwards.push(work) };
+    const run = this.commands[name];
+    const runSlowly = this.slowCommands[name];
+    if (!run && !runSlowly) throw new Refusal(resultCodes.notAvailableYet);
+    const answer = run
+      ? context.store.transaction(() => run(context, request))
+      : await runSlowly!(context, request);
+    for (const work of afterwards) work();
+    return encodeAnswer(name, answer as never);
+  }
+}
+
+function decode(name: CommandName, body: Uint8Array) {
+  try {
+    return decodeRequest(name, body);
+  } catch {
+    throw new Refusal(resultCodes.badRequest);
+  }
+}

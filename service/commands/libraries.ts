@@ -1,0 +1,137 @@
+import { resultCodes, type PicGroup } from '../../protocol';
+import { Refusal } from '../refusal';
+import { Library } from '../store/libraries';
+import {
+  firstPictureGroup,
+  type LibraryOrder,
+  type LibraryPosition,
+  type PictureGroup,
+} from '../store/libraryFiles';
+import { longestName } from '../store/names';
+import { findFile, requireFile, spaceOfHead } from './access';
+import type { CommandContext, Commands } from './command';
+import { fileItem } from './items';
+
+/** By `sort_type`. */
+const orders: readonly LibraryOrder[] = ['id', 'modified', 'name_order', 'taken', 'size'];
+
+export const libraryCommands: Commands = {
+  LibNewPageListGet(context, request) {
+    const order = orders[request.sort_type ?? 0] ?? 'id';
+    const count = request.count || -1;
+    const files = context.store.libraries.list({
+      space: context.store.spaces.driveOf(context.account.uin).id,
+      library: request.lib_id ?? 0,
+      group: request.group_id ?? 0,
+      order,
+      descending: request.is_desc_order ?? false,
+      after: readPosition(request.local_version),
+      // One more than wanted tells whether anything follows.
+      count: count < 0 ? count : count + 1,
+    });
+    const page = count < 0 ? files : files.slice(0, count);
+    const last = page.at(-1);
+    return {
+      FileItem_items: page.map((file) => fileItem(context, file)),
+      finish_flag: page.length === files.length,
+      server_version: last
+        ? JSON.stringify(context.store.libraries.position(last, order))
+        : (request.local_version ?? ''),
+    };
+  },
+
+  LibGetPicGroup(context) {
+    const groups = context.store.libraries.pictureGroups(spaceOfHead(context).id);
+    return { groups: groups.map((group) => groupRecord(context, group)) };
+  },
+
+  LibCreatePicGroup(context, request) {
+    const name = request.group_name ?? '';
+    checkGroupName(context, name);
+    const number = context.store.libraries.addPictureGroup(spaceOfHead(context).id, name);
+    return groupRecord(context, { number, name, pictures: 0, cover: undefined });
+  },
+
+  LibModPicGroup(context, request) {
+    const group = requireOwnGroup(context, request.group_id);
+    const name = request.dst_group_name ?? '';
+    if (name === group.name) return {};
+    checkGroupName(context, name);
+    context.store.libraries.renamePictureGroup(spaceOfHead(context).id, group.number, name);
+    return {};
+  },
+
+  LibDeletePicGroup(context, request) {
+    const group = requireOwnGroup(context, request.group_id);
+    context.store.libraries.removePictureGroup(spaceOfHead(context).id, group.number);
+    return {};
+  },
+
+  LibSetGroupCover(context, request) {
+    const group = requireGroup(context, request.group_id);
+    const file = requireFile(context, request.file_id);
+    const isInGroup = file.library === Library.pictures && file.library_group === group.number;
+    if (!isInGroup) throw new Refusal(resultCodes.noPicture);
+    context.store.libraries.setCover(file.space, group.number, file);
+    return {};
+  },
+
+  LibBatchMovePicToGroup(context, request) {
+    const group = requireGroup(context, request.dst_group_id);
+    const { libraries } = context.store;
+    const files = (request.items ?? []).flatMap(({ file_id }) => findFile(context, file_id) ?? []);
+    if (files.some((file) => file.library !== Library.pictures)) {
+      throw new Refusal(resultCodes.noPicture);
+    }
+    for (const file of files) libraries.movePicture(file, group.number);
+    const last = files.at(-1);
+    if (last && !libraries.hasCover(last.space, group.number)) {
+      libraries.setCover(last.space, group.number, last);
+    }
+    return {};
+  },
+};
+
+function groupRecord(context: CommandContext, group: PictureGroup): PicGroup {
+  return {
+    group_id: group.number,
+    group_name: group.name,
+    total_count: group.pictures,
+    file_item: group.cover && fileItem(context, group.cover),
+  };
+}
+
+function requireGroup(context: CommandContext, number: number | undefined): PictureGroup {
+  const groups = context.store.libraries.pictureGroups(spaceOfHead(context).id);
+  const group = groups.find((candidate) => candidate.number === number);
+  if (!group) throw new Refusal(resultCodes.pictureGroupGone);
+  return group;
+}
+
+/** A group that its owner may rename and delete. */
+function requireOwnGroup(context: CommandContext, number: number | undefined): PictureGroup {
+  if (number === firstPictureGroup) throw new Refusal(resultCodes.pictureGroupFixed);
+  return requireGroup(context, number);
+}
+
+function checkGroupName(context: CommandContext, name: string): void {
+  if (name.trim() === '') throw new Refusal(resultCodes.nameEmpty);
+  if (Buffer.byteLength(name) > longestName) throw new Refusal(resultCodes.nameTooLong);
+  const groups = context.store.libraries.pictureGroups(spaceOfHead(context).id);
+  if (groups.some((group) => group.name === name)) {
+    throw new Refusal(resultCodes.pictureGroupNameTaken);
+  }
+}
+
+function readPosition(version: string | undefined): LibraryPosition | undefined {
+  if (!version) return undefined;
+  try {
+    const { value, id } = JSON.parse(version) as LibraryPosition;
+    if ((typeof value === 'number' || typeof value === 'string') && typeof id === 'number') {
+      return { value, id };
+    }
+  } catch {
+    // Refused below, as a position of the wrong form.
+  }
+  throw new Refusal(resultCodes.badRequest);
+}

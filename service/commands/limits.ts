@@ -1,0 +1,16 @@
+/** Levels of folders below a space's top folder. */
+export const deepestFolder = 50;
+
+/** Items of one kind that clients put into one command at most. */
+export const mostItems = 10_000;
+
+export const largestFile = 1024 ** 4;
+
+/** Space of a new account. */
+export const firstSpace = 10 * 1024 ** 4;
+
+const day = 24 * 60 * 60 * 1000;
+
+/** How long the recycle bin keeps items. */
+export const recycleBinDays = 30;
+export const recycleBinLifetime = recycleBinDays * day;

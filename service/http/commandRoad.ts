@@ -1,0 +1,54 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { decodeRequest, encodeAnswer, resultCodes, type CommandName } from '../../protocol';
+import { commandName, type CommandTable } from '../commands';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import { answer, HttpError, readBody } from './bodies';
+
+const longestBody = 64 * 1024 * 1024;
+
+/** `POST /command/<number>`: one command, with `MsgBody` bytes both ways. */
+export class CommandRoad {
+  constructor(
+    private readonly core: ServiceCore,
+    private readonly commands: CommandTable,
+  ) {}
+
+  async handle(number: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    if (request.method !== 'POST') throw new HttpError(405, 'Only POST is understood here');
+    const body = await readBody(request, longestBody);
+    const name = commandName(Number(number));
+    try {
+      if (!name) throw new Refusal(resultCodes.unknownCommand);
+      const bytes = await this.run(name, body, request.headers.authorization);
+      reply(response, resultCodes.done, '', bytes);
+    } catch (error) {
+      const refusal = error instanceof Refusal ? error : new Refusal(resultCodes.serviceFault);
+      if (refusal !== error) this.core.log(`${name} failed: ${(error as Error).stack}`);
+      reply(response, refusal.code, refusal.message, new Uint8Array());
+    }
+  }
+
+  private async run(name: CommandName, body: Buffer, authorization?: string): Promise<Uint8Array> {
+    const { store, signIn, address, now } = this.core;
+    if (name === 'RelqLogin') {
+      return encodeAnswer(name, signIn.openSession(decodeRequest(name, body).request));
+    }
+    const { account, session } = signIn.sessionOf(authorization);
+    return this.commands.run(name, body, {
+      store,
+      account,
+      session,
+      address: address(),
+      now,
+      wrongTries: signIn.wrongTries,
+    });
+  }
+}
+
+function reply(response: ServerResponse, code: number, text: string, body: Uint8Array): void {
+  answer(response, 200, 'application/x-protobuf', body, {
+    'x-ret': String(code),
+    ...(text && { 'x-ret-msg': encodeURIComponent(text) }),
+  });
+}

@@ -1,0 +1,27 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { SignIn } from './accounts/signIn';
+import type { Commands, SlowCommands } from './commands/command';
+import type { Store } from './store';
+
+/** What every part of the service stands on. */
+export interface ServiceCore {
+  store: Store;
+  signIn: SignIn;
+  /** Folder of the database and the file contents. */
+  dataFolder: string;
+  /** Address under which clients reach the service, without a slash at the end. */
+  address(): string;
+  now(): number;
+  log(line: string): void;
+}
+
+/** Commands and HTTP roads that belong together, with what they hold open. */
+export interface ServicePart {
+  commands?: Commands;
+  slowCommands?: SlowCommands;
+  /** Answers true when it took the request over. */
+  handle?(request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean>;
+  /** Runs from time to time: removes what nobody needs any more. */
+  tidy?(): void;
+  close?(): Promise<void>;
+}

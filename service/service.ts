@@ -1,0 +1,117 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
+import { AccountRoad } from './http/accountRoad';
+import { CommandTable, drivePart } from './commands';
+import { answerText, HttpError } from './http/bodies';
+import { CommandRoad } from './http/commandRoad';
+import type { ServiceCore, ServicePart } from './part';
+import { Store } from './store';
+
+export interface ServiceOptions {
+  /** Folder of the database and the file contents. */
+  dataFolder: string;
+  /** 0: a free one. */
+  port: number;
+  /** Address to listen on; other machines reach the service only when told otherwise. */
+  host?: string;
+  /** How clients name the service in addresses; without one, its host and port. */
+  address?: string;
+  lifetimes?: TicketLifetimes;
+  now?: () => number;
+  log?: (line: string) => void;
+  /** Looks at every request first and answers true when it took it over. */
+  intercept?: (request: IncomingMessage, response: ServerResponse) => Promise<boolean>;
+}
+
+export interface Service {
+  /** For example `http://127.0.0.1:41234`. */
+  readonly address: string;
+  readonly port: number;
+  readonly store: Store;
+  readonly signIn: SignIn;
+  /** Ends the requests that are under way and closes the database. */
+  close(): Promise<void>;
+}
+
+const hour = 60 * 60 * 1000;
+
+/** Starts the drive service; it takes requests once the promise resolves. */
+export async function startService(options: ServiceOptions): Promise<Service> {
+  const { now = Date.now, log = () => {}, host = '127.0.0.1' } = options;
+  const store = Store.open(join(options.dataFolder, 'drive.db'), now);
+  const signIn = new SignIn(store, now, options.lifetimes ?? usualLifetimes);
+  let address = options.address ?? '';
+
+  const { dataFolder } = options;
+  const core: ServiceCore = { store, signIn, dataFolder, address: () => address, now, log };
+  const parts: ServicePart[] = [drivePart];
+  const accounts = new AccountRoad(signIn);
+  const commands = new CommandRoad(core, new CommandTable(parts));
+
+  const route = async (request: IncomingMessage, response: ServerResponse) => {
+    if (await options.intercept?.(request, response)) return;
+    const url = new URL(request.url ?? '/', address);
+    const [, road, rest] = /^\/(command|account)\/([\w-]+)$/.exec(url.pathname) ?? [];
+    if (road === 'command') return commands.handle(rest, request, response);
+    if (road === 'account') return accounts.handle(rest, request, response);
+    for (const part of parts) {
+      if (await part.handle?.(request, response, url)) return;
+    }
+    throw new HttpError(404, 'There is nothing here');
+  };
+
+  const server = createServer((request, response) => {
+    route(request, response).catch((error: Error) => {
+      const isExpected = error instanceof HttpError;
+      if (!isExpected) log(`${request.method} ${pathOf(request)} failed: ${error.stack}`);
+      if (response.headersSent) response.destroy();
+      else answerText(response, isExpected ? error.status : 500, isExpected ? error.message : '');
+    });
+  });
+
+  const tidy = () => {
+    store.transaction(() => {
+      store.tickets.removeEnded();
+      store.recycleBin.clearEnded();
+    });
+    for (const part of parts) part.tidy?.();
+  };
+  tidy();
+  const tidying = setInterval(tidy, hour);
+  tidying.unref();
+
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port, host, resolve);
+  }).catch((error: Error) => {
+    clearInterval(tidying);
+    store.close();
+    throw error;
+  });
+  const { port } = server.address() as AddressInfo;
+  address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
+
+  return {
+    address,
+    port,
+    store,
+    signIn,
+    async close() {
+      clearInterval(tidying);
+      await new Promise<void>((resolve) => {
+        server.close(() => resolve());
+        server.closeIdleConnections();
+        setTimeout(() => server.closeAllConnections(), 2000).unref();
+      });
+      for (const part of parts) await part.close?.();
+      store.close();
+    },
+  };
+}
+
+/** Without the query, which may hold keys. */
+function pathOf(request: IncomingMessage): string {
+  return (request.url ?? '').split('?')[0];
+}

@@ -1,0 +1,137 @@
+import type { Database } from './database';
+import { newKey } from './keys';
+import { Library } from './libraries';
+
+/** What was done; also `feed_type` of the commands. */
+export const ActivityAction = {
+  uploaded: 1,
+  made: 2,
+  renamed: 3,
+  saved: 4,
+  viewed: 5,
+  played: 6,
+} as const;
+
+export type ActivityItem =
+  { folder: number; file?: undefined } | { file: number; folder?: undefined };
+
+/** One action of one batch and day, over items of one kind. */
+export interface ActivityEntry {
+  id: number;
+  day: number;
+  action: number;
+  created: number;
+  modified: number;
+  folders: number;
+  files: number;
+  pictures: number;
+  videos: number;
+}
+
+export interface ActivityDetail {
+  position: number;
+  folder: number | null;
+  file: number | null;
+}
+
+/** Position in a day's entries, newest first. */
+export interface ActivityPosition {
+  modified: number;
+  id: number;
+}
+
+const liveItems = `activity_items
+  LEFT JOIN folders ON folders.id = activity_items.folder
+  LEFT JOIN files ON files.id = activity_items.file
+  WHERE activity_items.activity = activity.id
+    AND (folders.recycled IS NULL AND folders.id IS NOT NULL
+      OR files.recycled IS NULL AND files.id IS NOT NULL)`;
+
+/** What users did lately in their own drives. Entries whose items are all deleted stay out of sight. */
+export class Activity {
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
+
+  /** Actions with the same `batch` on one day are one entry. */
+  add(uin: number, action: number, item: ActivityItem, batch = newKey()): void {
+    const now = this.now();
+    const kind = item.folder === undefined ? 'file' : 'folder';
+    const entry = this.database
+      .prepare(
+        `INSERT INTO activity (uin, day, action, batch, created, modified)
+         VALUES (@uin, @day, @action, @batch, @now, @now)
+         ON CONFLICT DO UPDATE SET modified = excluded.modified, hidden = 0 RETURNING id`,
+      )
+      .pluck()
+      .get({ uin, day: startOfDay(now), action, batch: `${kind} ${batch}`, now }) as number;
+    const folder = item.folder ?? null;
+    const file = item.file ?? null;
+    this.database
+      .prepare(
+        `INSERT INTO activity_items (activity, position, folder, file)
+         SELECT @entry, coalesce(max(position), 0) + 1, @folder, @file
+         FROM activity_items WHERE activity = @entry
+         HAVING NOT EXISTS (SELECT 1 FROM activity_items
+           WHERE activity = @entry AND (folder = @folder OR file = @file))`,
+      )
+      .run({ entry, folder, file });
+  }
+
+  /** The newest day before `day` that has something to show. */
+  dayBefore(uin: number, day: number): number | undefined {
+    return this.database
+      .prepare<[number, number]>(
+        `SELECT day FROM activity WHERE uin = ? AND day < ? AND hidden = 0
+           AND EXISTS (SELECT 1 FROM ${liveItems})
+         ORDER BY day DESC LIMIT 1`,
+      )
+      .pluck()
+      .get(uin, day) as number | undefined;
+  }
+
+  /** A day's entries after the position, newest first. */
+  list(uin: number, day: number, after: ActivityPosition, count: number): ActivityEntry[] {
+    return this.database
+      .prepare<unknown[], ActivityEntry>(
+        `SELECT id, day, action, created, modified,
+           (SELECT count(folders.id) FROM ${liveItems}) AS folders,
+           (SELECT count(files.id) FROM ${liveItems}) AS files,
+           (SELECT count(files.id) FROM ${liveItems} AND files.library = ${Library.pictures})
+             AS pictures,
+           (SELECT count(files.id) FROM ${liveItems} AND files.library = ${Library.videos}) AS videos
+         FROM activity
+         WHERE uin = ? AND day = ? AND (modified, id) < (?, ?) AND hidden = 0
+           AND EXISTS (SELECT 1 FROM ${liveItems})
+         ORDER BY modified DESC, id DESC LIMIT ?`,
+      )
+      .all(uin, day, after.modified, after.id, count);
+  }
+
+  belongsTo(entry: number, uin: number): boolean {
+    return Boolean(
+      this.database.prepare('SELECT 1 FROM activity WHERE id = ? AND uin = ?').get(entry, uin),
+    );
+  }
+
+  /** The entry's items after a position that still lie in the drive. */
+  items(entry: number, after: number, count: number): ActivityDetail[] {
+    return this.database
+      .prepare<[number, number, number], ActivityDetail>(
+        `SELECT position, activity_items.folder, activity_items.file
+         FROM activity JOIN ${liveItems} AND activity.id = ? AND position > ?
+         ORDER BY position LIMIT ?`,
+      )
+      .all(entry, after, count);
+  }
+
+  hide(uin: number, entries: number[]): void {
+    const hide = this.database.prepare('UPDATE activity SET hidden = 1 WHERE id = ? AND uin = ?');
+    for (const entry of entries) hide.run(entry, uin);
+  }
+}
+
+function startOfDay(time: number): number {
+  return new Date(time).setHours(0, 0, 0, 0);
+}

@@ -1,0 +1,38 @@
+import { mkdirSync } from 'node:fs';
+import { dirname } from 'node:path';
+import Sqlite, { type Database, type Statement } from 'better-sqlite3';
+import { migrate } from './migrations';
+
+export type { Database };
+
+/**
+ * Opens the drive's database, made or brought up to date when needed. What a transaction has
+ * committed survives the end of the process and of the machine.
+ */
+export function openDatabase(path: string): Database {
+  mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  const database = new Sqlite(path, { timeout: 5000 });
+  try {
+    database.pragma('journal_mode = WAL');
+    database.pragma('synchronous = FULL');
+    database.pragma('foreign_keys = ON');
+    database.pragma('cache_size = -65536');
+    migrate(database);
+  } catch (error) {
+    database.close();
+    throw error;
+  }
+  keepStatements(database);
+  return database;
+}
+
+/** Compiles each text once. Texts are therefore constants: values always go in as parameters. */
+function keepStatements(database: Database): void {
+  const statements = new Map<string, Statement>();
+  const prepare = database.prepare.bind(database) as (text: string) => Statement;
+  database.prepare = ((text: string) => {
+    const statement = statements.get(text) ?? prepare(text);
+    statements.set(text, statement);
+    return statement;
+  }) as typeof database.prepare;
+}

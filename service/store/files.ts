@@ -1,0 +1,200 @@
+import type { Database } from './database';
+import type { Folder, ItemOrder } from './folders';
+import { newKey } from './keys';
+import { Library, libraryOf } from './libraries';
+import { nameOrder } from './names';
+
+export interface DriveFile {
+  id: number;
+  /** `file_id` of the commands. */
+  key: string;
+  space: number;
+  /** None for what was put into the recycle bin. */
+  folder: number | null;
+  name: string;
+  size: number;
+  /** SHA-1 of the whole content, by which it lies in the blob folder. */
+  sha: string;
+  created: number;
+  modified: number;
+  /** Counts up whenever the content is replaced. */
+  version: number;
+  library: number;
+  library_group: number;
+  /** JSON text of `MediaDetails`; empty when there are none. */
+  details: string;
+  /** Names the thumbnail in addresses that need no cookie; only pictures and videos have one. */
+  thumb_key: string | null;
+  uploader: number;
+  recycled: number | null;
+  /** MD5 of the whole content. */
+  md5: string;
+}
+
+/** What the sender of a picture or video told about it. */
+export interface MediaDetails {
+  /** When a picture was taken, Unix milliseconds. */
+  take_time?: number;
+  /** Length of a video in milliseconds. */
+  long_time?: number;
+  width?: number;
+  height?: number;
+  latitude?: number;
+  longitude?: number;
+}
+
+export interface NewFile {
+  name: string;
+  size: number;
+  sha: string;
+  modified: number;
+  details: MediaDetails;
+  uploader: number;
+}
+
+/** A `DriveFile`; conditions follow. */
+export const selectFile =
+  'SELECT files.*, md5 FROM files JOIN contents ON contents.sha = files.sha';
+
+const fileOrders: Record<ItemOrder, [string, string]> = {
+  none: ['id', 'id'],
+  name: ['name_order, id', 'name_order DESC, id DESC'],
+  time: ['modified DESC, id DESC', 'modified, id'],
+};
+
+export class Files {
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
+
+  byKey(key: string): DriveFile | undefined {
+    return this.database.prepare<[string], DriveFile>(`${selectFile} WHERE key = ?`).get(key);
+  }
+
+  byId(id: number): DriveFile | undefined {
+    return this.database.prepare<[number], DriveFile>(`${selectFile} WHERE id = ?`).get(id);
+  }
+
+  byThumbKey(key: string): DriveFile | undefined {
+    return this.database.prepare<[string], DriveFile>(`${selectFile} WHERE thumb_key = ?`).get(key);
+  }
+
+  inFolder(folder: number, name: string): DriveFile | undefined {
+    return this.database
+      .prepare<[number, string], DriveFile>(`${selectFile} WHERE folder = ? AND name = ?`)
+      .get(folder, name);
+  }
+
+  /** Part of a folder's files. `reverse` false: names ascending, times newest first. */
+  list(
+    folder: number,
+    order: ItemOrder = 'none',
+    reverse = false,
+    start = 0,
+    count = -1,
+  ): DriveFile[] {
+    return this.database
+      .prepare<[number, number, number], DriveFile>(
+        `${selectFile} WHERE folder = ?
+         ORDER BY ${fileOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
+      )
+      .all(folder, count, start);
+  }
+
+  count(folder: number): number {
+    return this.database
+      .prepare<[number]>('SELECT count(*) FROM files WHERE folder = ?')
+      .pluck()
+      .get(folder) as number;
+  }
+
+  /** Puts a file into a folder. Its content must be among the stored ones. */
+  add(folder: Folder, file: NewFile): DriveFile {
+    const now = this.now();
+    const id = this.database
+      .prepare(
+        `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
+           library, library_group, taken, details, thumb_key, uploader)
+         VALUES (@key, @space, @folder, @name, @order, @size, @sha, @now, @modified,
+           @library, @group, @taken, @details, @thumbKey, @uploader)`,
+      )
+      .run({
+        ...file,
+        ...describe(file.name),
+        key: newKey(),
+        space: folder.space,
+        folder: folder.id,
+        now,
+        taken: file.details.take_time || now,
+        details: detailsText(file.details),
+      }).lastInsertRowid;
+    return this.byId(Number(id))!;
+  }
+
+  /** Gives a file new content; it keeps its key and place. */
+  replace(id: number, file: NewFile): DriveFile {
+    this.database
+      .prepare(
+        `UPDATE files SET size = @size, sha = @sha, modified = @modified, version = version + 1,
+           taken = coalesce(@taken, created), details = @details, uploader = @uploader,
+           thumb_key = CASE WHEN thumb_key IS NULL THEN NULL ELSE @thumbKey END
+         WHERE id = @id`,
+      )
+      .run({
+        id,
+        size: file.size,
+        sha: file.sha,
+        modified: file.modified,
+        taken: file.details.take_time || null,
+        details: detailsText(file.details),
+        uploader: file.uploader,
+        thumbKey: newKey(),
+      });
+    return this.byId(id)!;
+  }
+
+  /** The library follows the new ending. */
+  rename(file: DriveFile, name: string): void {
+    const place = describe(name);
+    const staysPicture = file.library === Library.pictures && place.library === Library.pictures;
+    this.database
+      .prepare(
+        `UPDATE files SET name = @name, name_order = @order, library = @library,
+           library_group = @group, thumb_key = @thumbKey WHERE id = @id`,
+      )
+      .run({
+        ...place,
+        id: file.id,
+        name,
+        group: staysPicture ? file.library_group : place.group,
+        thumbKey: place.thumbKey && (file.thumb_key ?? place.thumbKey),
+      });
+  }
+
+  place(id: number, folder: number | null, name: string): void {
+    this.database
+      .prepare('UPDATE files SET folder = ?, name = ?, name_order = ? WHERE id = ?')
+      .run(folder, name, nameOrder(name), id);
+  }
+
+  /** Copies the file under a new key. */
+  copy(source: DriveFile, folder: Folder, name: string, uploader: number): DriveFile {
+    return this.add(folder, { ...source, name, uploader, details: readDetails(source) });
+  }
+}
+
+export function readDetails(file: DriveFile): MediaDetails {
+  return file.details ? (JSON.parse(file.details) as MediaDetails) : {};
+}
+
+function detailsText(details: MediaDetails): string {
+  const known = Object.entries(details).filter(([, value]) => value);
+  return known.length > 0 ? JSON.stringify(Object.fromEntries(known)) : '';
+}
+
+function describe(name: string) {
+  const { library, group } = libraryOf(name);
+  const hasThumbnail = library === Library.pictures || library === Library.videos;
+  return { order: nameOrder(name), library, group, thumbKey: hasThumbnail ? newKey() : null };
+}

@@ -1,0 +1,164 @@
+import type { Database } from './database';
+import { newKey } from './keys';
+import { nameOrder } from './names';
+
+export interface Folder {
+  id: number;
+  /** `dir_key` of the commands. */
+  key: string;
+  space: number;
+  /** None for a space's top folder and for what was put into the recycle bin. */
+  parent: number | null;
+  name: string;
+  created: number;
+  modified: number;
+  /** Entry of the recycle bin with which the folder went there. */
+  recycled: number | null;
+}
+
+export interface FolderSize {
+  folders: number;
+  files: number;
+  bytes: number;
+}
+
+export type ItemOrder = 'none' | 'name' | 'time';
+
+/** All folders at and below the folder `?`. */
+const tree = `WITH RECURSIVE tree (id) AS (
+  VALUES (?) UNION ALL SELECT folders.id FROM folders JOIN tree ON folders.parent = tree.id)`;
+
+const folderOrders: Record<ItemOrder, [string, string]> = {
+  none: ['id', 'id'],
+  name: ['name_order, id', 'name_order DESC, id DESC'],
+  time: ['modified DESC, id DESC', 'modified, id'],
+};
+
+export class Folders {
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
+
+  byKey(key: string): Folder | undefined {
+    return this.database.prepare<[string], Folder>('SELECT * FROM folders WHERE key = ?').get(key);
+  }
+
+  byId(id: number): Folder | undefined {
+    return this.database.prepare<[number], Folder>('SELECT * FROM folders WHERE id = ?').get(id);
+  }
+
+  inFolder(parent: number, name: string): Folder | undefined {
+    return this.database
+      .prepare<[number, string], Folder>('SELECT * FROM folders WHERE parent = ? AND name = ?')
+      .get(parent, name);
+  }
+
+  /** Part of a folder's sub-folders. `reverse` false: names ascending, times newest first. */
+  list(
+    parent: number,
+    order: ItemOrder = 'none',
+    reverse = false,
+    start = 0,
+    count = -1,
+  ): Folder[] {
+    return this.database
+      .prepare<[number, number, number], Folder>(
+        `SELECT * FROM folders WHERE parent = ?
+         ORDER BY ${folderOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
+      )
+      .all(parent, count, start);
+  }
+
+  count(parent: number): number {
+    return this.database
+      .prepare<[number]>('SELECT count(*) FROM folders WHERE parent = ?')
+      .pluck()
+      .get(parent) as number;
+  }
+
+  /** The folders from the space's top folder down to this one. */
+  path(folder: Folder): Folder[] {
+    const path = [folder];
+    while (path[0].parent !== null) path.unshift(this.byId(path[0].parent)!);
+    return path;
+  }
+
+  /** Number of levels that the folder holds, itself included. */
+  height(id: number): number {
+    return this.database
+      .prepare<[number]>(
+        `WITH RECURSIVE levels (id, level) AS (
+           VALUES (?, 1) UNION ALL
+           SELECT folders.id, level + 1 FROM folders JOIN levels ON folders.parent = levels.id)
+         SELECT max(level) FROM levels`,
+      )
+      .pluck()
+      .get(id) as number;
+  }
+
+  /** What lies below the folder at every depth. */
+  size(id: number): FolderSize {
+    return this.database
+      .prepare<[number], FolderSize>(
+        `${tree} SELECT (SELECT count(*) - 1 FROM tree) AS folders, count(*) AS files,
+           coalesce(sum(size), 0) AS bytes
+         FROM files WHERE folder IN (SELECT id FROM tree)`,
+      )
+      .get(id)!;
+  }
+
+  /** Bytes of the files that lie directly in the folder. */
+  ownBytes(id: number): number {
+    return this.database
+      .prepare<[number]>('SELECT coalesce(sum(size), 0) FROM files WHERE folder = ?')
+      .pluck()
+      .get(id) as number;
+  }
+
+  add(parent: Folder, name: string): Folder {
+    const now = this.now();
+    const id = this.database
+      .prepare(
+        `INSERT INTO folders (key, space, parent, name, name_order, created, modified)
+         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+      )
+      .run(newKey(), parent.space, parent.id, name, nameOrder(name), now, now).lastInsertRowid;
+    return this.byId(Number(id))!;
+  }
+
+  rename(id: number, name: string): void {
+    this.database
+      .prepare('UPDATE folders SET name = ?, name_order = ?, modified = ? WHERE id = ?')
+      .run(name, nameOrder(name), this.now(), id);
+  }
+
+  place(id: number, parent: number | null, name: string): void {
+    this.database
+      .prepare('UPDATE folders SET parent = ?, name = ?, name_order = ? WHERE id = ?')
+      .run(parent, name, nameOrder(name), id);
+  }
+
+  /** Copies the folder with its whole content under new keys. */
+  copy(source: Folder, parent: Folder, name: string, uploader: number): Folder {
+    const copy = this.add(parent, name);
+    this.database
+      .prepare(
+        `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
+           library, library_group, taken, details, thumb_key, uploader)
+         SELECT lower(hex(randomblob(16))), @space, @folder, name, name_order, size, sha, @now,
+           modified, library, CASE library WHEN 2 THEN 1 ELSE library_group END, taken, details,
+           CASE WHEN thumb_key IS NULL THEN NULL ELSE lower(hex(randomblob(16))) END, @uploader
+         FROM files WHERE folder = @source`,
+      )
+      .run({
+        space: parent.space,
+        folder: copy.id,
+        now: this.now(),
+        uploader,
+        source: source.id,
+      });
+    for (const child of this.list(source.id)) this.copy(child, copy, child.name, uploader);
+    return copy;
+  }
+}

@@ -1,0 +1,57 @@
+import { Accounts } from './accounts';
+import { Activity } from './activity';
+import { openDatabase, type Database } from './database';
+import { Files } from './files';
+import { Folders } from './folders';
+import { LibraryFiles } from './libraryFiles';
+import { RecycleBin } from './recycleBin';
+import { Search } from './search';
+import { Spaces } from './spaces';
+import { Tickets } from './tickets';
+import { Uploads } from './uploads';
+
+/**
+ * All metadata of the drive, in one SQLite database. Its parts check no rights: the commands do.
+ * Changes that belong together are made within one `transaction`.
+ */
+export class Store {
+  readonly accounts: Accounts;
+  readonly tickets: Tickets;
+  readonly spaces: Spaces;
+  readonly folders: Folders;
+  readonly files: Files;
+  readonly recycleBin: RecycleBin;
+  readonly uploads: Uploads;
+  readonly libraries: LibraryFiles;
+  readonly search: Search;
+  readonly activity: Activity;
+
+  constructor(
+    readonly database: Database,
+    now: () => number = Date.now,
+  ) {
+    this.accounts = new Accounts(database, now);
+    this.tickets = new Tickets(database, now);
+    this.spaces = new Spaces(database, now);
+    this.folders = new Folders(database, now);
+    this.files = new Files(database, now);
+    this.recycleBin = new RecycleBin(database, this.folders, this.files, now);
+    this.uploads = new Uploads(database, this.folders, this.files, now);
+    this.libraries = new LibraryFiles(database);
+    this.search = new Search(database);
+    this.activity = new Activity(database, now);
+  }
+
+  static open(path: string, now?: () => number): Store {
+    return new Store(openDatabase(path), now);
+  }
+
+  /** All or nothing. When it returns, the changes are on the disk. */
+  transaction<Result>(work: () => Result): Result {
+    return this.database.transaction(work)();
+  }
+
+  close(): void {
+    this.database.close();
+  }
+}

@@ -1,0 +1,16 @@
+import { createHash, randomBytes } from 'node:crypto';
+
+/** A key or file id that nobody can guess: 32 lower-case hex digits. */
+export function newKey(): string {
+  return randomBytes(16).toString('hex');
+}
+
+/** A ticket that proves who someone is. */
+export function newTicket(): string {
+  return randomBytes(32).toString('base64url');
+}
+
+/** The form in which the database keeps a ticket. */
+export function ticketDigest(ticket: string): Buffer {
+  return createHash('sha256').update(ticket).digest();
+}

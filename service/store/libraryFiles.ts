@@ -1,0 +1,158 @@
+import type { Database } from './database';
+import { selectFile, type DriveFile } from './files';
+import { Library } from './libraries';
+
+export type LibraryOrder = 'id' | 'modified' | 'name_order' | 'taken' | 'size';
+
+export interface LibraryQuery {
+  space: number;
+  library: number;
+  /** Documents: their kind; pictures: their picture group; 0: all. */
+  group: number;
+  order: LibraryOrder;
+  descending: boolean;
+  /** The last file of the page before. */
+  after?: LibraryPosition;
+  /** -1: all. */
+  count: number;
+}
+
+/** A place in an order that stays where it is when files come and go. */
+export interface LibraryPosition {
+  value: number | string;
+  id: number;
+}
+
+export interface PictureGroup {
+  number: number;
+  name: string;
+  pictures: number;
+  cover: DriveFile | undefined;
+}
+
+/** The group of all pictures that are in no other; it always exists. */
+export const firstPictureGroup = 1;
+
+/** Files of a whole space by what they are, and the groups into which people sort their pictures. */
+export class LibraryFiles {
+  constructor(private readonly database: Database) {}
+
+  list(query: LibraryQuery): DriveFile[] {
+    const { order, after } = query;
+    const [direction, beyond] = query.descending ? ['DESC', '<'] : ['ASC', '>'];
+    return this.database
+      .prepare<unknown[], DriveFile>(
+        `${selectFile} WHERE space = @space AND library = @library AND recycled IS NULL
+           ${query.group ? 'AND library_group = @group' : ''}
+           ${after ? `AND (files.${order}, files.id) ${beyond} (@value, @id)` : ''}
+         ORDER BY files.${order} ${direction}, files.id ${direction} LIMIT @count`,
+      )
+      .all({ ...query, ...after });
+  }
+
+  position(file: DriveFile, order: LibraryOrder): LibraryPosition {
+    const value = this.database
+      .prepare<[number]>(`SELECT ${order} FROM files WHERE id = ?`)
+      .pluck()
+      .get(file.id) as number | string;
+    return { value, id: file.id };
+  }
+
+  pictureGroups(space: number): PictureGroup[] {
+    const rows = this.database
+      .prepare<[number], { number: number; name: string }>(
+        'SELECT number, name FROM picture_groups WHERE space = ? ORDER BY number',
+      )
+      .all(space);
+    if (rows[0]?.number !== firstPictureGroup) {
+      rows.unshift({ number: firstPictureGroup, name: '未分组' });
+    }
+    return rows.map(({ number, name }) => ({
+      number,
+      name,
+      pictures: this.countPictures(space, number),
+      cover: this.coverOf(space, number),
+    }));
+  }
+
+  addPictureGroup(space: number, name: string): number {
+    return this.database
+      .prepare<[number, string, number]>(
+        `INSERT INTO picture_groups (space, number, name)
+         SELECT ?, max(coalesce(max(number), 0), ${firstPictureGroup}) + 1, ?
+         FROM picture_groups WHERE space = ? RETURNING number`,
+      )
+      .pluck()
+      .get(space, name, space) as number;
+  }
+
+  renamePictureGroup(space: number, number: number, name: string): void {
+    this.database
+      .prepare('UPDATE picture_groups SET name = ? WHERE space = ? AND number = ?')
+      .run(name, space, number);
+  }
+
+  /** The group's pictures go to the first group. */
+  removePictureGroup(space: number, number: number): void {
+    this.database
+      .prepare(
+        `UPDATE files SET library_group = ${firstPictureGroup}
+         WHERE space = ? AND library = ${Library.pictures} AND library_group = ?`,
+      )
+      .run(space, number);
+    this.database
+      .prepare('DELETE FROM picture_groups WHERE space = ? AND number = ?')
+      .run(space, number);
+  }
+
+  movePicture(file: DriveFile, number: number): void {
+    this.database.prepare('UPDATE files SET library_group = ? WHERE id = ?').run(number, file.id);
+  }
+
+  setCover(space: number, number: number, file: DriveFile): void {
+    this.database
+      .prepare(
+        `INSERT INTO picture_groups (space, number, name, cover) VALUES (?, ?, '未分组', ?)
+         ON CONFLICT (space, number) DO UPDATE SET cover = excluded.cover`,
+      )
+      .run(space, number, file.id);
+  }
+
+  hasCover(space: number, number: number): boolean {
+    return this.chosenCover(space, number) !== undefined;
+  }
+
+  private countPictures(space: number, group: number): number {
+    return this.database
+      .prepare<[number, number]>(
+        `SELECT count(*) FROM files WHERE space = ? AND library = ${Library.pictures}
+           AND library_group = ? AND recycled IS NULL`,
+      )
+      .pluck()
+      .get(space, group) as number;
+  }
+
+  /** The chosen picture while it is still in the group, else the newest one. */
+  private coverOf(space: number, group: number): DriveFile | undefined {
+    const newest = () =>
+      this.list({
+        space,
+        library: Library.pictures,
+        group,
+        order: 'modified',
+        descending: true,
+        count: 1,
+      })[0];
+    return this.chosenCover(space, group) ?? newest();
+  }
+
+  private chosenCover(space: number, group: number): DriveFile | undefined {
+    return this.database
+      .prepare<[number, number], DriveFile>(
+        `${selectFile} JOIN picture_groups ON picture_groups.cover = files.id
+         WHERE picture_groups.space = ? AND picture_groups.number = ?
+           AND library_group = picture_groups.number AND recycled IS NULL`,
+      )
+      .get(space, group);
+  }
+}

@@ -1,0 +1,204 @@
+import type { Database } from 'better-sqlite3';
+
+/**
+ * Every change of the database's form, in order. A step that was ever released stays as it is;
+ * changes come as new steps at the end.
+ */
+const steps: readonly string[] = [
+  `
+  CREATE TABLE accounts (
+    uin INTEGER PRIMARY KEY,
+    kind TEXT NOT NULL CHECK (kind IN ('kesh', 'tolli')),
+    name TEXT NOT NULL COLLATE NOCASE,
+    nickname TEXT NOT NULL,
+    openid TEXT NOT NULL UNIQUE,
+    password TEXT NOT NULL,
+    independent_password TEXT,
+    total_space INTEGER NOT NULL,
+    first_sign_in_ended INTEGER NOT NULL DEFAULT 0,
+    blocked INTEGER NOT NULL DEFAULT 0,
+    created INTEGER NOT NULL,
+    UNIQUE (kind, name)
+  ) STRICT;
+
+  -- Tickets are kept as digests: who reads the database cannot sign in with them.
+  CREATE TABLE tickets (
+    digest BLOB PRIMARY KEY,
+    purpose TEXT NOT NULL,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    session TEXT NOT NULL,
+    expires INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX tickets_of_session ON tickets (session);
+  CREATE INDEX tickets_by_end ON tickets (expires);
+
+  CREATE TABLE account_values (
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    value TEXT NOT NULL,
+    PRIMARY KEY (uin, key)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE spaces (
+    id INTEGER PRIMARY KEY,
+    kind TEXT NOT NULL,
+    owner INTEGER NOT NULL REFERENCES accounts,
+    root_key TEXT NOT NULL UNIQUE,
+    top_folder INTEGER,
+    used_space INTEGER NOT NULL DEFAULT 0,
+    modified INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX spaces_of_owner ON spaces (owner, kind);
+
+  -- An item in the recycle bin has no parent; what lies below it keeps its place. All of them name
+  -- the entry of the bin in "recycled".
+  CREATE TABLE recycle_bin (
+    id INTEGER PRIMARY KEY,
+    space INTEGER NOT NULL REFERENCES spaces,
+    old_folder_key TEXT NOT NULL,
+    old_path TEXT NOT NULL,
+    deleted INTEGER NOT NULL,
+    expires INTEGER NOT NULL,
+    size INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX recycle_bin_by_end ON recycle_bin (expires);
+
+  CREATE TABLE folders (
+    id INTEGER PRIMARY KEY,
+    key TEXT NOT NULL UNIQUE,
+    space INTEGER NOT NULL REFERENCES spaces,
+    parent INTEGER REFERENCES folders,
+    name TEXT NOT NULL,
+    name_order TEXT NOT NULL,
+    created INTEGER NOT NULL,
+    modified INTEGER NOT NULL,
+    recycled INTEGER REFERENCES recycle_bin,
+    UNIQUE (parent, name)
+  ) STRICT;
+  CREATE INDEX folders_by_name ON folders (parent, name_order, id);
+  CREATE INDEX folders_by_time ON folders (parent, modified, id);
+  CREATE INDEX folders_of_space ON folders (space, recycled);
+  CREATE INDEX folders_in_bin ON folders (recycled) WHERE recycled IS NOT NULL;
+
+  -- File contents that lie complete in the blob folder, by the SHA-1 of the whole content.
+  CREATE TABLE contents (
+    sha TEXT PRIMARY KEY,
+    size INTEGER NOT NULL,
+    md5 TEXT NOT NULL
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE files (
+    id INTEGER PRIMARY KEY,
+    key TEXT NOT NULL UNIQUE,
+    space INTEGER NOT NULL REFERENCES spaces,
+    folder INTEGER REFERENCES folders,
+    name TEXT NOT NULL,
+    name_order TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    sha TEXT NOT NULL REFERENCES contents,
+    created INTEGER NOT NULL,
+    modified INTEGER NOT NULL,
+    version INTEGER NOT NULL DEFAULT 1,
+    library INTEGER NOT NULL,
+    library_group INTEGER NOT NULL,
+    taken INTEGER NOT NULL,
+    details TEXT NOT NULL,
+    thumb_key TEXT UNIQUE,
+    uploader INTEGER NOT NULL,
+    recycled INTEGER REFERENCES recycle_bin,
+    UNIQUE (folder, name)
+  ) STRICT;
+  CREATE INDEX files_by_name ON files (folder, name_order, id);
+  CREATE INDEX files_by_time ON files (folder, modified, id);
+  CREATE INDEX files_of_space ON files (space, recycled);
+  CREATE INDEX files_of_content ON files (sha, space);
+  CREATE INDEX files_in_bin ON files (recycled) WHERE recycled IS NOT NULL;
+  CREATE INDEX library_by_time ON files (space, library, modified, id)
+    WHERE recycled IS NULL AND library > 0;
+  CREATE INDEX library_by_name ON files (space, library, name_order, id)
+    WHERE recycled IS NULL AND library > 0;
+  CREATE INDEX library_by_taken ON files (space, library, taken, id)
+    WHERE recycled IS NULL AND library > 0;
+  CREATE INDEX library_by_size ON files (space, library, size, id)
+    WHERE recycled IS NULL AND library > 0;
+
+  CREATE TRIGGER file_added AFTER INSERT ON files BEGIN
+    UPDATE spaces SET used_space = used_space + new.size WHERE id = new.space;
+  END;
+  CREATE TRIGGER file_removed AFTER DELETE ON files BEGIN
+    UPDATE spaces SET used_space = used_space - old.size WHERE id = old.space;
+  END;
+  CREATE TRIGGER file_changed AFTER UPDATE OF size, space ON files BEGIN
+    UPDATE spaces SET used_space = used_space - old.size WHERE id = old.space;
+    UPDATE spaces SET used_space = used_space + new.size WHERE id = new.space;
+  END;
+
+  CREATE TABLE uploads (
+    check_key TEXT PRIMARY KEY,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    mark TEXT NOT NULL,
+    folder INTEGER NOT NULL REFERENCES folders ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    sha TEXT NOT NULL,
+    replace INTEGER NOT NULL,
+    details TEXT NOT NULL,
+    modified INTEGER NOT NULL,
+    batch TEXT NOT NULL,
+    expires INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX uploads_of_account ON uploads (uin, mark);
+  CREATE INDEX uploads_of_folder ON uploads (folder);
+  CREATE INDEX uploads_of_content ON uploads (sha);
+
+  -- Group 1 has no row of its own before it gets a cover: it always exists.
+  CREATE TABLE picture_groups (
+    space INTEGER NOT NULL REFERENCES spaces,
+    number INTEGER NOT NULL,
+    name TEXT NOT NULL,
+    cover INTEGER REFERENCES files ON DELETE SET NULL,
+    PRIMARY KEY (space, number),
+    UNIQUE (space, name)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX picture_groups_by_cover ON picture_groups (cover);
+
+  CREATE TABLE activity (
+    id INTEGER PRIMARY KEY,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    day INTEGER NOT NULL,
+    action INTEGER NOT NULL,
+    batch TEXT NOT NULL,
+    created INTEGER NOT NULL,
+    modified INTEGER NOT NULL,
+    hidden INTEGER NOT NULL DEFAULT 0
+  ) STRICT;
+  CREATE INDEX activity_by_time ON activity (uin, day, modified, id);
+  CREATE UNIQUE INDEX activity_of_batch ON activity (uin, day, action, batch);
+  CREATE TABLE activity_items (
+    activity INTEGER NOT NULL REFERENCES activity ON DELETE CASCADE,
+    position INTEGER NOT NULL,
+    folder INTEGER REFERENCES folders ON DELETE CASCADE,
+    file INTEGER REFERENCES files ON DELETE CASCADE,
+    PRIMARY KEY (activity, position)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX activity_of_folder ON activity_items (folder);
+  CREATE INDEX activity_of_file ON activity_items (file);
+  `,
+];
+
+/** Brings a database to the present form; a crash on the way leaves it in the form of one step. */
+export function migrate(database: Database): void {
+  const version = database.pragma('user_version', { simple: true }) as number;
+  if (version > steps.length) {
+    throw new Error(
+      `The database has form ${version}, but this service knows only ${steps.length}. ` +
+        'Use the service that wrote it, or a newer one.',
+    );
+  }
+  for (let next = version; next < steps.length; next += 1) {
+    database.transaction(() => {
+      database.exec(steps[next]);
+      database.pragma(`user_version = ${next + 1}`);
+    })();
+  }
+}

@@ -1,0 +1,68 @@
+import type { Database } from './database';
+import { newTicket, ticketDigest } from './keys';
+
+export type TicketPurpose =
+  | 'st'
+  | 'stkey'
+  | 'web'
+  | 'code'
+  | 'refresh'
+  | 'account refresh'
+  | 'session'
+  | 'independent password'
+  | 'web sign-in';
+
+export interface Ticket {
+  uin: number;
+  /** One sign-in of one person on one machine; its tickets end together. */
+  session: string;
+  /** Unix milliseconds. */
+  expires: number;
+}
+
+/** Random tickets with an end. The store keeps only their digests. */
+export class Tickets {
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
+
+  issue(purpose: TicketPurpose, uin: number, session: string, lifetime: number): string {
+    const ticket = newTicket();
+    this.database
+      .prepare(
+        'INSERT INTO tickets (digest, purpose, uin, session, expires) VALUES (?, ?, ?, ?, ?)',
+      )
+      .run(ticketDigest(ticket), purpose, uin, session, this.now() + lifetime);
+    return ticket;
+  }
+
+  /** What the ticket proves; nothing when it is unknown, ended or of another purpose. */
+  find(purpose: TicketPurpose, ticket: string): Ticket | undefined {
+    return this.database
+      .prepare<[Buffer, string, number], Ticket>(
+        `SELECT uin, session, expires FROM tickets
+         WHERE digest = ? AND purpose = ? AND expires > ?`,
+      )
+      .get(ticketDigest(ticket), purpose, this.now());
+  }
+
+  /** As `find`, for tickets that count only once. */
+  take(purpose: TicketPurpose, ticket: string): Ticket | undefined {
+    const found = this.find(purpose, ticket);
+    this.database.prepare('DELETE FROM tickets WHERE digest = ?').run(ticketDigest(ticket));
+    return found;
+  }
+
+  endSession(session: string): void {
+    this.database.prepare('DELETE FROM tickets WHERE session = ?').run(session);
+  }
+
+  endAll(purpose: TicketPurpose, uin: number): void {
+    this.database.prepare('DELETE FROM tickets WHERE purpose = ? AND uin = ?').run(purpose, uin);
+  }
+
+  removeEnded(): void {
+    this.database.prepare('DELETE FROM tickets WHERE expires <= ?').run(this.now());
+  }
+}

@@ -1,0 +1,151 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { request as httpRequest } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import {
+  commandNumbers,
+  decodeAnswer,
+  encodeRequest,
+  type CommandMessages,
+  type CommandName,
+  type ExtReqHead,
+} from '../protocol';
+import type { SignInTickets } from './accounts/signIn';
+import { startService, type Service, type ServiceOptions } from './service';
+
+/** A signed-in person who sends commands over HTTP, as a client does. */
+export interface TestUser {
+  tickets: SignInTickets;
+  /** Value of the `Authorization` header. */
+  authorization: string;
+  mainFolder: string;
+  rootFolder: string;
+  /** Rejects with a `CommandError` when the service refuses. */
+  command<Name extends CommandName>(
+    name: Name,
+    request: CommandMessages[Name]['request'],
+    head?: ExtReqHead,
+  ): Promise<CommandMessages[Name]['answer']>;
+}
+
+export class CommandError extends Error {
+  constructor(
+    readonly ret: number,
+    message: string,
+  ) {
+    super(`${ret} ${message}`);
+  }
+}
+
+export interface TestService extends Service {
+  dataFolder: string;
+  /** Makes an account and signs it in. */
+  addUser(name: string): Promise<TestUser>;
+  signInUser(name: string): Promise<TestUser>;
+  /** Closes the service and removes its data. */
+  remove(): Promise<void>;
+}
+
+export const testPassword = 'correct horse';
+
+/** A service with a folder and a port of its own. */
+export async function startTestService(
+  options: Partial<ServiceOptions> = {},
+): Promise<TestService> {
+  const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), 'drive-service-'));
+  const service = await startService({ port: 0, log: console.error, ...options, dataFolder });
+  const { address } = service;
+  return {
+    ...service,
+    dataFolder,
+    addUser: (name) => openSession(address, 'register', name),
+    signInUser: (name) => openSession(address, 'sign-in', name),
+    async remove() {
+      await service.close();
+      rmSync(dataFolder, { recursive: true, force: true });
+    },
+  };
+}
+
+export async function openSession(
+  address: string,
+  action: 'register' | 'sign-in',
+  account: string,
+  password = testPassword,
+): Promise<TestUser> {
+  const signedIn = await post(
+    `${address}/account/${action}`,
+    JSON.stringify({ account, password }),
+    {
+      'content-type': 'application/json',
+    },
+  );
+  if (signedIn.status !== 200) throw new Error(`${signedIn.status} ${signedIn.body}`);
+  const tickets = JSON.parse(signedIn.body.toString()) as SignInTickets;
+  const session = await sendCommand(address, 'none', 'RelqLogin', {
+    login_type: 6,
+    info: [
+      { key: 2, value: String(tickets.uin) },
+      { key: 23, value: tickets.st },
+      { key: 27, value: tickets.stkey },
+    ],
+  });
+  const ticket = session.info!.find(({ key }) => key === 39)!.value;
+  const authorization = `Ticket ${tickets.uin} ${ticket}`;
+  const user = await sendCommand(address, authorization, 'DiskUserInfoGet', {});
+  return {
+    tickets,
+    authorization,
+    mainFolder: user.main_dir_key!,
+    rootFolder: user.root_dir_key!,
+    command: (name, request, head) => sendCommand(address, authorization, name, request, head),
+  };
+}
+
+export async function sendCommand<Name extends CommandName>(
+  address: string,
+  authorization: string,
+  name: Name,
+  request: CommandMessages[Name]['request'],
+  head?: ExtReqHead,
+): Promise<CommandMessages[Name]['answer']> {
+  const { headers, body } = await post(
+    `${address}/command/${commandNumbers[name]}`,
+    encodeRequest(name, request, head),
+    { authorization },
+  );
+  const code = Number(headers['x-ret']);
+  if (code !== 0) {
+    throw new CommandError(code, decodeURIComponent(String(headers['x-ret-msg'] ?? '')));
+  }
+  return decodeAnswer(name, body);
+}
+
+interface Answer {
+  status: number;
+  headers: NodeJS.Dict<string | string[]>;
+  body: Buffer;
+}
+
+export function post(
+  address: string,
+  body: Uint8Array | string,
+  headers: Record<string, string>,
+): Promise<Answer> {
+  return new Promise((resolve, reject) => {
+    const request = httpRequest(address, { method: 'POST', headers }, (response) => {
+      const chunks: Buffer[] = [];
+      response.on('data', (chunk: Buffer) => chunks.push(chunk));
+      response.on('error', reject);
+      response.on('end', () =>
+        resolve({
+          status: response.statusCode!,
+          headers: response.headers,
+          body: Buffer.concat(chunks),
+        }),
+      );
+    });
+    request.on('error', reject);
+    request.end(body);
+  });
+}
