@@ -21,4 +21,7 @@ export const pages: Record<string, string> = {
 };
 
 /** Files copied as they are: target below `out/` → source. */
-export const copies: Record<string, string> = {};
+export const copies: Record<string, string> = {
+  'main/native/protocol.json': 'protocol/generated/protocol.json',
+  'main/native/protocolPreload.json': 'protocol/generated/protocolPreload.json',
+};

@@ -3,7 +3,6 @@ import { Refusal } from '../refusal';
 
 export const longestName = 255;
 
-// eslint-disable-next-line no-control-regex
 const controlCharacter = /[\u0000-\u001f\u007f]/;
 
 /** Refuses what no folder or file may be called. Everything else is kept exactly as it came. */
