@@ -7,6 +7,9 @@
 export const programs: Record<string, string> = {
   'main/index': 'app/main/index.ts',
   'service/index': 'service/index.ts',
+  'workers/digest': 'app/native/digest/digestWorker.ts',
+  'workers/upload': 'app/native/upload/uploadWorker.ts',
+  'workers/download': 'app/native/download/downloadWorker.ts',
   'companions/login': 'companions/login/index.ts',
   'companions/signInScreen': 'companions/login/screen/index.ts',
 };

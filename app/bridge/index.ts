@@ -6,6 +6,7 @@
  * one JSON text, never call in a loop. Callbacks are called later, by message.
  */
 import type {
+  ClipboardPasteValue,
   DownloadInfo,
   HttpProxy,
   JsApiCall,
@@ -334,16 +335,18 @@ export interface PreloadBridge {
   setCanUse(usable: boolean): void;
 }
 
-/** Files on the system's clipboard. */
+/** Files on the system's clipboard, among them placeholders of cloud items by the id of their copy. */
 export interface FileClipboardBridge {
-  copyFiles(paths: string[], cut?: boolean): void;
-  readFiles(): string[];
-  clear(): void;
+  copy(id: number, pasted: (id: number, folder: string) => void): void;
+  cut(id: number, pasted: (id: number, folder: string) => void, abandoned: () => void): void;
+  getPasteValue(): ClipboardPasteValue;
+  /** `done` is told how the paste ended: for files once a file with its path. */
+  paste(): Promise<ClipboardPasteValue & { done: (result?: unknown) => void }>;
 }
 
 export interface NativeMonitorBridge {
   fileDefaultApplication(path: string): string;
-  openFileWithApplication(path: string, application: string): void;
+  openFileWithApplication(path: string, application: string): boolean;
 }
 
 export interface ApplicationBridge {

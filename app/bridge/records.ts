@@ -135,6 +135,12 @@ export interface DownloadInfo {
   cookie: { Cookie: string };
 }
 
+/** What a paste would bring. */
+export type ClipboardPasteValue =
+  | { type: 'none'; context?: undefined }
+  | { type: 'file'; context: string[] }
+  | { type: 'placeHolder' | 'cutPlaceHolder'; context: number };
+
 export interface LocalFileRecord {
   lastModified: number;
   lastModifiedDate: Date | string;

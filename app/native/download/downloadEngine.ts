@@ -1,0 +1,88 @@
+import { join } from 'node:path';
+import type { DownloadEngine } from '../sdk/download';
+import { TransferTasks } from '../transfer';
+import { downloadFailures } from './codes';
+import type { DownloadDelegateV8 } from './downloadDelegate';
+import type { DownloadOrder, DownloadProgress } from './messages';
+import { hasPartialFile } from './partialFile';
+
+/** The download engine: its work is done in worker threads, and this side never waits for it. */
+export class DownloadSDKV8 implements DownloadEngine {
+  private delegate!: DownloadDelegateV8;
+  private readonly tasks = new TransferTasks<DownloadOrder, DownloadProgress>(
+    'download',
+    {
+      progress: (order, { processed, speed }) =>
+        this.delegate.callbacks.downloadProgress?.(order, order.size, processed, speed, 0, 0),
+      finished: (order, code, message) => {
+        const path = join(order.folder, order.name);
+        this.delegate.callbacks.downloadFinish?.(code, message, path, order);
+      },
+      trace: (text) => this.delegate.callbacks.traceLog?.(text),
+    },
+    downloadFailures.unexpected,
+  );
+
+  initSDK(
+    _temporaryFolder: string,
+    _systemType: string,
+    _system: string,
+    _appVersion: string,
+    _hostName: string,
+    _kua: string,
+    delegate: DownloadDelegateV8,
+  ): void {
+    this.delegate = delegate;
+  }
+
+  setNetType(): void {
+    // Every kind of net is used alike.
+  }
+
+  speedUp(): void {
+    // Downloads are never slowed down, so there is no limit to lift.
+  }
+
+  createDownloadTask(
+    _uin: number,
+    fileSize: number,
+    name: string,
+    folder: string,
+    _handle: string,
+    url: string,
+    ip: string,
+    fileSha1: string,
+    _speedLimit: number,
+    _highPriority: boolean,
+    channels: number,
+    _blockSize: number,
+    cookie: { Cookie: string },
+  ): DownloadOrder {
+    const sha1 = (fileSha1 ?? '').toLowerCase();
+    return { folder, name, size: fileSize, sha1, url, ip, channels, cookie: cookie.Cookie };
+  }
+
+  startTask(order: DownloadOrder): void {
+    this.tasks.start(order);
+  }
+
+  stopTask(order: DownloadOrder): void {
+    if (this.tasks.stop(order)) this.delegate.callbacks.downloadCancelled?.();
+  }
+
+  setProxy(address: string, port: number, user: string, password: string): void {
+    this.tasks.setProxy(address, port, user, password);
+  }
+
+  canContinue(folder: string, name: string, fileSha1: string, fileSize: number): boolean {
+    return hasPartialFile(join(folder, name), fileSha1.toLowerCase(), fileSize);
+  }
+
+  forceQuit(): void {
+    this.fini();
+  }
+
+  fini(): void {
+    this.tasks.close();
+  }
+}

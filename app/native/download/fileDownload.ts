@@ -1,0 +1,217 @@
+import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import type { FileDigests, GrowingDigest } from '../digest';
+import {
+  Persistence,
+  SpeedMeter,
+  type ByteRange,
+  type ConnectionPool,
+  type ResponseHead,
+  type Server,
+} from '../transfer';
+import { downloadFailures } from './codes';
+import type { DownloadOrder } from './messages';
+import { isFileName, PartialFile, writeWholeFile } from './partialFile';
+
+/** Files up to this size come in one request and need no state. */
+const SMALL_FILE = 1 << 20;
+const SMALLEST_SPAN = 1 << 20;
+const LARGEST_SPAN = 16 << 20;
+const SAVE_INTERVAL = 1_000;
+const DIGEST_STEP = 4 << 20;
+
+/** Fetches one file: from what is there to the checked file in its place. */
+export class FileDownload {
+  processed = 0;
+  readonly speed = new SpeedMeter();
+  private readonly target: string;
+  private readonly server: Server;
+  private readonly path: string;
+  private readonly replaces: boolean;
+  private readonly stopped = new AbortController();
+
+  constructor(
+    private readonly order: DownloadOrder,
+    private readonly connections: ConnectionPool,
+    private readonly digests: FileDigests,
+  ) {
+    if (!isFileName(order.name)) throw downloadFailures.badName();
+    this.target = join(order.folder, order.name);
+    this.replaces = existsSync(this.target);
+    const url = new URL(order.url);
+    const isSecure = url.protocol === 'https:';
+    this.server = {
+      isSecure,
+      host: url.hostname,
+      port: Number(url.port) || (isSecure ? 443 : 80),
+      address: order.ip || undefined,
+    };
+    this.path = url.pathname + url.search;
+  }
+
+  /** Resolves when the complete file stands in its place. */
+  async run(): Promise<void> {
+    if (this.order.size <= SMALL_FILE) return this.fetchSmallFile();
+    const wasContinued = await this.fetchLargeFile();
+    if (wasContinued === 'wrong') await this.fetchLargeFile();
+  }
+
+  /** What has come so far stays for a later download. */
+  stop(): void {
+    this.stopped.abort();
+  }
+
+  private async fetchSmallFile(): Promise<void> {
+    const { size, sha1 } = this.order;
+    const content = Buffer.alloc(size);
+    const span = { from: 0, to: size };
+    if (size > 0) {
+      const persistence = new Persistence(this.stopped.signal);
+      await this.fetchSpan(span, persistence, (bytes, position) => bytes.copy(content, position));
+    }
+    if (!isSame(createHash('sha1').update(content).digest('hex'), sha1)) {
+      throw downloadFailures.wrongContent();
+    }
+    this.stopped.signal.throwIfAborted();
+    writeWholeFile(this.target, content, this.replaces);
+  }
+
+  /**
+   * Answers "wrong" when the data of an earlier download turned out to be damaged: it is gone then,
+   * and a new start is worth it.
+   */
+  private async fetchLargeFile(): Promise<'wrong' | void> {
+    const { size, sha1 } = this.order;
+    const file = PartialFile.open(this.target, sha1, size);
+    const wasContinued = file.done.total > 0;
+    this.processed = file.done.total;
+    const digest = this.digests.digestGrowing(file.path, size, ['sha1']);
+    try {
+      await this.fetchMissing(file, digest);
+      const [found] = await digest.result;
+      this.stopped.signal.throwIfAborted();
+      if (isSame(found, sha1)) return file.complete(this.replaces);
+      file.discard();
+      if (!wasContinued) throw downloadFailures.wrongContent();
+      return 'wrong';
+    } finally {
+      digest.stop();
+      file.close();
+    }
+  }
+
+  private async fetchMissing(file: PartialFile, digest: GrowingDigest): Promise<void> {
+    const gaps = file.done.missing(this.order.size);
+    let digested = 0;
+    let saved = performance.now();
+    const take = (bytes: Buffer, position: number) => {
+      file.write(bytes, position);
+      const { prefix } = file.done;
+      if (prefix - digested >= DIGEST_STEP) digest.advance((digested = prefix));
+      if (performance.now() - saved < SAVE_INTERVAL) return;
+      file.save();
+      saved = performance.now();
+    };
+    digest.advance((digested = file.done.prefix));
+    const failed = new AbortController();
+    const fetchSpans = async () => {
+      const persistence = new Persistence(this.stopped.signal);
+      try {
+        while (!failed.signal.aborted) {
+          const span = this.nextSpan(gaps);
+          if (!span) return;
+          await this.fetchSpan(span, persistence, take, failed.signal);
+        }
+      } catch (error) {
+        failed.abort();
+        throw error;
+      }
+    };
+    const channels = Array.from({ length: Math.max(1, this.order.channels) }, fetchSpans);
+    const results = await Promise.allSettled(channels);
+    file.save();
+    const failure = results.find((result) => result.status === 'rejected');
+    if (failure) throw failure.reason;
+    digest.advance(this.order.size);
+  }
+
+  /** Spans are handed out from the front, so that the digest can follow the data. */
+  private nextSpan(gaps: ByteRange[]): { from: number; to: number } | undefined {
+    const gap = gaps.at(0);
+    if (!gap) return undefined;
+    const share = Math.ceil(this.order.size / Math.max(1, this.order.channels));
+    const length = Math.min(LARGEST_SPAN, Math.max(SMALLEST_SPAN, share));
+    const from = gap[0];
+    const to = Math.min(gap[1], from + length);
+    if (to === gap[1]) gaps.shift();
+    else gap[0] = to;
+    return { from, to };
+  }
+
+  /** Fetches the span over as many connections as it takes; `span.from` moves with the data. */
+  private async fetchSpan(
+    span: { from: number; to: number },
+    persistence: Persistence,
+    take: (bytes: Buffer, position: number) => void,
+    given?: AbortSignal,
+  ): Promise<void> {
+    while (span.from < span.to) {
+      this.stopped.signal.throwIfAborted();
+      if (given?.aborted) return;
+      try {
+        await this.request(span, (bytes) => {
+          take(bytes, span.from);
+          span.from += bytes.length;
+          this.processed += bytes.length;
+          this.speed.add(bytes.length);
+          persistence.wentOn();
+        });
+      } catch (error) {
+        await persistence.failed(error);
+      }
+    }
+  }
+
+  private async request(
+    span: { from: number; to: number },
+    take: (bytes: Buffer) => void,
+  ): Promise<void> {
+    const connection = await this.connections.take(this.server);
+    const stop = () => connection.close();
+    this.stopped.signal.addEventListener('abort', stop);
+    try {
+      const isWhole = span.from === 0 && span.to === this.order.size;
+      const request = {
+        method: 'GET' as const,
+        path: this.path,
+        headers: { Cookie: this.order.cookie, Range: `bytes=${span.from}-${span.to - 1}` },
+      };
+      const head = await connection.send(request, (bytes, head) => {
+        if (isContent(head, isWhole)) take(bytes);
+      });
+      if (!isContent(head, isWhole)) throw failureOf(head);
+      this.connections.giveBack(this.server, connection);
+    } catch (error) {
+      connection.close();
+      throw error;
+    } finally {
+      this.stopped.signal.removeEventListener('abort', stop);
+    }
+  }
+}
+
+function isContent({ status }: ResponseHead, isWhole: boolean): boolean {
+  return status === 206 || (status === 200 && isWhole);
+}
+
+/** Refusals are final; a server in trouble may recover. */
+function failureOf({ status }: ResponseHead): Error {
+  if (status === 451) return downloadFailures.blocked();
+  if (status >= 500 || status === 429 || status === 408) return new Error(`Status ${status}`);
+  return downloadFailures.refused(status);
+}
+
+function isSame(found: string, expected: string): boolean {
+  return expected === '' || found === expected;
+}

@@ -1,0 +1,167 @@
+import {
+  closeSync,
+  existsSync,
+  ftruncateSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+  writeSync,
+} from 'node:fs';
+import { basename } from 'node:path';
+import { ByteRanges, type ByteRange } from '../transfer';
+import { downloadFailures } from './codes';
+
+interface State {
+  sha1: string;
+  size: number;
+  /** Counts up with every save: the higher one of two readable states holds. */
+  generation: number;
+  done: ByteRange[];
+}
+
+const dataPath = (target: string) => `${target}.zvdl`;
+const statePaths = (target: string) => [`${target}.zvcfg`, `${target}v1.zvcfg`];
+
+/** Whether a stopped download of this content lies beside the target. */
+export function hasPartialFile(target: string, sha1: string, size: number): boolean {
+  const state = readState(target);
+  return state !== undefined && state.sha1 === sha1 && state.size === size;
+}
+
+/**
+ * A download's data beside its target, and which of it is there. The state is saved to two files in
+ * turn, so that one of them is whole whatever happens. Files that someone deletes stay deleted.
+ */
+export class PartialFile {
+  readonly path: string;
+  private generation = 0;
+
+  private constructor(
+    private readonly target: string,
+    private readonly sha1: string,
+    private readonly size: number,
+    private readonly descriptor: number,
+    readonly done: ByteRanges,
+  ) {
+    this.path = dataPath(target);
+  }
+
+  static open(target: string, sha1: string, size: number): PartialFile {
+    return orCannotWrite(() => {
+      const state = readState(target);
+      if (state && state.sha1 === sha1 && state.size === size) {
+        const descriptor = openSync(dataPath(target), 'r+');
+        const file = new PartialFile(target, sha1, size, descriptor, new ByteRanges(state.done));
+        file.generation = state.generation;
+        return file;
+      }
+      for (const path of statePaths(target)) closeSync(openSync(path, 'w'));
+      const descriptor = openSync(dataPath(target), 'w+');
+      return new PartialFile(target, sha1, size, descriptor, new ByteRanges());
+    });
+  }
+
+  write(bytes: Uint8Array, position: number): void {
+    orCannotWrite(() => {
+      for (let written = 0; written < bytes.length;) {
+        const rest = bytes.length - written;
+        written += writeSync(this.descriptor, bytes, written, rest, position + written);
+      }
+    });
+    this.done.add(position, position + bytes.length);
+  }
+
+  save(): void {
+    this.generation += 1;
+    const { sha1, size, generation, done } = this;
+    const text = Buffer.from(`${JSON.stringify({ sha1, size, generation, done })}\n`);
+    try {
+      const descriptor = openSync(statePaths(this.target)[generation % 2], 'r+');
+      try {
+        writeSync(descriptor, text, 0, text.length, 0);
+        ftruncateSync(descriptor, text.length);
+      } finally {
+        closeSync(descriptor);
+      }
+    } catch {
+      // Without its state the download still goes on; only a later one begins anew.
+    }
+  }
+
+  close(): void {
+    closeSync(this.descriptor);
+  }
+
+  /** The file is complete: it takes its place, and with it that of an older one if `replaces`. */
+  complete(replaces: boolean): void {
+    putInPlace(this.path, this.target, replaces);
+    for (const path of statePaths(this.target)) rmSync(path, { force: true });
+  }
+
+  discard(): void {
+    for (const path of [this.path, ...statePaths(this.target)]) rmSync(path, { force: true });
+  }
+}
+
+/** Writes a small file in one go; it appears complete or not at all. */
+export function writeWholeFile(target: string, content: Uint8Array, replaces: boolean): void {
+  const path = dataPath(target);
+  try {
+    orCannotWrite(() => {
+      const descriptor = openSync(path, 'w');
+      try {
+        for (let written = 0; written < content.length;) {
+          written += writeSync(descriptor, content, written);
+        }
+      } finally {
+        closeSync(descriptor);
+      }
+    });
+    putInPlace(path, target, replaces);
+  } catch (error) {
+    rmSync(path, { force: true });
+    throw error;
+  }
+}
+
+/** A file that came to the target's place while the download ran is not ours to replace. */
+function putInPlace(path: string, target: string, replaces: boolean): void {
+  if (!replaces && existsSync(target)) throw downloadFailures.cannotWrite();
+  orCannotWrite(() => renameSync(path, target));
+}
+
+function orCannotWrite<Result>(work: () => Result): Result {
+  try {
+    return work();
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    throw code === 'ENAMETOOLONG' || code === 'EINVAL'
+      ? downloadFailures.badName()
+      : downloadFailures.cannotWrite(code);
+  }
+}
+
+function readState(target: string): State | undefined {
+  if (!existsSync(dataPath(target))) return undefined;
+  const found = statePaths(target).flatMap((path) => readStateFile(path) ?? []);
+  const newest = found.sort((one, other) => other.generation - one.generation).at(0);
+  const end = newest?.done.at(-1)?.[1] ?? 0;
+  return newest && statSync(dataPath(target)).size >= end ? newest : undefined;
+}
+
+function readStateFile(path: string): State | undefined {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8').split('\n')[0]) as State;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Whether the name can stand in a folder at all. */
+export function isFileName(name: string): boolean {
+  return (
+    name !== '' && name !== '.' && name !== '..' && !name.includes('\0') && basename(name) === name
+  );
+}

@@ -1,0 +1,2 @@
+/** The event monitor on Linux. `app/native/sdk/monitor` describes it. */
+export { EventMonitor } from './eventMonitor';

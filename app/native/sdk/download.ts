@@ -1,0 +1,74 @@
+import { DownloadDelegateV8, DownloadSDKV8 } from '../download';
+
+/** A download as the engine knows it; callers only hand it back. */
+export type DownloadTask = object;
+
+/** Takes the engine's callbacks; they come on the main thread. */
+export interface DownloadDelegate {
+  getAPN(callback: () => number): void;
+  traceLog(callback: (text: string) => void): void;
+  downloadFinish(
+    callback: (code: number, message: string, path: string, task: DownloadTask) => void,
+  ): void;
+  downloadProgress(
+    callback: (
+      task: DownloadTask,
+      total: number,
+      processed: number,
+      speed: number,
+      extraSpeed: number,
+      acceleratedSpeed: number,
+    ) => void,
+  ): void;
+  downloadCancelled(callback: () => void): void;
+}
+
+/**
+ * Fetches files over several connections. Beside the target lie its data (".zvdl") and the state
+ * (".zvcfg", "v1.zvcfg") from which a later task for the same content goes on. The target appears
+ * complete and checked, or not at all.
+ */
+export interface DownloadEngine {
+  initSDK(
+    temporaryFolder: string,
+    systemType: string,
+    system: string,
+    appVersion: string,
+    hostName: string,
+    kua: string,
+    delegate: DownloadDelegate,
+  ): void;
+  setNetType(type: number): void;
+  /** Lifts the speed limits of all tasks. */
+  speedUp(): void;
+  createDownloadTask(
+    uin: number,
+    fileSize: number,
+    name: string,
+    folder: string,
+    handle: string,
+    url: string,
+    ip: string,
+    fileSha1: string,
+    speedLimit: number,
+    highPriority: boolean,
+    channelCount: number,
+    blockSize: number,
+    cookie: { Cookie: string },
+  ): DownloadTask;
+  startTask(task: DownloadTask): void;
+  stopTask(task: DownloadTask): void;
+  /** An empty address switches the proxy off. */
+  setProxy(address: string, port: number, user: string, password: string): void;
+  /** Whether a stopped download of this content lies in the folder under this name. */
+  canContinue?(folder: string, name: string, fileSha1: string, fileSize: number): boolean;
+  forceQuit?(): void;
+  fini?(): void;
+}
+
+export function loadDownloadEngine(): {
+  DownloadSDKV8: new () => DownloadEngine;
+  DownloadDelegateV8: new () => DownloadDelegate;
+} {
+  return { DownloadSDKV8, DownloadDelegateV8 };
+}

@@ -1,0 +1,11 @@
+/** What both transfer engines share: a fast HTTP client for the data roads, ranges, speeds, repetition. */
+export { ByteRanges, type ByteRange } from './byteRanges';
+export { ConnectionPool } from './connectionPool';
+export { HttpConnection, type Request, type Server } from './httpConnection';
+export { Persistence } from './persistence';
+export { readProxy, type Proxy } from './proxy';
+export type { ResponseHead } from './responseReader';
+export { SpeedMeter } from './speedMeter';
+export { TransferError } from './transferError';
+export { runTasks } from './taskRunner';
+export { TransferTasks } from './transferTasks';

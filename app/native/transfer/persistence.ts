@@ -1,0 +1,40 @@
+import { connectionLost, TransferError } from './transferError';
+
+/** Pauses before the next try, in milliseconds; the first repetition is for a stale connection. */
+const pauses = [0, 250, 500, 1_000, 2_000, 4_000, 8_000, 15_000];
+
+/**
+ * Repeats work that fails for reasons which pass by themselves, about half a minute long. Progress
+ * (`wentOn`) starts the count anew. A `TransferError` ends it at once.
+ */
+export class Persistence {
+  private failures = 0;
+
+  constructor(private readonly signal: AbortSignal) {}
+
+  wentOn(): void {
+    this.failures = 0;
+  }
+
+  /** Waits for the next try, or throws when there is none. */
+  async failed(error: unknown): Promise<void> {
+    if (error instanceof TransferError || this.signal.aborted) throw error;
+    if (this.failures === pauses.length) throw connectionLost();
+    const pause = pauses[this.failures];
+    this.failures += 1;
+    if (pause > 0) await this.wait(pause);
+    this.signal.throwIfAborted();
+  }
+
+  private wait(milliseconds: number): Promise<void> {
+    return new Promise((resolve) => {
+      const end = () => {
+        clearTimeout(timer);
+        this.signal.removeEventListener('abort', end);
+        resolve();
+      };
+      const timer = setTimeout(end, milliseconds);
+      this.signal.addEventListener('abort', end);
+    });
+  }
+}

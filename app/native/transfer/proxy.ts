@@ -1,0 +1,31 @@
+/** An HTTP proxy on the way to the service. */
+export interface Proxy {
+  address: string;
+  port: number;
+  user: string;
+  password: string;
+}
+
+/** Nothing for an empty address. The address may be written with its scheme and a port. */
+export function readProxy(
+  address: string | null,
+  port: number,
+  user: string | null,
+  password: string | null,
+): Proxy | undefined {
+  const text = (address ?? '').trim();
+  if (!text) return undefined;
+  const host = new URL(text.includes('://') ? text : `http://${text}`);
+  return {
+    address: host.hostname,
+    port: port || Number(host.port) || 80,
+    user: user ?? '',
+    password: password ?? '',
+  };
+}
+
+export function proxyHeaders(proxy: Proxy): Record<string, string> {
+  if (!proxy.user) return {};
+  const credentials = Buffer.from(`${proxy.user}:${proxy.password}`).toString('base64');
+  return { 'Proxy-Authorization': `Basic ${credentials}` };
+}

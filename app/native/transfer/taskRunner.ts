@@ -1,0 +1,71 @@
+import { parentPort } from 'node:worker_threads';
+import { ConnectionPool } from './connectionPool';
+import type { Proxy } from './proxy';
+import { TransferError } from './transferError';
+
+export interface RunningTask {
+  run(): Promise<void>;
+  stop(): void;
+}
+
+export type TaskRequest<Order> =
+  | { type: 'start'; id: number; order: Order }
+  | { type: 'stop'; id: number }
+  | { type: 'proxy'; proxy: Proxy | undefined };
+
+export type TaskEvent<Progress> =
+  | { id: number; progress: Progress }
+  | { id: number; code: number; message: string }
+  | { trace: string };
+
+const REPORT_INTERVAL = 250;
+
+/** The main part of an engine's worker program: runs tasks and reports on them until it is ended. */
+export function runTasks<Order, Task extends RunningTask, Progress>(
+  create: (order: Order, connections: ConnectionPool) => Task,
+  progressOf: (task: Task) => Progress,
+  unexpected: () => TransferError,
+): void {
+  const port = parentPort!;
+  const connections = new ConnectionPool();
+  const tasks = new Map<number, Task>();
+  let events: TaskEvent<Progress>[] = [];
+
+  port.on('message', (requests: TaskRequest<Order>[]) => {
+    for (const request of requests) {
+      if (request.type === 'start') void start(request.id, request.order);
+      if (request.type === 'stop') tasks.get(request.id)?.stop();
+      if (request.type === 'proxy') connections.proxy = request.proxy;
+    }
+  });
+
+  setInterval(() => {
+    const progress = [...tasks].map(([id, task]) => ({ id, progress: progressOf(task) }));
+    if (progress.length > 0) port.postMessage(progress);
+  }, REPORT_INTERVAL);
+
+  async function start(id: number, order: Order): Promise<void> {
+    try {
+      const task = create(order, connections);
+      tasks.set(id, task);
+      await task.run();
+      tell({ id, code: 0, message: '' });
+    } catch (error) {
+      const failure = error instanceof TransferError ? error : unexpected();
+      if (failure !== error) tell({ trace: `task ${id}: ${error}` });
+      tell({ id, code: failure.code, message: failure.message });
+    } finally {
+      tasks.delete(id);
+    }
+  }
+
+  /** Ends that come together are told together. */
+  function tell(event: TaskEvent<Progress>): void {
+    events.push(event);
+    if (events.length > 1) return;
+    setImmediate(() => {
+      port.postMessage(events);
+      events = [];
+    });
+  }
+}

@@ -1,0 +1,158 @@
+import { closeSync, openSync, readSync } from 'node:fs';
+import { fingerprintOf } from '../digest';
+import { Persistence, SpeedMeter, TransferError, type ConnectionPool } from '../transfer';
+import { uploadFailures } from './codes';
+import type { UploadOrder } from './messages';
+
+/** What the service says about an upload: bytes stored from the start on without a gap. */
+interface Answer {
+  processed: number;
+  retcode: number;
+  retmsg: string;
+}
+
+/** With the last block the service checks the whole file, which takes a while for a large one. */
+const PATIENCE = 10 * 60_000;
+/** A service that restarts may have lost the latest blocks: they are sent again, but not for ever. */
+const MOST_ROUNDS = 10;
+
+/** Sends one file, from what the service already has to its word that the file is complete. */
+export class FileUpload {
+  processed = 0;
+  readonly speed = new SpeedMeter();
+  readonly extraSpeed = new SpeedMeter();
+  private readonly descriptor: number;
+  private readonly size: number;
+  private readonly fingerprint: string;
+  private readonly stopped = new AbortController();
+  private position = 0;
+  private isComplete = false;
+
+  constructor(
+    private readonly order: UploadOrder,
+    private readonly connections: ConnectionPool,
+  ) {
+    this.descriptor = open(order.path);
+    const { size, fingerprint } = fingerprintOf(this.descriptor);
+    this.size = size;
+    this.fingerprint = order.fingerprint ?? fingerprint;
+  }
+
+  async run(): Promise<void> {
+    try {
+      this.checkUnchanged();
+      const isOneBlock = this.size > 0 && this.size <= this.order.blockSize;
+      if (!isOneBlock) await this.askWhatIsStored();
+      for (let round = 0; !this.isComplete; round += 1) {
+        if (round === MOST_ROUNDS) throw uploadFailures.unexpected();
+        await this.sendBlocks();
+        if (!this.isComplete) await this.askWhatIsStored();
+      }
+    } finally {
+      closeSync(this.descriptor);
+    }
+  }
+
+  /** What the service has so far stays there for a later upload. */
+  stop(): void {
+    this.stopped.abort();
+  }
+
+  private async askWhatIsStored(): Promise<void> {
+    this.position = this.processed = await this.post(0, Buffer.alloc(0));
+  }
+
+  private async sendBlocks(): Promise<void> {
+    const { channels, extraChannels, blockSize } = this.order;
+    const blocks = Math.ceil((this.size - this.position) / blockSize);
+    const count = Math.min(blocks, Math.max(1, channels) + extraChannels);
+    const failed = new AbortController();
+    const send = async (isExtra: boolean) => {
+      const buffer = Buffer.allocUnsafeSlow(Math.min(blockSize, this.size));
+      try {
+        while (!failed.signal.aborted && this.position < this.size) {
+          const from = this.position;
+          const block = buffer.subarray(0, Math.min(buffer.length, this.size - from));
+          this.position += block.length;
+          await this.sendBlock(from, block, isExtra);
+        }
+      } catch (error) {
+        failed.abort();
+        throw error;
+      }
+    };
+    const all = Array.from({ length: count }, (_, index) => send(index >= channels));
+    const failure = (await Promise.allSettled(all)).find((result) => result.status === 'rejected');
+    if (failure) throw failure.reason;
+  }
+
+  private async sendBlock(from: number, block: Buffer, isExtra: boolean): Promise<void> {
+    const read = readSync(this.descriptor, block, 0, block.length, from);
+    this.checkUnchanged();
+    if (read !== block.length) throw uploadFailures.fileChanged();
+    await this.post(from, block);
+    this.processed = Math.min(this.size, this.processed + block.length);
+    this.speed.add(block.length);
+    if (isExtra) this.extraSpeed.add(block.length);
+  }
+
+  private checkUnchanged(): void {
+    if (fingerprintOf(this.descriptor).fingerprint !== this.fingerprint) {
+      throw uploadFailures.fileChanged();
+    }
+  }
+
+  /** Answers how many bytes the service has from the start on. An empty block only asks. */
+  private async post(from: number, block: Buffer): Promise<number> {
+    const persistence = new Persistence(this.stopped.signal);
+    for (;;) {
+      try {
+        const { processed, retcode, retmsg } = await this.request(from, block);
+        if (retcode !== 0) throw new TransferError(retcode, retmsg);
+        if (processed === this.size) this.isComplete = true;
+        return processed;
+      } catch (error) {
+        await persistence.failed(error);
+      }
+    }
+  }
+
+  private async request(from: number, block: Buffer): Promise<Answer> {
+    this.stopped.signal.throwIfAborted();
+    const { server, checkKey, uin } = this.order;
+    const query = new URLSearchParams({ check_key: checkKey, uin: `${uin}`, offset: `${from}` });
+    const connection = await this.connections.take(server);
+    const stop = () => connection.close();
+    this.stopped.signal.addEventListener('abort', stop);
+    try {
+      const answer: Buffer[] = [];
+      const { status } = await connection.send(
+        {
+          method: 'POST',
+          path: `/upload?${query}`,
+          headers: { 'Content-Type': 'application/octet-stream' },
+          body: block,
+          patience: PATIENCE,
+        },
+        (part) => answer.push(Buffer.from(part)),
+      );
+      if (status >= 400 && status < 500) throw uploadFailures.refused(status);
+      if (status !== 200) throw new Error(`Status ${status}`);
+      this.connections.giveBack(server, connection);
+      return JSON.parse(Buffer.concat(answer).toString('utf8')) as Answer;
+    } catch (error) {
+      connection.close();
+      throw error;
+    } finally {
+      this.stopped.signal.removeEventListener('abort', stop);
+    }
+  }
+}
+
+function open(path: string): number {
+  try {
+    return openSync(path, 'r');
+  } catch {
+    throw uploadFailures.cannotRead();
+  }
+}

@@ -1,0 +1,19 @@
+import type { Server } from '../transfer';
+
+export interface UploadOrder {
+  uin: number;
+  path: string;
+  checkKey: string;
+  server: Server;
+  channels: number;
+  extraChannels: number;
+  blockSize: number;
+  /** Of the file when it was hashed; unknown when that was in an earlier run. */
+  fingerprint?: string;
+}
+
+export interface UploadProgress {
+  processed: number;
+  speed: number;
+  extraSpeed: number;
+}

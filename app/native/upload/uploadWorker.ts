@@ -1,0 +1,14 @@
+import { runTasks } from '../transfer';
+import { uploadFailures } from './codes';
+import { FileUpload } from './fileUpload';
+import type { UploadOrder, UploadProgress } from './messages';
+
+runTasks(
+  (order: UploadOrder, connections) => new FileUpload(order, connections),
+  ({ processed, speed, extraSpeed }): UploadProgress => ({
+    processed,
+    speed: speed.read(),
+    extraSpeed: extraSpeed.read(),
+  }),
+  uploadFailures.unexpected,
+);
