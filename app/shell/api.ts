@@ -342,5 +342,7 @@ export interface ShellOptions {
   localServices?: string[];
   /** Opens a debugging port for tests. */
   debugPort?: number;
+  /** Path of the Chromium browser; without it the usual names are looked for on PATH. */
+  browser?: string;
   log?: (line: string) => void;
 }

@@ -1,0 +1,146 @@
+import { spawn } from 'node:child_process';
+import { readFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import type { Application, ApplicationEvents, PathName, ShellOptions } from '../api';
+import { Emitter } from '../emitter';
+import { InstanceLock } from './instanceLock';
+import { registerScheme } from './schemeHandler';
+
+export interface ApplicationSurroundings {
+  closeWindows: () => void;
+  hasWindows: () => boolean;
+  closeBrowser: () => Promise<void>;
+  ready: () => Promise<void>;
+  focus: () => void;
+}
+
+export class DesktopApplication extends Emitter<ApplicationEvents> implements Application {
+  readonly name: string;
+  readonly version: string;
+  readonly isPackaged = false;
+  readonly appPath = dirname(process.argv[1] ?? process.cwd());
+  readonly argv: readonly string[] = process.argv;
+  private readonly paths = new Map<PathName, string>();
+  private readonly lock: InstanceLock;
+  private relaunchArguments?: string[];
+  private ending = false;
+  private quitting = false;
+
+  constructor(
+    options: ShellOptions,
+    private readonly surroundings: ApplicationSurroundings,
+  ) {
+    super();
+    this.name = options.name;
+    this.version = options.version;
+    this.lock = new InstanceLock(options.dataFolder, ({ argv, workingFolder }) => {
+      this.emit('second-instance', argv, workingFolder);
+    });
+  }
+
+  whenReady(): Promise<void> {
+    return this.surroundings.ready();
+  }
+
+  getPath(name: PathName): string {
+    return this.paths.get(name) ?? systemPath(name);
+  }
+
+  setPath(name: PathName, path: string): void {
+    this.paths.set(name, path);
+  }
+
+  requestSingleInstanceLock(): Promise<boolean> {
+    return this.lock.take({ argv: process.argv, workingFolder: process.cwd() });
+  }
+
+  releaseSingleInstanceLock(): void {
+    this.lock.release();
+  }
+
+  quit(): void {
+    if (this.ending || this.quitting) return;
+    if (this.emitPreventable('before-quit')) return;
+    this.quitting = true;
+    this.surroundings.closeWindows();
+    this.quitting = false;
+    if (!this.surroundings.hasWindows()) this.exit();
+  }
+
+  exit(code = 0): void {
+    if (this.ending) return;
+    this.ending = true;
+    this.emit('will-quit');
+    this.lock.release();
+    const end = (): void => {
+      if (this.relaunchArguments) startAgain(this.relaunchArguments);
+      process.exit(code);
+    };
+    this.surroundings.closeBrowser().then(end, end);
+  }
+
+  relaunch({ args }: { args?: string[] } = {}): void {
+    this.relaunchArguments = args ?? process.argv.slice(2);
+  }
+
+  setAsDefaultProtocolClient(scheme: string): boolean {
+    return registerScheme(scheme, this.name, [
+      process.execPath,
+      ...process.execArgv,
+      process.argv[1]!,
+    ]);
+  }
+
+  focus(): void {
+    this.surroundings.focus();
+  }
+
+  /** Nothing can be shown any more: the program ends in its usual order. */
+  browserEnded(): void {
+    if (!this.ending) this.quit();
+  }
+
+  /** The last window has closed. Without a listener the program ends. */
+  allWindowsClosed(): void {
+    if (this.ending || this.quitting) return;
+    if (this.hasListeners('window-all-closed')) this.emit('window-all-closed');
+    else this.quit();
+  }
+}
+
+function startAgain(args: string[]): void {
+  spawn(process.execPath, [...process.execArgv, process.argv[1]!, ...args], {
+    detached: true,
+    stdio: 'ignore',
+  }).unref();
+}
+
+function systemPath(name: PathName): string {
+  switch (name) {
+    case 'home':
+      return homedir();
+    case 'temp':
+      return tmpdir();
+    case 'appData':
+      return process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
+    case 'downloads':
+      return userFolder('DOWNLOAD') ?? join(homedir(), 'Downloads');
+    case 'desktop':
+      return userFolder('DESKTOP') ?? join(homedir(), 'Desktop');
+    case 'documents':
+      return userFolder('DOCUMENTS') ?? join(homedir(), 'Documents');
+  }
+}
+
+/** The folders that the desktop's user has chosen, kept as lines like XDG_DESKTOP_DIR="$HOME/Desktop". */
+function userFolder(name: string): string | undefined {
+  const configuration = process.env.XDG_CONFIG_HOME || join(homedir(), '.config');
+  try {
+    const lines = readFileSync(join(configuration, 'user-dirs.dirs'), 'utf8');
+    const path = new RegExp(`^XDG_${name}_DIR="(.*)"`, 'm').exec(lines)?.[1];
+    return path?.replace('$HOME', homedir());
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,96 @@
+import { chmodSync, mkdirSync, rmSync } from 'node:fs';
+import { connect, createServer, type Server } from 'node:net';
+import { join } from 'node:path';
+
+export interface OtherStart {
+  argv: string[];
+  workingFolder: string;
+}
+
+const answerTakesAtMost = 3000;
+const longestMessage = 1_000_000;
+
+/** Held by one process at a time; a later start hands over its arguments and folder. */
+export class InstanceLock {
+  private server?: Server;
+  private taken?: Promise<boolean>;
+  private readonly path: string;
+
+  constructor(
+    private readonly folder: string,
+    private readonly onOtherStart: (start: OtherStart) => void,
+  ) {
+    this.path = join(folder, 'instance.sock');
+  }
+
+  /** Answers false when another process holds the lock; it has then been told of this start. */
+  take(start: OtherStart): Promise<boolean> {
+    this.taken ??= this.tryToTake(start);
+    return this.taken;
+  }
+
+  release(): void {
+    this.server?.close();
+    this.server = undefined;
+    this.taken = undefined;
+  }
+
+  private async tryToTake(start: OtherStart): Promise<boolean> {
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    for (let attempt = 0; attempt < 3; attempt++) {
+      if (await this.listen()) return true;
+      if (await this.tell(start)) return false;
+      rmSync(this.path, { force: true });
+    }
+    return false;
+  }
+
+  private listen(): Promise<boolean> {
+    const server = createServer((socket) => {
+      let text = '';
+      socket.setEncoding('utf8').setTimeout(answerTakesAtMost, () => socket.destroy());
+      socket.on('error', () => {});
+      socket.on('data', (chunk: string) => {
+        text += chunk;
+        if (text.length > longestMessage) return socket.destroy();
+        if (!text.endsWith('\n')) return;
+        const start = readStart(text);
+        socket.end('ok\n');
+        if (start) this.onOtherStart(start);
+      });
+    });
+    return new Promise((resolve) => {
+      server.once('error', () => resolve(false));
+      server.listen(this.path, () => {
+        chmodSync(this.path, 0o600);
+        server.unref();
+        this.server = server;
+        resolve(true);
+      });
+    });
+  }
+
+  private tell(start: OtherStart): Promise<boolean> {
+    return new Promise((resolve) => {
+      const socket = connect(this.path, () => socket.write(`${JSON.stringify(start)}\n`));
+      socket.setTimeout(answerTakesAtMost, () => socket.destroy());
+      socket.once('data', () => {
+        resolve(true);
+        socket.destroy();
+      });
+      socket.once('error', () => resolve(false));
+      socket.once('close', () => resolve(false));
+    });
+  }
+}
+
+function readStart(text: string): OtherStart | undefined {
+  try {
+    const { argv, workingFolder } = JSON.parse(text) as OtherStart;
+    const isText = (value: unknown): boolean => typeof value === 'string';
+    if (!Array.isArray(argv) || !argv.every(isText) || !isText(workingFolder)) return undefined;
+    return { argv, workingFolder };
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,170 @@
+import { spawn, type ChildProcess } from 'node:child_process';
+import { accessSync, constants, existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import { delimiter, join } from 'node:path';
+import type { Readable, Writable } from 'node:stream';
+import { Connection } from './connection';
+import { PipeTransport } from './transport';
+
+export interface BrowserSettings {
+  /** Path of the browser's program; empty: looked for on PATH. */
+  executable?: string;
+  profileFolder: string;
+  headless: boolean;
+  debugPort?: number;
+  environment: NodeJS.ProcessEnv;
+  /** Origin of the program's own pages. */
+  servedOrigin: string;
+  /** Addresses of this machine or network that those pages may use. */
+  localServices: string[];
+}
+
+const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+const waitForFormerBrowser = 10_000;
+
+/** The browser's process. It ends when its pipes close, so it never outlives this one. */
+export class BrowserProcess {
+  readonly connection: Connection;
+  private readonly child: ChildProcess;
+
+  private constructor(
+    private readonly executable: string,
+    private readonly settings: BrowserSettings,
+  ) {
+    this.child = spawn(
+      executable,
+      [...this.commonArguments(), '--remote-debugging-pipe', '--no-startup-window'],
+      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: settings.environment },
+    );
+    this.child.on('error', () => {});
+    const [, , , output, input] = this.child.stdio;
+    this.connection = new Connection(new PipeTransport(output as Writable, input as Readable));
+  }
+
+  static async start(settings: BrowserSettings): Promise<BrowserProcess> {
+    const executable = settings.executable || findBrowser(settings.environment.PATH);
+    prepareProfile(settings.profileFolder);
+    await formerBrowserEnded(settings.profileFolder);
+    return new BrowserProcess(executable, settings);
+  }
+
+  /** Opens a window without tabs and address bar in the running browser. */
+  openApplicationWindow(address: string): void {
+    spawn(this.executable, [...this.commonArguments(), `--app=${address}`], {
+      stdio: 'ignore',
+      env: this.settings.environment,
+    }).on('error', () => {});
+  }
+
+  async close(): Promise<void> {
+    const ended = new Promise<void>((resolve) => {
+      if (this.child.exitCode !== null || this.child.signalCode !== null) resolve();
+      this.child.once('exit', () => resolve());
+    });
+    this.connection.browser.post('Browser.close');
+    const timer = setTimeout(() => this.child.kill('SIGKILL'), 3000);
+    await ended;
+    clearTimeout(timer);
+  }
+
+  private commonArguments(): string[] {
+    const { profileFolder, headless, debugPort, environment } = this.settings;
+    return [
+      `--user-data-dir=${profileFolder}`,
+      '--no-first-run',
+      '--no-default-browser-check',
+      '--disable-background-networking',
+      '--disable-component-update',
+      '--disable-default-apps',
+      '--disable-domain-reliability',
+      '--disable-sync',
+      '--disable-breakpad',
+      '--disable-client-side-phishing-detection',
+      '--disable-search-engine-choice-screen',
+      '--disable-extensions',
+      '--disable-popup-blocking',
+      '--disable-backgrounding-occluded-windows',
+      '--disable-renderer-backgrounding',
+      '--disable-background-timer-throttling',
+      '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
+      '--metrics-recording-only',
+      '--no-pings',
+      '--password-store=basic',
+      ...(headless ? ['--headless=new'] : []),
+      ...(!headless && environment.DISPLAY ? ['--ozone-platform=x11'] : []),
+      ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+    ];
+  }
+}
+
+export class BrowserMissing extends Error {
+  constructor() {
+    super(
+      'No Chromium browser was found. Install the package "chromium" ' +
+        '(on Debian and Ubuntu: apt install chromium), or name its program in the settings.',
+    );
+  }
+}
+
+export function findBrowser(path = ''): string {
+  const folders = path.split(delimiter).filter(Boolean);
+  const candidates = names.flatMap((name) => folders.map((folder) => join(folder, name)));
+  const found = candidates.find(isExecutable);
+  if (!found) throw new BrowserMissing();
+  return found;
+}
+
+function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** First start: windows with the system's own frame, no downloads, no offers to keep passwords. */
+function prepareProfile(folder: string): void {
+  const preferences = join(folder, 'Default', 'Preferences');
+  if (existsSync(preferences)) return;
+  mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
+  writeFileSync(
+    preferences,
+    JSON.stringify({
+      browser: { custom_chrome_frame: false, has_seen_welcome_page: true },
+      credentials_enable_service: false,
+      autofill: { profile_enabled: false, credit_card_enabled: false },
+      translate: { enabled: false },
+      download: { prompt_for_download: false },
+    }),
+  );
+}
+
+/**
+ * A browser that is still ending holds its profile, and a second one would hand its windows to it.
+ * The profile's lock names the process as "host-pid".
+ */
+async function formerBrowserEnded(folder: string): Promise<void> {
+  const until = Date.now() + waitForFormerBrowser;
+  while (Date.now() < until && isRunning(lockHolder(folder))) {
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+}
+
+function lockHolder(folder: string): number | undefined {
+  try {
+    return Number(readlinkSync(join(folder, 'SingletonLock')).split('-').pop()) || undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+function isRunning(pid: number | undefined): boolean {
+  if (pid === undefined) return false;
+  try {
+    process.kill(pid, 0);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,74 @@
+import type { BrowserPage } from './browser';
+import type { PageFile } from './pageFiles';
+
+export interface PageRequestHandlers {
+  /** Origin that is answered here; no port is open for it. */
+  origin: string;
+  readFile: (address: string) => Promise<PageFile>;
+  /** Answers a question of the page's own top frame. */
+  answer: (body: string) => string;
+  /** Whether the top frame may go to another address. */
+  mayNavigate: (address: string) => boolean;
+}
+
+export const questionPath = '/.shell/question';
+
+interface PausedRequest {
+  requestId: string;
+  frameId: string;
+  resourceType: string;
+  request: {
+    url: string;
+    method: string;
+    headers: Record<string, string>;
+    postData?: string;
+    postDataEntries?: { bytes?: string }[];
+  };
+}
+
+/** Answers what a page asks of its own origin, and watches where its top frame wants to go. */
+export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers): void {
+  const { session, targetId } = page;
+  const { origin } = handlers;
+
+  session.on<PausedRequest>('Fetch.requestPaused', (paused) => {
+    const { requestId, frameId, request, resourceType } = paused;
+    const isTopFrame = frameId === targetId;
+    if (isTopFrame && resourceType === 'Document' && !handlers.mayNavigate(request.url)) {
+      session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    } else if (!request.url.startsWith(`${origin}/`)) {
+      session.post('Fetch.continueRequest', { requestId });
+    } else if (request.url === origin + questionPath) {
+      const isOwnPage = isTopFrame && header(request.headers, 'origin') === origin;
+      if (!isOwnPage || request.method !== 'POST') return respond(requestId, refused);
+      const body = Buffer.from(handlers.answer(bodyOf(paused)));
+      respond(requestId, { status: 200, headers: { 'cache-control': 'no-store' }, body });
+    } else {
+      void handlers.readFile(request.url).then((file) => respond(requestId, file));
+    }
+  });
+  session.post('Fetch.enable', {
+    patterns: [{ urlPattern: `${origin}/*` }, { urlPattern: '*', resourceType: 'Document' }],
+  });
+
+  function respond(requestId: string, file: PageFile): void {
+    session.post('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: file.status,
+      responseHeaders: Object.entries(file.headers).map(([name, value]) => ({ name, value })),
+      body: file.body.toString('base64'),
+    });
+  }
+}
+
+const refused: PageFile = { status: 403, headers: {}, body: Buffer.alloc(0) };
+
+function bodyOf({ request }: PausedRequest): string {
+  if (!request.postDataEntries) return request.postData ?? '';
+  const parts = request.postDataEntries.map(({ bytes }) => Buffer.from(bytes ?? '', 'base64'));
+  return Buffer.concat(parts).toString('utf8');
+}
+
+function header(headers: Record<string, string>, name: string): string | undefined {
+  return Object.entries(headers).find(([key]) => key.toLowerCase() === name)?.[1];
+}

@@ -1,0 +1,99 @@
+import { randomBytes } from 'node:crypto';
+import type { PageNote, PageRequest, PageSettings } from '../page/desktop';
+import { ObjectHost, type Roots } from '../remote/objectHost';
+import type { Answer, Delivery, Question, Wire } from '../remote/wire';
+import { questionPath } from './pageRequests';
+
+export interface PageRoadOptions {
+  /** Without it the page can only send messages. */
+  roots?: Roots;
+  ask: (channel: string, args: unknown[]) => unknown;
+  note: (note: PageNote) => void;
+  evaluate: (script: string) => void;
+}
+
+/** The two ways between a window's page and the main process: questions, and messages either way. */
+export class PageRoad {
+  readonly settings: Omit<PageSettings, 'accelerators'> = {
+    key: randomBytes(16).toString('hex'),
+    binding: `shell${randomBytes(8).toString('hex')}`,
+    questionPath,
+  };
+  private visit = '';
+  private readonly endedVisits = new Set<string>();
+  private objects?: ObjectHost;
+  private outgoing: Delivery[] = [];
+
+  constructor(private readonly options: PageRoadOptions) {}
+
+  /** Answers a question's text; a question that can't be read is answered with an error. */
+  answer(text: string): string {
+    try {
+      const { question } = this.open<{ question: Question }>(text);
+      return JSON.stringify(this.resolve(question));
+    } catch (error) {
+      const message = error instanceof Error ? error.message : String(error);
+      return JSON.stringify({ error: { $: 'error', name: 'Error', message, fields: {} } });
+    }
+  }
+
+  /** Takes what the page says without waiting. Answers false for what the page can't have sent. */
+  take(text: string): boolean {
+    let note: PageNote;
+    try {
+      ({ note } = this.open<{ note: PageNote }>(text));
+      if (typeof note.kind !== 'string') return false;
+      if (note.kind === 'release') {
+        this.objects?.release(note.objects);
+        return true;
+      }
+    } catch {
+      return false;
+    }
+    this.options.note(note);
+    return true;
+  }
+
+  /** Everything that is said in one turn travels together. */
+  deliver(delivery: Delivery): void {
+    if (this.outgoing.push(delivery) > 1) return;
+    queueMicrotask(() => {
+      const text = JSON.stringify(JSON.stringify(this.outgoing));
+      this.outgoing = [];
+      this.options.evaluate(`globalThis.__desktop?.deliver(${text})`);
+    });
+  }
+
+  end(): void {
+    this.objects?.end();
+    this.objects = undefined;
+  }
+
+  private resolve(question: Question): Answer {
+    if (question.kind === 'ask') {
+      if (typeof question.channel !== 'string' || !Array.isArray(question.args)) {
+        throw new TypeError('A question needs a channel and arguments');
+      }
+      return { value: this.options.ask(question.channel, question.args) as Wire };
+    }
+    if (!this.objects) throw new Error('This window has no access to remote objects');
+    return this.objects.answer(question);
+  }
+
+  private open<Content>(text: string): Content {
+    const request = JSON.parse(text) as PageRequest & Content;
+    if (request.key !== this.settings.key) throw new Error('Not the page of this window');
+    if (request.visit !== this.visit) this.begin(String(request.visit));
+    return request;
+  }
+
+  /** The first word of a newly loaded page ends what the former one held. */
+  private begin(visit: string): void {
+    if (this.endedVisits.has(visit)) throw new Error('The page is gone');
+    this.endedVisits.add(this.visit);
+    this.visit = visit;
+    this.objects?.end();
+    if (!this.options.roots) return;
+    this.objects = new ObjectHost(this.options.roots, (delivery) => this.deliver(delivery));
+  }
+}

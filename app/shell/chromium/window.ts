@@ -1,0 +1,433 @@
+import type { Rectangle, ShellWindow, WindowEvents, WindowOptions } from '../api';
+import { Emitter } from '../emitter';
+import type { PageNote } from '../page/desktop';
+import { pageScript } from '../page/pageScript';
+import type { Roots } from '../remote/objectHost';
+import type { Browser, BrowserPage } from './browser';
+import { localPaths } from './localPaths';
+import type { PageFile } from './pageFiles';
+import { answerRequests } from './pageRequests';
+import { PageRoad } from './pageRoad';
+
+export interface WindowSurroundings {
+  /** The running browser, started by the first call. */
+  browser: () => Promise<Browser>;
+  origin: string;
+  roots: Roots;
+  readFile: (address: string) => Promise<PageFile>;
+  message: (window: ShellWindow, channel: string, args: unknown[]) => void;
+  ask: (window: ShellWindow, channel: string, args: unknown[]) => unknown;
+  /** Keys of the application menu, as the pages compare them. */
+  accelerators: () => string[];
+  pressAccelerator: (index: number) => void;
+  contextMenu: (position: { x: number; y: number }) => void;
+  closed: (window: ChromiumWindow) => void;
+}
+
+type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+
+let lastId = 0;
+
+export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
+  readonly id = ++lastId;
+  readonly name: string;
+  isDestroyed = false;
+  private page?: BrowserPage;
+  private opening?: Promise<BrowserPage>;
+  private windowId?: number;
+  private address = '';
+  /** The empty page that every window begins with loads too, but is nobody's news. */
+  private hasAskedForPage = false;
+  private state: WindowState = 'normal';
+  private visible: boolean;
+  private focused = false;
+  private bounds: Rectangle;
+  private openHandler: (address: string, frameName: string) => void = () => {};
+  private menuChoice: (choice: number) => void = () => {};
+  private readonly road: PageRoad;
+
+  constructor(
+    private readonly options: WindowOptions,
+    private readonly surroundings: WindowSurroundings,
+  ) {
+    super();
+    this.name = options.name ?? `window ${this.id}`;
+    this.visible = options.show !== false && !options.hidden;
+    const { x = 0, y = 0, width = 800, height = 600 } = options;
+    this.bounds = { x, y, width, height };
+    this.road = new PageRoad({
+      roots: options.remote ? surroundings.roots : undefined,
+      ask: (channel, args) => surroundings.ask(this, channel, args),
+      note: (note) => this.take(note),
+      evaluate: (expression) => this.page?.session.post('Runtime.evaluate', { expression }),
+    });
+  }
+
+  loadPage(path: string): Promise<void> {
+    return this.load(`${this.surroundings.origin}/${path.replace(/^\/+/, '')}`);
+  }
+
+  loadAddress(address: string): Promise<void> {
+    return this.load(address);
+  }
+
+  reload(): void {
+    this.page?.session.post('Page.reload');
+  }
+
+  show(): void {
+    if (this.options.hidden || this.isDestroyed) return;
+    this.visible = true;
+    if (this.state === 'minimized') this.setState('normal');
+  }
+
+  hide(): void {
+    this.visible = false;
+    this.setState('minimized');
+  }
+
+  focus(): void {
+    this.show();
+    this.page?.session.post('Page.bringToFront');
+  }
+
+  close(): void {
+    if (!this.isDestroyed && !this.emitPreventable('close')) this.destroy();
+  }
+
+  destroy(): void {
+    if (this.isDestroyed) return;
+    const { opening } = this;
+    void opening
+      ?.then(async ({ targetId }) => (await this.surroundings.browser()).closePage(targetId))
+      .catch(() => {});
+    this.pageClosed();
+  }
+
+  minimize(): void {
+    this.setState('minimized');
+  }
+
+  maximize(): void {
+    this.setState('maximized');
+  }
+
+  unmaximize(): void {
+    if (this.state === 'maximized') this.setState('normal');
+  }
+
+  restore(): void {
+    this.setState('normal');
+  }
+
+  setFullScreen(full: boolean): void {
+    if (full !== this.isFullScreen()) this.setState(full ? 'fullscreen' : 'normal');
+  }
+
+  isVisible(): boolean {
+    return this.visible && !this.isDestroyed;
+  }
+
+  isFocused(): boolean {
+    return this.focused && this.isVisible();
+  }
+
+  isMinimized(): boolean {
+    return this.visible && this.state === 'minimized';
+  }
+
+  isMaximized(): boolean {
+    return this.state === 'maximized';
+  }
+
+  isFullScreen(): boolean {
+    return this.state === 'fullscreen';
+  }
+
+  getBounds(): Rectangle {
+    return { ...this.bounds };
+  }
+
+  setBounds(bounds: Partial<Rectangle>): void {
+    const before = this.bounds;
+    this.bounds = { ...before, ...bounds };
+    this.applyBounds(bounds);
+    if (before.x !== this.bounds.x || before.y !== this.bounds.y) this.emit('move');
+  }
+
+  setTitle(title: string): void {
+    void this.evaluate(`document.title = ${JSON.stringify(title)}`).catch(() => {});
+  }
+
+  openDevTools(): void {
+    void this.withPage(async ({ targetId }) => {
+      await (await this.surroundings.browser()).session.send('Target.openDevTools', { targetId });
+      this.emit('devtools-opened');
+    });
+  }
+
+  closeDevTools(): void {}
+
+  send(channel: string, ...args: unknown[]): void {
+    if (!this.isDestroyed) this.road.deliver({ kind: 'message', channel, args });
+  }
+
+  async evaluate<Value = unknown>(script: string): Promise<Value> {
+    const page = await this.opening;
+    if (!page) throw new Error(`The window "${this.name}" has no page yet`);
+    const { result, exceptionDetails } = await page.session.send<{
+      result: { value: Value };
+      exceptionDetails?: { text: string; exception?: { description?: string } };
+    }>('Runtime.evaluate', {
+      expression: script,
+      returnByValue: true,
+      awaitPromise: true,
+      userGesture: true,
+    });
+    if (!exceptionDetails) return result.value;
+    throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+  }
+
+  setWindowOpenHandler(handler: (address: string, frameName: string) => void): void {
+    this.openHandler = handler;
+  }
+
+  getNativeHandle(): string {
+    return '';
+  }
+
+  /** Shows an overlay made by one of the page functions and hands over what the user chose. */
+  chooseInPage(script: string, chosen: (choice: number) => void): void {
+    this.menuChoice = chosen;
+    void this.evaluate(script).catch(() => {});
+  }
+
+  /** Runs an editing command of the browser, such as "Copy", where the cursor is. */
+  edit(command: string): void {
+    this.page?.session.post('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+  }
+
+  acceleratorsChanged(): void {
+    const keys = JSON.stringify(this.surroundings.accelerators());
+    const expression = `globalThis.__desktop?.setAccelerators(${keys})`;
+    this.page?.session.post('Runtime.evaluate', { expression });
+  }
+
+  /** The browser has closed the page, or is about to. */
+  pageClosed(): void {
+    if (this.isDestroyed) return;
+    this.isDestroyed = true;
+    this.road.end();
+    this.surroundings.closed(this);
+    this.emit('closed');
+  }
+
+  get isHiddenPage(): boolean {
+    return this.options.hidden ?? false;
+  }
+
+  hasPage(targetId: string): boolean {
+    return this.page?.targetId === targetId;
+  }
+
+  private async load(address: string): Promise<void> {
+    this.address = address;
+    const loaded = new Promise<void>((resolve, reject) => {
+      const stop = [
+        this.once('did-finish-load', () => settle()),
+        this.once('did-fail-load', (reason) => settle(new Error(reason))),
+        this.once('closed', () => settle(new Error('The window was closed'))),
+      ];
+      const settle = (error?: Error): void => {
+        stop.forEach((dispose) => dispose());
+        if (error) reject(error);
+        else resolve();
+      };
+    });
+    loaded.catch(() => {});
+    if (this.opening) await this.navigate(address);
+    else await this.openPage(address);
+    return loaded;
+  }
+
+  private async navigate(address: string): Promise<void> {
+    const { session } = await this.opening!;
+    const { errorText } = await session.send<{ errorText?: string }>('Page.navigate', {
+      url: address,
+    });
+    if (errorText) this.emit('did-fail-load', errorText);
+  }
+
+  private async openPage(address: string): Promise<void> {
+    this.opening = this.surroundings.browser().then((browser) =>
+      browser.open({
+        address,
+        bounds: this.bounds,
+        hidden: this.options.hidden ?? false,
+        prepare: (page) => this.prepare(page),
+      }),
+    );
+    this.opening.catch((error: Error) => this.emit('did-fail-load', error.message));
+    await this.opening;
+  }
+
+  private prepare(page: BrowserPage): Promise<unknown> {
+    this.page = page;
+    const { session } = page;
+    session.on('Page.domContentEventFired', () => {
+      if (this.hasAskedForPage) this.emit('dom-ready');
+    });
+    session.on('Page.loadEventFired', () => {
+      if (!this.hasAskedForPage) return;
+      this.emit('ready-to-show');
+      this.emit('did-finish-load');
+    });
+    if (this.options.preload !== undefined) this.openRoad(page, this.options.preload);
+    this.applyLook(page);
+    if (!this.options.hidden) void this.place(page).catch(() => {});
+    answerRequests(page, {
+      origin: this.surroundings.origin,
+      readFile: this.surroundings.readFile,
+      answer: (body) => this.road.answer(body),
+      mayNavigate: (address) => this.mayNavigate(address),
+    });
+    // Answered in order: when this one is, all before it hold.
+    return session.send('Page.enable');
+  }
+
+  private openRoad({ session }: BrowserPage, preload: string): void {
+    const { settings } = this.road;
+    session.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === settings.binding) this.road.take(payload);
+    });
+    session.post('Runtime.enable');
+    session.post('Runtime.addBinding', { name: settings.binding });
+    session.post('Page.addScriptToEvaluateOnNewDocument', {
+      source: pageScript({ ...settings, accelerators: this.surroundings.accelerators() }, preload),
+    });
+  }
+
+  private applyLook({ session }: BrowserPage): void {
+    const { backgroundColor, darkTheme } = this.options;
+    const color = backgroundColor && colorOf(backgroundColor);
+    if (color) session.post('Emulation.setDefaultBackgroundColorOverride', { color });
+    if (darkTheme) {
+      const features = [{ name: 'prefers-color-scheme', value: 'dark' }];
+      session.post('Emulation.setEmulatedMedia', { features });
+    }
+  }
+
+  private async place({ targetId }: BrowserPage): Promise<void> {
+    const { session } = await this.surroundings.browser();
+    const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget', {
+      targetId,
+    });
+    this.windowId = windowId;
+    this.applyBounds(this.bounds);
+    if (this.state !== 'normal') this.setState(this.state);
+    if (!this.visible) this.hide();
+  }
+
+  private mayNavigate(address: string): boolean {
+    this.hasAskedForPage = true;
+    if (withoutHash(address) === withoutHash(this.address)) return true;
+    if (this.emitPreventable('will-navigate', address)) return false;
+    const isOwn = address.startsWith(`${this.surroundings.origin}/`);
+    const hasRoad = this.options.preload !== undefined;
+    return isOwn === hasRoad;
+  }
+
+  private take(note: PageNote): void {
+    switch (note.kind) {
+      case 'send':
+        if (typeof note.channel !== 'string' || !Array.isArray(note.args)) return;
+        return this.surroundings.message(this, note.channel, note.args);
+      case 'files':
+        return void this.findFiles(Math.min(Number(note.count) || 0, 10_000));
+      case 'window':
+        return this.windowChanged(note.event);
+      case 'open':
+        return this.openHandler(String(note.address), String(note.frameName));
+      case 'context-menu': {
+        const { x, y, isEditable, selectionText } = note;
+        this.surroundings.contextMenu({ x, y });
+        return this.emit('context-menu', { x, y, isEditable, selectionText });
+      }
+      case 'accelerator':
+        return this.surroundings.pressAccelerator(note.index);
+      case 'menu':
+        return this.menuChoice(note.choice);
+    }
+  }
+
+  private async findFiles(count: number): Promise<void> {
+    if (!this.page) return;
+    const { session } = this.page;
+    const paths = JSON.stringify(await localPaths(session, count));
+    session.post('Runtime.evaluate', { expression: `__desktop.filePaths(${paths})` });
+  }
+
+  private windowChanged(event: 'focus' | 'blur' | 'resize'): void {
+    if (event === 'resize') void this.readBounds().catch(() => {});
+    else this.focused = event === 'focus';
+    this.emit(event);
+  }
+
+  private async readBounds(): Promise<void> {
+    const { session } = await this.surroundings.browser();
+    const { bounds } = await session.send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', {
+      windowId: this.windowId,
+    });
+    this.state = bounds.windowState;
+    if (bounds.windowState === 'minimized') return;
+    this.bounds = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height };
+  }
+
+  private applyBounds({ x, y, width, height }: Partial<Rectangle>): void {
+    this.changeWindow({ left: x, top: y, width, height });
+  }
+
+  private setState(state: WindowState): void {
+    const changesDirectly = this.state === 'normal' || state === 'normal' || this.state === state;
+    this.state = state;
+    if (!changesDirectly) this.changeWindow({ windowState: 'normal' });
+    this.changeWindow({ windowState: state });
+  }
+
+  private changeWindow(bounds: object): void {
+    const { windowId } = this;
+    if (windowId === undefined) return;
+    void this.surroundings
+      .browser()
+      .then(({ session }) => session.post('Browser.setWindowBounds', { windowId, bounds }));
+  }
+
+  private async withPage(use: (page: BrowserPage) => Promise<void>): Promise<void> {
+    try {
+      if (this.opening) await use(await this.opening);
+    } catch {
+      // The window has closed meanwhile.
+    }
+  }
+}
+
+interface BrowserBounds {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  windowState: WindowState;
+}
+
+function withoutHash(address: string): string {
+  return address.replace(/#.*/, '');
+}
+
+/** "#abc" or "#aabbcc" as the browser wants it. */
+function colorOf(text: string): { r: number; g: number; b: number; a: number } | undefined {
+  const digits = /^#([\da-f]{3}|[\da-f]{6})$/i.exec(text)?.[1];
+  if (!digits) return undefined;
+  const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
+  const [r, g, b] = [0, 2, 4].map((start) => parseInt(full.slice(start, start + 2), 16));
+  return { r: r!, g: g!, b: b!, a: 1 };
+}

@@ -1,0 +1,169 @@
+import { randomBytes } from 'node:crypto';
+import { join } from 'node:path';
+import type {
+  Disposer,
+  Menu,
+  MenuItem,
+  Shell,
+  ShellOptions,
+  ShellWindow,
+  Tray,
+  WindowOptions,
+} from './api';
+import { DesktopApplication } from './application/application';
+import { Browser } from './chromium/browser';
+import { PageFiles, type PageFile } from './chromium/pageFiles';
+import { ChromiumWindow, type WindowSurroundings } from './chromium/window';
+import { BrowserCookies } from './cookies';
+import { PageDialogs } from './dialogs/dialogs';
+import { flatten, LiveMenu, pressedKeys } from './menus';
+import { MessageChannels } from './messages';
+import { popupMenu } from './popupMenu';
+import { DesktopSystem } from './system';
+import { openTray } from './tray';
+
+/** The browser starts with the first call of `whenReady`, or when something first needs it. */
+export function createShell(options: ShellOptions): Shell {
+  return new ChromiumShell(options);
+}
+
+type DialogListener = (channel: string, argument: unknown) => void;
+
+class ChromiumShell implements Shell {
+  readonly headless = !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+  readonly application: DesktopApplication;
+  readonly messages = new MessageChannels();
+  readonly remote = { publish: (name: string, read: () => unknown) => this.publish(name, read) };
+  readonly menus = {
+    setApplicationMenu: (items: MenuItem[]) => this.setApplicationMenu(items),
+    popup: (items: MenuItem[], window: ShellWindow, position = this.lastContextMenu) =>
+      popupMenu(items, window as ChromiumWindow, position),
+  };
+  readonly cookies: BrowserCookies;
+  readonly system: DesktopSystem;
+  readonly dialogs: PageDialogs;
+  private readonly roots = new Map<string, () => unknown>();
+  private readonly clientWindows = new Set<ChromiumWindow>();
+  private readonly dialogWindows = new Map<ShellWindow, DialogListener>();
+  private readonly dialogPages = new Map<string, string>();
+  private readonly surroundings: WindowSurroundings;
+  private starting?: Promise<Browser>;
+  private browser?: Browser;
+  private applicationMenu: MenuItem[] = [];
+  private lastContextMenu = { x: 0, y: 0 };
+
+  constructor(private readonly options: ShellOptions) {
+    const browser = (): Promise<Browser> => (this.starting ??= this.startBrowser());
+    const files = new PageFiles(options.pagesFolder);
+    this.application = new DesktopApplication(options, {
+      ready: () => browser().then(() => {}),
+      closeWindows: () => this.windows().forEach((window) => window.close()),
+      hasWindows: () => this.windows().length > 0,
+      closeBrowser: async () => this.browser?.close(),
+      focus: () =>
+        this.windows()
+          .find((window) => window.isVisible())
+          ?.focus(),
+    });
+    this.surroundings = {
+      browser,
+      origin: options.origin,
+      roots: this.roots,
+      readFile: async (address) => this.dialogPage(address) ?? files.read(address),
+      message: (window, channel, args) => this.receive(window, channel, args),
+      ask: (window, channel, args) => this.messages.ask(window, channel, args),
+      accelerators: () => this.itemsWithKeys().map((item) => pressedKeys(item.accelerator!)),
+      pressAccelerator: (index) => {
+        const item = this.itemsWithKeys()[index];
+        if (item?.enabled !== false) item?.click?.();
+      },
+      contextMenu: (position) => (this.lastContextMenu = position),
+      closed: (window) => this.windowClosed(window),
+    };
+    this.cookies = new BrowserCookies(browser);
+    this.system = new DesktopSystem();
+    this.dialogs = new PageDialogs({
+      openWindow: (settings) => new ChromiumWindow(settings, this.surroundings),
+      servePage: (markup) => this.serveDialogPage(markup),
+      listen: (window, listener) => {
+        this.dialogWindows.set(window, listener);
+        return () => this.dialogWindows.delete(window);
+      },
+      getPath: (name) => this.application.getPath(name),
+    });
+  }
+
+  createWindow(options: WindowOptions): ShellWindow {
+    const window = new ChromiumWindow(options, this.surroundings);
+    this.clientWindows.add(window);
+    return window;
+  }
+
+  windows(): ShellWindow[] {
+    return [...this.clientWindows].filter((window) => !window.isHiddenPage);
+  }
+
+  createTray(icon: string, tooltip: string, items: MenuItem[]): Tray {
+    return openTray(this.options.name, icon, tooltip, items);
+  }
+
+  /** The browser's profile belongs to one process, so a second start never gets one. */
+  private async startBrowser(): Promise<Browser> {
+    if (!(await this.application.requestSingleInstanceLock())) return new Promise(() => {});
+    const browser = await Browser.start({
+      profileFolder: join(this.options.dataFolder, 'browser'),
+      headless: this.headless,
+      executable: this.options.browser,
+      debugPort: this.options.debugPort,
+      environment: process.env,
+      servedOrigin: this.options.origin,
+      localServices: this.options.localServices ?? [],
+    });
+    this.browser = browser;
+    browser.onPageClosed = (targetId) => {
+      const windows = [...this.clientWindows, ...this.dialogWindows.keys()] as ChromiumWindow[];
+      windows.find((window) => window.hasPage(targetId))?.pageClosed();
+    };
+    void browser.closed.then(() => this.application.browserEnded());
+    return browser;
+  }
+
+  private publish(name: string, read: () => unknown): Disposer {
+    this.roots.set(name, read);
+    return () => this.roots.delete(name);
+  }
+
+  private setApplicationMenu(items: MenuItem[]): Menu {
+    this.applicationMenu = items;
+    for (const window of this.clientWindows) window.acceleratorsChanged();
+    return new LiveMenu(items);
+  }
+
+  private itemsWithKeys(): MenuItem[] {
+    return flatten(this.applicationMenu).filter((item) => item.accelerator && item.click);
+  }
+
+  private receive(window: ShellWindow, channel: string, args: unknown[]): void {
+    const dialog = this.dialogWindows.get(window);
+    if (dialog) dialog(channel, args[0]);
+    else this.messages.receive(window, channel, args);
+  }
+
+  private windowClosed(window: ChromiumWindow): void {
+    if (!this.clientWindows.delete(window) || window.isHiddenPage) return;
+    if (this.windows().length === 0) queueMicrotask(() => this.application.allWindowsClosed());
+  }
+
+  private serveDialogPage(markup: string): { path: string; remove: Disposer } {
+    const path = `.shell/${randomBytes(8).toString('hex')}.html`;
+    this.dialogPages.set(`${this.options.origin}/${path}`, markup);
+    return { path, remove: () => this.dialogPages.delete(`${this.options.origin}/${path}`) };
+  }
+
+  private dialogPage(address: string): PageFile | undefined {
+    const markup = this.dialogPages.get(address);
+    if (markup === undefined) return undefined;
+    const headers = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' };
+    return { status: 200, headers, body: Buffer.from(markup) };
+  }
+}

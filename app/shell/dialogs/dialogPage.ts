@@ -1,0 +1,35 @@
+import { callInPage } from '../page/pageScript';
+
+/** A whole page as text: its own styles, and one function that builds it from a record. */
+export function dialogPage(
+  title: string,
+  styles: string,
+  build: (...args: never[]) => unknown,
+  facts: unknown,
+): string {
+  const json = JSON.stringify(facts).replaceAll('<', '\\u003c');
+  return `<!doctype html><html lang="zh-CN"><head><meta charset="utf-8"><title>${escapeMarkup(title)}</title>
+<style>${commonStyles}${styles}</style></head><body><script>${callInPage(build, json)}</script></body></html>`;
+}
+
+function escapeMarkup(text: string): string {
+  return text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
+}
+
+const commonStyles = `
+:root { color-scheme: light; --text: #1d2129; --secondary: #86909c; --accent: #2f6bff; --line: #e5e8ef; }
+* { box-sizing: border-box; }
+html, body { margin: 0; height: 100%; }
+body { display: flex; flex-direction: column; background: #fff; color: var(--text); overflow: hidden;
+  font: 14px/20px system-ui, 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif;
+  user-select: none; cursor: default; }
+button { height: 36px; min-width: 84px; padding: 0 16px; border: 1px solid var(--line); border-radius: 8px;
+  background: #fff; color: var(--text); font: inherit; transition: background 120ms ease-out; }
+button:hover { background: #f5f7fa; }
+button.primary { background: var(--accent); border-color: var(--accent); color: #fff; }
+button.primary:hover { background: #2760ea; }
+button:disabled { opacity: 0.45; }
+:focus-visible { outline: 2px solid var(--accent); outline-offset: 2px; }
+footer { display: flex; justify-content: flex-end; gap: 8px; padding: 16px 20px 20px; }
+@media (prefers-reduced-motion: reduce) { * { transition: none !important; } }
+`;

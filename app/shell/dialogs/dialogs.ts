@@ -1,0 +1,135 @@
+import type {
+  Dialogs,
+  Disposer,
+  MessageBoxAnswer,
+  MessageBoxOptions,
+  OpenDialogOptions,
+  PathName,
+  ShellWindow,
+  WindowOptions,
+} from '../api';
+import { listFolder } from './folderListing';
+import { messageBoxPage } from './messageBoxPage';
+import { openDialogPage } from './openDialogPage';
+
+export interface DialogSurroundings {
+  /** Opens a window that counts for nobody but its dialog. */
+  openWindow: (options: WindowOptions) => ShellWindow;
+  /** Makes a page of the shell's own available and answers its path. */
+  servePage: (markup: string) => { path: string; remove: Disposer };
+  listen: (window: ShellWindow, listener: (channel: string, argument: unknown) => void) => Disposer;
+  getPath: (name: PathName) => string;
+}
+
+/** Message boxes and file dialogs, each a small window with a page of the shell's own. */
+export class PageDialogs implements Dialogs {
+  private lastFolder?: string;
+
+  constructor(private readonly surroundings: DialogSurroundings) {}
+
+  async showMessageBox(
+    options: MessageBoxOptions,
+    parent?: ShellWindow,
+  ): Promise<MessageBoxAnswer> {
+    const lines = Math.ceil(((options.detail?.length ?? 0) + options.message.length) / 24);
+    const size = { width: 420, height: Math.min(480, 150 + lines * 20) };
+    const answer = await this.ask('message-box', messageBoxPage(options), size, parent, {
+      title: options.title,
+    });
+    const cancelled = options.cancelId ?? Math.max(0, (options.buttons?.length ?? 1) - 1);
+    return (
+      (answer as MessageBoxAnswer | undefined) ?? {
+        response: cancelled,
+        checkboxChecked: options.checkboxChecked ?? false,
+      }
+    );
+  }
+
+  async showErrorBox(title: string, text: string): Promise<void> {
+    await this.showMessageBox({ title, message: title, detail: text, type: 'error' });
+  }
+
+  async showOpenDialog(
+    options: OpenDialogOptions,
+    parent?: ShellWindow,
+  ): Promise<{ canceled: boolean; filePaths: string[] }> {
+    const { getPath } = this.surroundings;
+    const start = options.defaultPath ?? this.lastFolder ?? getPath('home');
+    const places = [
+      { name: '主目录', path: getPath('home') },
+      { name: '桌面', path: getPath('desktop') },
+      { name: '文档', path: getPath('documents') },
+      { name: '下载', path: getPath('downloads') },
+      { name: '计算机', path: '/' },
+    ];
+    const page = openDialogPage({ options, places, start });
+    const size = { width: 760, height: 520 };
+    const answer = await this.ask(
+      'open-dialog',
+      page,
+      size,
+      parent,
+      { title: options.title },
+      (folder) => {
+        this.lastFolder = folder;
+        return listFolder(folder, options.kind === 'file');
+      },
+    );
+    const filePaths = Array.isArray(answer)
+      ? answer.filter((path) => typeof path === 'string')
+      : [];
+    return { canceled: filePaths.length === 0, filePaths };
+  }
+
+  /** Resolves with what the page answered, or with nothing when its window was closed. */
+  private ask(
+    name: string,
+    markup: string,
+    size: { width: number; height: number },
+    parent: ShellWindow | undefined,
+    { title }: { title?: string },
+    list?: (folder: string) => Promise<unknown>,
+  ): Promise<unknown> {
+    const { openWindow, servePage, listen } = this.surroundings;
+    const page = servePage(markup);
+    const window = openWindow({
+      ...{ name, title, parent, ...size },
+      ...centred(size, parent),
+      modal: parent !== undefined,
+      resizable: name === 'open-dialog',
+      maximizable: false,
+      preload: '',
+    });
+    return new Promise((resolve) => {
+      let answer: unknown;
+      const stop = listen(window, (channel, argument) => {
+        if (channel === 'shell:answer') {
+          answer = argument;
+          window.destroy();
+        } else if (channel === 'shell:fit' && typeof argument === 'number') {
+          window.setBounds({ height: Math.min(600, argument) });
+        } else if (channel === 'shell:list' && typeof argument === 'string') {
+          void list?.(argument).then((listing) => window.send('shell:listed', listing));
+        }
+      });
+      window.once('closed', () => {
+        stop();
+        page.remove();
+        resolve(answer);
+      });
+      window.loadPage(page.path).catch(() => window.destroy());
+    });
+  }
+}
+
+function centred(
+  { width, height }: { width: number; height: number },
+  parent?: ShellWindow,
+): { x?: number; y?: number } {
+  if (!parent) return {};
+  const area = parent.getBounds();
+  return {
+    x: Math.round(area.x + (area.width - width) / 2),
+    y: Math.round(area.y + (area.height - height) / 2),
+  };
+}

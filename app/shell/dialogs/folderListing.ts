@@ -1,0 +1,67 @@
+import { readdir, stat } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+
+export interface Place {
+  name: string;
+  path: string;
+}
+
+export interface FolderListing {
+  path: string;
+  /** From the root to the folder itself. */
+  parents: Place[];
+  entries: { name: string; path: string; isFolder: boolean; size: string }[];
+  problem?: string;
+}
+
+const order = new Intl.Collator('zh-CN', { numeric: true });
+const mostEntries = 5000;
+
+/** What an open dialog shows of a folder: folders first, hidden entries left out. */
+export async function listFolder(folder: string, withFiles: boolean): Promise<FolderListing> {
+  const path = resolve(folder);
+  const parents = parentsOf(path);
+  try {
+    const names = (await readdir(path)).filter((name) => !name.startsWith('.'));
+    const entries = await Promise.all(
+      names.slice(0, mostEntries).map((name) => inspect(path, name)),
+    );
+    return {
+      path,
+      parents,
+      entries: entries
+        .filter((entry) => entry !== undefined)
+        .filter((entry) => entry.isFolder || withFiles)
+        .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || order.compare(a.name, b.name)),
+    };
+  } catch {
+    return { path, parents, entries: [], problem: '无法打开此文件夹' };
+  }
+}
+
+async function inspect(
+  folder: string,
+  name: string,
+): Promise<FolderListing['entries'][0] | undefined> {
+  const path = join(folder, name);
+  try {
+    const facts = await stat(path);
+    if (!facts.isDirectory() && !facts.isFile()) return undefined;
+    const isFolder = facts.isDirectory();
+    return { name, path, isFolder, size: isFolder ? '' : sizeText(facts.size) };
+  } catch {
+    return undefined;
+  }
+}
+
+function parentsOf(path: string): Place[] {
+  const parent = dirname(path);
+  const place = { name: basename(path) || path, path };
+  return parent === path ? [place] : [...parentsOf(parent), place];
+}
+
+function sizeText(bytes: number): string {
+  const units = ['B', 'KB', 'MB', 'GB', 'TB'];
+  const unit = bytes < 1 ? 0 : Math.min(4, Math.floor(Math.log2(bytes) / 10));
+  return `${Number((bytes / 1024 ** unit).toFixed(unit && 1))} ${units[unit]}`;
+}

@@ -1,0 +1,190 @@
+import type { OpenDialogOptions } from '../api';
+import { dialogPage } from './dialogPage';
+import type { FolderListing, Place } from './folderListing';
+
+export interface OpenDialogFacts {
+  options: OpenDialogOptions;
+  places: Place[];
+  start: string;
+}
+
+export function openDialogPage(facts: OpenDialogFacts): string {
+  const { kind, title } = facts.options;
+  return dialogPage(
+    title ?? (kind === 'folder' ? '选择文件夹' : '选择文件'),
+    styles,
+    buildOpenDialog,
+    facts,
+  );
+}
+
+const styles = `
+.columns { flex: 1; display: flex; min-height: 0; }
+nav { flex: none; width: 168px; padding: 12px 8px; background: #f4f5f7; overflow: auto; }
+nav button, .crumbs button { display: block; min-width: 0; border: 0; background: none; text-align: left; }
+nav button { width: 100%; padding: 0 12px; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+nav button:hover, .crumbs button:hover { background: #e5e8ef; }
+nav button[aria-current] { background: #e4ecff; color: #2356d6; }
+section { flex: 1; display: flex; flex-direction: column; min-width: 0; }
+.crumbs { display: flex; align-items: center; padding: 8px 12px; border-bottom: 1px solid var(--line); overflow-x: auto; }
+.crumbs button { flex: none; height: 28px; padding: 0 8px; }
+.crumbs span { color: var(--secondary); }
+ul { flex: 1; margin: 0; padding: 8px; list-style: none; overflow: auto; outline: none; }
+li { display: flex; align-items: center; gap: 10px; height: 34px; padding: 0 10px; border-radius: 8px; content-visibility: auto; }
+li:hover { background: #f5f7fa; }
+li[aria-selected=true] { background: #eaf1ff; }
+ul:focus-visible li.current { box-shadow: inset 0 0 0 1px var(--accent); }
+li b { flex: 1; font-weight: 400; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+li small { color: var(--secondary); font-size: 12px; }
+svg { flex: none; width: 20px; height: 20px; fill: none; stroke: #86909c; stroke-width: 1.5; stroke-linejoin: round; }
+.folder svg { fill: #ffd36b; stroke: #e0a92e; }
+.notice { padding: 48px 20px; text-align: center; color: var(--secondary); }
+footer { border-top: 1px solid var(--line); padding: 14px 20px; align-items: center; }
+footer output { flex: 1; min-width: 0; color: var(--secondary); overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
+`;
+
+/** Runs in the page. */
+function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
+  const wantsFolder = options.kind === 'folder';
+  const drawings = {
+    folder: 'M2.5 5.5a1 1 0 0 1 1-1h4l1.5 2h7.5a1 1 0 0 1 1 1v7a1 1 0 0 1-1 1h-13a1 1 0 0 1-1-1z',
+    file: 'M5 2.5H11.5l3.5 3.5v11a.5.5 0 0 1-.5.5H5a.5.5 0 0 1-.5-.5v-14a.5.5 0 0 1 .5-.5zM11.5 2.5V6H15',
+  };
+  document.body.innerHTML = `<div class="columns"><nav aria-label="位置"></nav><section>
+    <div class="crumbs"></div><ul tabindex="0" role="listbox" aria-label="文件"></ul></section></div>
+    <footer><output></output><button id="cancel">取消</button><button id="choose" class="primary">${wantsFolder ? '选择' : '打开'}</button></footer>`;
+  const find = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!;
+  const list = find('ul');
+  const choose = find('#choose') as HTMLButtonElement;
+  list.ariaMultiSelectable = String(options.multiple ?? false);
+
+  let shown: FolderListing = { path: start, parents: [], entries: [] };
+  let current = -1;
+  let typed = '';
+  let typedAt = 0;
+  const selected = new Set<number>();
+
+  const open = (path: string): void => desktop.send('shell:list', path);
+  const chosenPaths = (): string[] => {
+    const paths = [...selected].sort((a, b) => a - b).map((index) => shown.entries[index]!.path);
+    return paths.length === 0 && wantsFolder ? [shown.path] : paths;
+  };
+  const accept = (): void => {
+    const paths = chosenPaths();
+    if (paths.length > 0) desktop.send('shell:answer', paths);
+  };
+
+  const mark = (): void => {
+    [...list.children].forEach((row, index) => {
+      row.ariaSelected = String(selected.has(index));
+      row.classList.toggle('current', index === current);
+    });
+    list.children[current]?.scrollIntoView({ block: 'nearest' });
+    list.setAttribute('aria-activedescendant', current >= 0 ? `row${current}` : '');
+    const paths = chosenPaths();
+    choose.disabled = paths.length === 0;
+    find('output').textContent = paths.length > 1 ? `已选择 ${paths.length} 项` : (paths[0] ?? '');
+  };
+  const select = (index: number, event: { ctrlKey: boolean; shiftKey: boolean }): void => {
+    const entry = shown.entries[index];
+    if (!entry) return;
+    const selectable = entry.isFolder === wantsFolder;
+    if (!options.multiple || (!event.ctrlKey && !event.shiftKey)) selected.clear();
+    if (options.multiple && event.shiftKey && current >= 0) {
+      for (let row = Math.min(current, index); row <= Math.max(current, index); row++) {
+        if (shown.entries[row]!.isFolder === wantsFolder) selected.add(row);
+      }
+    } else if (selectable && event.ctrlKey && selected.has(index)) selected.delete(index);
+    else if (selectable) selected.add(index);
+    current = index;
+    mark();
+  };
+  const enter = (index: number): void => {
+    const entry = shown.entries[index];
+    if (entry?.isFolder) open(entry.path);
+    else if (entry) accept();
+  };
+
+  const show = (listing: FolderListing): void => {
+    shown = listing;
+    current = -1;
+    selected.clear();
+    const crumbs = listing.parents.flatMap(({ name, path }, index) => {
+      const button = document.createElement('button');
+      button.textContent = name;
+      button.onclick = () => open(path);
+      const divider = document.createElement('span');
+      divider.textContent = '›';
+      return index === 0 ? [button] : [divider, button];
+    });
+    find('.crumbs').replaceChildren(...crumbs);
+    crumbs.at(-1)?.scrollIntoView();
+    list.replaceChildren(
+      ...listing.entries.map(({ name, isFolder, size }, index) => {
+        const row = document.createElement('li');
+        row.id = `row${index}`;
+        row.role = 'option';
+        row.className = isFolder ? 'folder' : 'file';
+        row.innerHTML = `<svg viewBox="0 0 20 20"><path d="${isFolder ? drawings.folder : drawings.file}"/></svg><b></b><small></small>`;
+        row.children[1]!.textContent = name;
+        row.children[2]!.textContent = size;
+        row.onclick = (event) => select(index, event);
+        row.ondblclick = () => enter(index);
+        return row;
+      }),
+    );
+    if (listing.entries.length === 0) {
+      const notice = document.createElement('li');
+      notice.className = 'notice';
+      notice.style.display = 'block';
+      notice.textContent = listing.problem ?? (wantsFolder ? '没有子文件夹' : '空文件夹');
+      list.append(notice);
+    }
+    for (const place of document.querySelectorAll<HTMLElement>('nav button')) {
+      if (place.dataset.path === listing.path) place.ariaCurrent = 'true';
+      else place.removeAttribute('aria-current');
+    }
+    mark();
+  };
+
+  for (const { name, path } of places) {
+    const button = document.createElement('button');
+    button.textContent = name;
+    button.dataset.path = path;
+    button.onclick = () => open(path);
+    find('nav').append(button);
+  }
+  find('#cancel').onclick = () => desktop.send('shell:answer', []);
+  choose.onclick = accept;
+  const none = { ctrlKey: false, shiftKey: false };
+  addEventListener('keydown', (event) => {
+    const inList = document.activeElement === list;
+    const parent = shown.parents.at(-2);
+    if (event.key === 'Escape') desktop.send('shell:answer', []);
+    else if (event.key === 'Backspace' || (event.altKey && event.key === 'ArrowUp')) {
+      if (parent) open(parent.path);
+    } else if (!inList) return;
+    else if (event.key === 'Enter') enter(current);
+    else if (event.key === 'a' && event.ctrlKey && options.multiple) {
+      shown.entries.forEach((entry, row) => entry.isFolder === wantsFolder && selected.add(row));
+      mark();
+    } else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
+      const next = current + (event.key === 'ArrowDown' ? 1 : -1);
+      select(Math.max(0, Math.min(shown.entries.length - 1, next)), event.shiftKey ? event : none);
+    } else if (event.key === 'Home' || event.key === 'End') {
+      select(event.key === 'Home' ? 0 : shown.entries.length - 1, none);
+    } else if (event.key.length === 1 && !event.ctrlKey && !event.altKey) {
+      typed = event.timeStamp - typedAt > 800 ? event.key : typed + event.key;
+      typedAt = event.timeStamp;
+      const start = typed.toLowerCase();
+      select(
+        shown.entries.findIndex((entry) => entry.name.toLowerCase().startsWith(start)),
+        none,
+      );
+    } else return;
+    event.preventDefault();
+  });
+  desktop.on('shell:listed', (_event, listing: FolderListing) => show(listing));
+  open(start);
+  list.focus();
+}

@@ -1,0 +1,129 @@
+/**
+ * What a page sees of the shell: the global `desktop`.
+ *
+ * The functions of this folder are sent to the page as text, so each of them may use nothing but
+ * its arguments and what every page has.
+ */
+import type { Answer, Delivery, Question, Releases } from '../remote/wire';
+import type { PageRemote } from './remoteObjects';
+
+export interface Desktop {
+  /** Listens to messages of the main process. The listener gets the event, then the arguments. */
+  on(channel: string, listener: MessageListener): void;
+  off(channel: string, listener: MessageListener): void;
+  send(channel: string, ...args: unknown[]): void;
+  /** Blocks the page until the main process has answered. */
+  sendSync(channel: string, ...args: unknown[]): unknown;
+  /** The published objects of the main process. */
+  readonly remote: { get(name: string): unknown };
+  /** Where a dropped or chosen file or folder lies; empty for one that the page made itself. */
+  filePath(file: File): string;
+}
+
+export type MessageListener = (event: { channel: string }, ...args: never[]) => void;
+
+declare global {
+  // eslint-disable-next-line no-var
+  var desktop: Desktop;
+}
+
+/** What a page tells the shell without waiting. */
+export type PageNote =
+  | { kind: 'send'; channel: string; args: unknown[] }
+  | { kind: 'release'; objects: Releases }
+  | { kind: 'files'; count: number }
+  | { kind: 'window'; event: 'focus' | 'blur' | 'resize' }
+  | { kind: 'open'; address: string; frameName: string }
+  | { kind: 'context-menu'; x: number; y: number; isEditable: boolean; selectionText: string }
+  | { kind: 'accelerator'; index: number }
+  | { kind: 'menu'; choice: number };
+
+export interface PageRequest {
+  /** Proves that the page's own top frame speaks. */
+  key: string;
+  /** One load of the page; references end with it. */
+  visit: string;
+}
+
+export interface PageSettings {
+  accelerators: string[];
+  key: string;
+  questionPath: string;
+  binding: string;
+}
+
+export interface PageParts {
+  createRemote: (
+    ask: (question: Question) => Answer,
+    release: (objects: Releases) => void,
+  ) => PageRemote;
+  watchFiles: (announce: (count: number) => void) => {
+    filePath: (file: File) => string;
+    file: (index: number) => File;
+    arrived: (paths: string[]) => void;
+  };
+  watchWindow: (
+    note: (note: PageNote) => void,
+    accelerators: string[],
+  ) => { setAccelerators: (keys: string[]) => void };
+}
+
+export function installDesktop(settings: PageSettings, parts: PageParts): void {
+  const { key, questionPath, binding } = settings;
+  const scope = window as unknown as Record<string, unknown>;
+  const post = scope[binding] as (text: string) => void;
+  delete scope[binding];
+  const visit = Math.random().toString(36).slice(2) + Date.now().toString(36);
+  const listeners = new Map<string, Set<MessageListener>>();
+
+  const note = (content: PageNote): void => post(JSON.stringify({ key, visit, note: content }));
+  const ask = (question: Question): Answer => {
+    const request = new XMLHttpRequest();
+    request.open('POST', questionPath, false);
+    request.send(JSON.stringify({ key, visit, question }));
+    if (request.status !== 200) throw new Error('The main process did not answer');
+    return JSON.parse(request.responseText) as Answer;
+  };
+
+  const remote = parts.createRemote(ask, (objects) => note({ kind: 'release', objects }));
+  const files = parts.watchFiles((count) => note({ kind: 'files', count }));
+  const keys = parts.watchWindow(note, settings.accelerators);
+
+  const receive = (delivery: Delivery): void => {
+    if (delivery.kind !== 'message') return remote.receive(delivery);
+    for (const listener of [...(listeners.get(delivery.channel) ?? [])]) {
+      try {
+        listener({ channel: delivery.channel }, ...(delivery.args as never[]));
+      } catch (error) {
+        reportError(error);
+      }
+    }
+  };
+
+  const desktop: Desktop = {
+    on(channel, listener) {
+      const known = listeners.get(channel) ?? new Set();
+      listeners.set(channel, known.add(listener));
+    },
+    off(channel, listener) {
+      listeners.get(channel)?.delete(listener);
+    },
+    send: (channel, ...args) => note({ kind: 'send', channel, args }),
+    sendSync(channel, ...args) {
+      const answer = ask({ kind: 'ask', channel, args });
+      return 'error' in answer ? remote.open(answer) : answer.value;
+    },
+    remote: { get: (name) => remote.open(ask({ kind: 'get', name })) },
+    filePath: files.filePath,
+  };
+  Object.defineProperty(window, 'desktop', { value: Object.freeze(desktop) });
+  Object.defineProperty(window, '__desktop', {
+    value: Object.freeze({
+      deliver: (text: string) => (JSON.parse(text) as Delivery[]).forEach(receive),
+      file: files.file,
+      filePaths: files.arrived,
+      setAccelerators: keys.setAccelerators,
+      note,
+    }),
+  });
+}

@@ -1,0 +1,73 @@
+import type { PageNote } from './desktop';
+
+export interface MenuEntry {
+  label: string;
+  isSeparator: boolean;
+  enabled: boolean;
+  checked: boolean;
+  keys: string;
+}
+
+/** A context menu laid over the page, in a tree of its own. Runs in the page. */
+export function showMenu(entries: MenuEntry[], position: { x: number; y: number }): void {
+  const shell = (window as unknown as { __desktop: { note(note: PageNote): void } }).__desktop;
+  document.getElementById('shell-menu')?.remove();
+  const host = Object.assign(document.createElement('div'), { id: 'shell-menu' });
+  const root = host.attachShadow({ mode: 'open' });
+  root.innerHTML = `<style>
+    :host { all: initial; position: fixed; inset: 0; z-index: 2147483647; }
+    menu { position: absolute; margin: 0; padding: 6px; min-width: 168px; box-sizing: border-box; border-radius: 10px;
+      background: #fff; box-shadow: 0 6px 24px #1d212929, 0 0 0 1px #1d21290f; outline: none; color: #4e5969;
+      font: 14px/20px system-ui, 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif; cursor: default; }
+    button { all: unset; display: flex; justify-content: space-between; gap: 24px; width: 100%; height: 32px;
+      box-sizing: border-box; padding: 6px 10px; border-radius: 6px; }
+    button:focus { background: #eaf1ff; color: #1d2129; }
+    button:disabled { color: #a0a7b4; }
+    small { font-size: 12px; color: #86909c; }
+    hr { margin: 6px 4px; border: 0; border-top: 1px solid #e5e8ef; }
+  </style><menu role="menu"></menu>`;
+  const menu = root.querySelector('menu')!;
+  const focused = document.activeElement as HTMLElement | null;
+
+  const close = (choice?: number): void => {
+    host.remove();
+    removeEventListener('blur', cancel);
+    focused?.focus();
+    if (choice !== undefined) shell.note({ kind: 'menu', choice });
+  };
+  const cancel = (): void => close();
+
+  entries.forEach(({ label, isSeparator, enabled, checked, keys }, index) => {
+    if (isSeparator) return menu.append(document.createElement('hr'));
+    const button = document.createElement('button');
+    button.role = 'menuitem';
+    button.disabled = !enabled;
+    button.textContent = (checked ? '✓ ' : '') + label;
+    button.append(Object.assign(document.createElement('small'), { textContent: keys }));
+    button.onpointerenter = () => button.focus();
+    button.onclick = () => close(index);
+    menu.append(button);
+  });
+  host.onpointerdown = (event) => {
+    if (!event.composedPath().includes(menu)) close();
+  };
+  host.oncontextmenu = (event) => event.preventDefault();
+  menu.onkeydown = (event) => {
+    const buttons = [...menu.querySelectorAll<HTMLElement>('button:enabled')];
+    const at = buttons.indexOf(root.activeElement as HTMLElement);
+    event.stopPropagation();
+    if (event.key === 'Escape') return close();
+    if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+    event.preventDefault();
+    const next =
+      at < 0 ? (event.key === 'ArrowDown' ? 0 : -1) : at + (event.key === 'ArrowDown' ? 1 : -1);
+    buttons.at(next % buttons.length)?.focus();
+  };
+  addEventListener('blur', cancel);
+  document.documentElement.append(host);
+  const { offsetWidth, offsetHeight } = menu;
+  menu.style.left = `${Math.max(4, Math.min(position.x, innerWidth - offsetWidth - 4))}px`;
+  menu.style.top = `${Math.max(4, Math.min(position.y, innerHeight - offsetHeight - 4))}px`;
+  menu.tabIndex = -1;
+  menu.focus();
+}

@@ -1,0 +1,76 @@
+import type { PageNote } from './desktop';
+
+/** What the shell must know of a window's page: focus, size, keys, menus, links. Runs in the page. */
+export function watchWindow(
+  note: (note: PageNote) => void,
+  accelerators: string[],
+): {
+  setAccelerators: (keys: string[]) => void;
+} {
+  for (const event of ['focus', 'blur', 'resize'] as const) {
+    addEventListener(event, (raised) => {
+      if (raised.target === window) note({ kind: 'window', event });
+    });
+  }
+
+  addEventListener(
+    'keydown',
+    (event) => {
+      const modifiers = [
+        event.ctrlKey && 'ctrl',
+        event.metaKey && 'meta',
+        event.altKey && 'alt',
+        event.shiftKey && 'shift',
+      ];
+      const pressed = [...modifiers.filter(Boolean), event.key.toLowerCase()].join('+');
+      const index = accelerators.indexOf(pressed);
+      if (index < 0) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      note({ kind: 'accelerator', index });
+    },
+    true,
+  );
+
+  addEventListener('contextmenu', (event) => {
+    if (!event.defaultPrevented) {
+      const element = event.target as HTMLElement;
+      const field = element.closest('input, textarea');
+      const isEditable = field ? !field.matches(':disabled') : element.isContentEditable;
+      const selectionText = String(getSelection() ?? '');
+      const { clientX: x, clientY: y } = event;
+      note({ kind: 'context-menu', x, y, isEditable, selectionText });
+    }
+    event.preventDefault();
+  });
+
+  const openElsewhere = (address: string, frameName: string): void =>
+    note({ kind: 'open', address: new URL(address, location.href).href, frameName });
+  window.open = (address = '', frameName = ''): null => {
+    openElsewhere(String(address), frameName);
+    return null;
+  };
+  addEventListener('click', (event) => {
+    const link = (event.target as Element).closest?.('a[href]') as HTMLAnchorElement | null;
+    const staysHere = !link?.target || link.target === '_self';
+    if (!link || event.defaultPrevented || (staysHere && !event.ctrlKey && !event.shiftKey)) return;
+    event.preventDefault();
+    openElsewhere(link.href, link.target);
+  });
+
+  let grip: { x: number; y: number } | undefined;
+  addEventListener('pointerdown', (event) => {
+    const element = event.target as Element;
+    const isGrip = element.closest?.('[data-window-drag]');
+    const isControl = element.closest?.('button, a, input, select, textarea, [data-no-drag]');
+    if (event.button !== 0 || !isGrip || isControl) return;
+    grip = { x: event.screenX - screenX, y: event.screenY - screenY };
+    (element as HTMLElement).setPointerCapture(event.pointerId);
+  });
+  addEventListener('pointermove', (event) => {
+    if (grip) moveTo(event.screenX - grip.x, event.screenY - grip.y);
+  });
+  for (const end of ['pointerup', 'pointercancel']) addEventListener(end, () => (grip = undefined));
+
+  return { setAccelerators: (keys) => (accelerators = keys) };
+}

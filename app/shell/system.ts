@@ -1,0 +1,60 @@
+import { spawn } from 'node:child_process';
+import { dirname } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Display, System } from './api';
+
+const startTakesAtMost = 5000;
+
+export class DesktopSystem implements System {
+  private display: Display = {
+    bounds: { x: 0, y: 0, width: 1920, height: 1080 },
+    workArea: { x: 0, y: 0, width: 1920, height: 1080 },
+    scaleFactor: 1,
+  };
+
+  primaryDisplay(): Display {
+    return this.display;
+  }
+
+  async openExternal(address: string): Promise<void> {
+    const { protocol, href } = new URL(address);
+    if (protocol !== 'http:' && protocol !== 'https:') {
+      throw new Error(`Only web addresses can be opened, not "${protocol}"`);
+    }
+    const problem = await run('xdg-open', [href]);
+    if (problem) throw new Error(problem);
+  }
+
+  openPath(path: string): Promise<string> {
+    return run('xdg-open', [pathToFileURL(path).href]);
+  }
+
+  showItemInFolder(path: string): void {
+    const items = `array:string:${pathToFileURL(path).href}`;
+    void run('dbus-send', [
+      '--session',
+      '--print-reply',
+      '--dest=org.freedesktop.FileManager1',
+      '/org/freedesktop/FileManager1',
+      'org.freedesktop.FileManager1.ShowItems',
+      items,
+      'string:',
+    ]).then((problem) => (problem ? this.openPath(dirname(path)) : ''));
+  }
+
+  beep(): void {
+    process.stdout.write('\u0007');
+  }
+}
+
+/** Answers an error text; empty when the program worked or is still running well. */
+function run(program: string, args: string[]): Promise<string> {
+  return new Promise((resolve) => {
+    const child = spawn(program, args, { stdio: 'ignore', detached: true });
+    child.unref();
+    const timer = setTimeout(() => resolve(''), startTakesAtMost);
+    timer.unref();
+    child.on('error', (error) => resolve(error.message));
+    child.on('exit', (code) => resolve(code ? `${program} ended with code ${code}` : ''));
+  });
+}
