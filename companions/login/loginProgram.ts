@@ -125,8 +125,7 @@ export class LoginProgram {
         return await this.renew(remembered);
       } catch (error) {
         if (error instanceof AccountRefusal) memory.forgetSession();
-        notice =
-          error instanceof AccountRefusal ? '登录已过期，请重新登录' : (error as Error).message;
+        notice = (error as Error).message;
       }
     }
     if (credentials) {
@@ -169,14 +168,19 @@ export class LoginProgram {
     }
   }
 
-  /** A sign-in that the user ended themselves needs no explanation. */
+  /**
+   * A sign-in that the user ended themselves needs no explanation. After any other failure trying
+   * again would fail again, so the program ends once the client knows.
+   */
   private notifyQuit(error: Error): void {
     if (error instanceof SignInCancelled) {
       this.notify(IPCMessageCommand.CLIENT_QUIT);
       return;
     }
     this.parts.log(`sign-in: ${error.message}`);
-    this.notify(IPCMessageCommand.CLIENT_QUIT, { errmsg: error.message });
+    const data = { errmsg: error.message };
+    const body = { cmd: IPCMessageCommand.CLIENT_QUIT, data };
+    this.parts.connection.send(IPCMessageType.LOGIN, body, () => this.end());
   }
 
   private onFreshTickets(session: Session): void {
