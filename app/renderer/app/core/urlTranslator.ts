@@ -1,0 +1,58 @@
+import { constants } from './constants';
+import { pageSetting } from './pageSetting';
+
+/** Addresses of the service as the window loads them. */
+
+/** A note's picture from elsewhere comes through the image gateway, so that it loads over https. */
+export function translateNotepicUrl(address?: string | null): string {
+  if (!address) return '';
+  if (address.includes(gatewayMark)) return address;
+  const bare = address.replace(/^https?:\/\//, '');
+  if (address.includes('base64,')) return bare;
+  if (isOwnAddress(address)) return address;
+  const gateway = pageSetting('image-gateway');
+  return gateway ? `https://${gateway}/${gatewayMark}=${bare}` : address;
+}
+
+/** A request to one of the service's older hosts goes to its place on the present one. */
+export function translateCgi(address: string): string {
+  if (constants.IS_DEBUG) return address;
+  const [, host, rest = ''] = /^https?:\/\/([\w.-]+)(?:\/(.*))?$/s.exec(address) ?? [];
+  const domain = constants.DOMAIN;
+  if (!host || !domain || !host.endsWith(`.${domain}`)) return address;
+  const place = placesByHost[host.slice(0, -domain.length - 1)];
+  if (place === undefined) return address;
+  return `${constants.PROTOCOL}//${place.host ?? 'user'}.${domain}/${place.path ?? ''}${rest}`;
+}
+
+const gatewayMark = 'mv_tls_gate';
+
+/** First label of an older host → first label of the present one ("user" unless named) and path. */
+const placesByHost: Record<string, { host?: string; path?: string }> = {
+  disk: { path: 'disk/' },
+  pre: { path: 'pre/' },
+  stat: { path: 'stat/' },
+  web2: { path: 'newcgi/' },
+  download: { path: 'download/' },
+  stat2: { path: 'tj/' },
+  web: { path: 'oldcgi/' },
+  diffsync: { path: 'diffsync/' },
+  docview: { path: 'docview/' },
+  user: {},
+  speed: { path: 'speed/' },
+  picture: {},
+  notepic: { path: 'notepic/' },
+  tolli: { path: 'tl/' },
+  www: { host: 'www' },
+  share: { host: 'share' },
+  mobile: { host: 'mobile' },
+  article: { host: 'article' },
+};
+
+/** By its host, whatever stands elsewhere in the address. */
+function isOwnAddress(address: string): boolean {
+  const domain = constants.DOMAIN;
+  const base = `${constants.PROTOCOL}//${constants.HOSTNAME}`;
+  const host = URL.canParse(address, base) ? new URL(address, base).hostname : '';
+  return Boolean(domain) && (host === domain || host.endsWith(`.${domain}`));
+}
