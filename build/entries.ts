@@ -15,11 +15,14 @@ export const programs: Record<string, string> = {
 };
 
 /** Scripts that run in a page before its own, so they can't import anything at run time. */
-export const pageScripts: Record<string, string> = {};
+export const pageScripts: Record<string, string> = {
+  'main/bridge': 'app/main/bridge/page/index.ts',
+};
 
 /** Page name → its HTML file. */
 export const pages: Record<string, string> = {
   app: 'app/renderer/app/index.html',
+  worker: 'app/renderer/common/worker/index.html',
   login: 'companions/login/page/index.html',
 };
 

@@ -92,7 +92,7 @@ export async function removeMacBundles(paths: string[], failed: () => void): Pro
   await Promise.all(
     paths.map(async (path) => {
       try {
-        await rm(path, { recursive: true });
+        await removeMacBundle(path);
         logger.info(`REMOVE Outdated Version in ${path} SUCCESS`);
       } catch (error) {
         logger.error(`REMOVE Outdated Version in ${path} FAILED: ${String(error)}`);
@@ -100,6 +100,16 @@ export async function removeMacBundles(paths: string[], failed: () => void): Pro
       }
     }),
   );
+}
+
+/** The packed runtime goes first: some systems take it for a folder, which then can't be deleted. */
+export async function removeMacBundle(path: string): Promise<void> {
+  const resources = join(path, 'Contents', 'Resources');
+  const archives = (await readdir(resources).catch(() => [])).filter((name) =>
+    /\.asar$/.test(name),
+  );
+  for (const archive of archives) await rm(join(resources, archive), { force: true });
+  await rm(path, { recursive: true });
 }
 
 /** Starts each uninstaller silently; `failed` is called once for each that doesn't start. */

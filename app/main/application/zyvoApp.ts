@@ -8,7 +8,6 @@ import {
   Skeleton,
   type ManagedWindow,
   type RenderStore,
-  type UiService,
   type WindowsService,
 } from '../windows';
 import type { PlaceholderMonitor } from '../windows/skeleton';
@@ -31,7 +30,6 @@ export interface AccountRoad {
 export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray'> {
   shell: Shell;
   windows: WindowsService;
-  ui: UiService;
   account: AccountRoad;
   external: ExternalService;
   upgrade: UpgradeService;

@@ -1,61 +1,59 @@
 import { mkdir, rm } from 'node:fs/promises';
 import type { HttpProxy } from '../../bridge';
-import type { LoginError, LoginInfoMap } from '../../native/sdk/core';
-import type { Dialogs } from '../../shell/api';
+import type { Cookies, Dialogs } from '../../shell/api';
 import type { IPCInteraction, SignInResult } from '../companions';
 import { assert, enviroment, findProcesses, logger, memorize } from '../common';
+import {
+  DiskInvoker,
+  FeedInvoker,
+  NoteInvoker,
+  TeamInvoker,
+  UserInvoker,
+  type RelqRequest,
+  type SDKRequest,
+  type SDKService,
+} from '../sdk';
 import { describeLoginError, LoginRecord, type LoginFailureRecord } from './loginRecord';
 import type { VerifyProxy } from './verifyHttpProxy';
 
-export interface UserContext {
-  loginType: string;
-  openid?: string;
-  uin: string;
-  accessToken?: string;
-  refreshToken?: string;
-}
-
-interface ContextHolder {
-  setContext(context: UserContext): void;
-}
-
-interface TransferService extends ContextHolder {
+/** A transfer service, as far as the account and its proxy concern it. */
+interface TransferService {
+  setContext(context: { uin: string }): void;
   setProxy(proxy: HttpProxy): void;
 }
 
-/** The part of the SDK service that signing in and out concerns. */
-export interface SdkService<Request, Relq> {
-  on(event: 'relogin' | 'updated', listener: (...values: never[]) => void): unknown;
-  login(
-    type: number | undefined,
-    info: LoginInfoMap,
-    succeeded: (type: number, info: LoginInfoMap) => void,
-    failed: (error: LoginError, info: LoginInfoMap) => void,
-  ): void;
-  request(uin: string): Request;
-  relqRequest(): Relq;
-  updateST(tickets: { st: string; stkey: string; web_st: string }): void;
-  setProxy(proxy: HttpProxy): void;
-  destroy(): void;
-}
-
-export interface NativeBridgeParts<
-  Request extends ContextHolder,
-  Relq extends ContextHolder,
-  Upload extends TransferService,
-  Download extends TransferService & { forceQuit(): void },
-  Invokers extends { disk: unknown },
-> {
-  ipc: IPCInteraction;
-  sdk: SdkService<Request, Relq>;
-  createInvokers(request: Request): Invokers;
+export interface NativeBridgeParts<Upload, Download> {
+  ipc: Pick<
+    IPCInteraction,
+    | 'logout'
+    | 'quit'
+    | 'refresh'
+    | 'orderFront'
+    | 'ipcDestroy'
+    | 'requestNetProxy'
+    | 'netProxyChange'
+    | 'registerRefreshTokenCallback'
+  >;
+  sdk: Pick<
+    SDKService,
+    'on' | 'login' | 'request' | 'relqRequest' | 'updateST' | 'setProxy' | 'destroy'
+  >;
   createUpload(): Upload;
   createDownload(): Download;
   /** The user's proxy as the login program keeps it. */
   proxyLoaded(proxy: HttpProxy): void;
   verifyProxy: VerifyProxy;
   dialogs: Dialogs;
+  cookies: Cookies;
   platform?: NodeJS.Platform;
+}
+
+export interface Invokers {
+  user: UserInvoker;
+  disk: DiskInvoker;
+  team: TeamInvoker;
+  feed: FeedInvoker;
+  note: NoteInvoker;
 }
 
 const PROXY_TEST_DELAY = 10_000;
@@ -66,23 +64,18 @@ const loginTypes: Record<string, number> = { kesh: 6, tolli: 2 };
  * of the login program, keeps them fresh, and hands out what was made for the account.
  */
 export class NativeBridge<
-  Request extends ContextHolder,
-  Relq extends ContextHolder,
   Upload extends TransferService,
   Download extends TransferService & { forceQuit(): void },
-  Invokers extends { disk: unknown },
 > {
-  private sdkRequest_: Request | undefined;
-  private relqRequest_: Relq | undefined;
+  private sdkRequest_: SDKRequest | undefined;
+  private relqRequest_: RelqRequest | undefined;
   private upload_: Upload | undefined;
   private download_: Download | undefined;
   private loginInfo_: LoginRecord | undefined;
   private logOutCallback_: ((relaunch: boolean, update: boolean) => void) | undefined;
   private readonly platform_: NodeJS.Platform;
 
-  constructor(
-    private readonly parts_: NativeBridgeParts<Request, Relq, Upload, Download, Invokers>,
-  ) {
+  constructor(private readonly parts_: NativeBridgeParts<Upload, Download>) {
     this.platform_ = parts_.platform ?? process.platform;
     parts_.sdk.on('relogin', () => this.relogin_());
     parts_.sdk.on('updated', (token: string, expires: string) => {
@@ -153,10 +146,17 @@ export class NativeBridge<
 
   /** Typed requests, one object an area of the service. */
   sdk(): Invokers {
-    return this.parts_.createInvokers(assert(this.sdkRequest_, 'sdk request is not initialize')!);
+    const request = assert(this.sdkRequest_, 'sdk request is not initialize')!;
+    return {
+      user: new UserInvoker(request),
+      disk: new DiskInvoker(request, this.parts_.cookies),
+      team: new TeamInvoker(request),
+      feed: new FeedInvoker(request),
+      note: new NoteInvoker(request),
+    };
   }
 
-  relq(): Relq {
+  relq(): RelqRequest {
     return assert(this.relqRequest_, 'relq request is not initialize')!;
   }
 
@@ -269,15 +269,15 @@ export class NativeBridge<
   }
 
   private prepareUser_(info: LoginRecord, proxy: HttpProxy | null): void {
-    const { loginType, openid, uin, accessToken, refreshToken } = info;
+    const { loginType, openid = '', uin, accessToken = '', refreshToken = '' } = info;
     this.sdkRequest_ ??= this.parts_.sdk.request(uin);
     this.sdkRequest_.setContext({ loginType, openid, uin });
     this.relqRequest_ ??= this.parts_.sdk.relqRequest();
     this.relqRequest_.setContext({ loginType, openid, uin, accessToken, refreshToken });
     this.upload_ ??= this.parts_.createUpload();
-    this.upload_.setContext({ loginType, uin });
+    this.upload_.setContext({ uin });
     this.download_ ??= this.parts_.createDownload();
-    this.download_.setContext({ loginType, uin });
+    this.download_.setContext({ uin });
     this.loginInfo_ = info;
     if (!proxy) return;
     this.download_.setProxy(proxy);

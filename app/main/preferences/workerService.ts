@@ -17,8 +17,8 @@ export class WorkerService {
   private nextId_ = 0;
   private closed_ = false;
 
-  constructor(shell: Shell, preload: string) {
-    this.window_ = shell.createWindow({ name: 'worker', hidden: true, show: false, preload });
+  constructor(shell: Shell) {
+    this.window_ = shell.createWindow({ name: 'worker', hidden: true, show: false, preload: '' });
     shell.messages.on(WORKER_CHANNEL, (sender, reply) => {
       if (sender.window === this.window_) this.settle_(reply as WorkerReply | null);
     });

@@ -1,0 +1,39 @@
+import type { ZyvoJSBridge } from '../../bridge';
+
+/** Name under which the bridge's live members are published. */
+export const BRIDGE_ROOT = 'zyvo';
+
+type Live =
+  | 'sdk'
+  | 'relq'
+  | 'ui'
+  | 'fs'
+  | 'enc'
+  | 'upload'
+  | 'download'
+  | 'preferences'
+  | 'autoLauncherService'
+  | 'shellUploadService'
+  | 'preloadService'
+  | 'clipboard'
+  | 'nativeMonitor'
+  | 'app'
+  | 'loginInfo'
+  | 'commandLine'
+  | 'promlyData';
+
+/** The live members, which a page gets with one question, and what else belongs to its window. */
+export interface BridgeRoot extends Record<Live, unknown> {
+  env: unknown;
+  utilities: { find(name: string): object | undefined };
+  calcFileMd5(path: string): Promise<string>;
+}
+
+type Mark = 'mainStartTime' | 'mainInitTime' | 'mainIpcTime' | 'mainBaseTime';
+
+/** What does not change while a page lives; it travels with the script and costs no question. */
+export interface BridgeFacts extends Pick<ZyvoJSBridge, 'platform' | 'sentryVer' | Mark> {
+  env: Omit<ZyvoJSBridge['env'], 'screenPrimaryDisplay' | 'reqDebugEnv'>;
+  /** The few environment variables that pages read. */
+  variables: Record<string, string>;
+}

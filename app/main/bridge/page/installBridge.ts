@@ -1,0 +1,98 @@
+import type { BridgeListener, ZyvoJSBridge } from '../../../bridge';
+import type { Desktop } from '../../../shell';
+import { BRIDGE_ROOT, type BridgeFacts, type BridgeRoot } from '../bridgeFacts';
+import { createForwardingConsole } from './forwardingConsole';
+import { keepPageInPlace } from './keepPageInPlace';
+import { processed } from './processed';
+
+/** Builds `ZyvoJSBridge` and the window's other globals. */
+export function installBridge(facts: BridgeFacts, desktop: Desktop = window.desktop): void {
+  let known: BridgeRoot | undefined;
+  const root = (): BridgeRoot => (known ??= desktop.remote.get(BRIDGE_ROOT) as BridgeRoot);
+
+  const bridge = createBridge(facts, desktop, root);
+  define('ZyvoJSBridge', bridge);
+  define('calcFileMd5', (path: string) => root().calcFileMd5(path));
+  define('process', { env: facts.variables, platform: facts.platform });
+  define('remoteRequire', (name: string) => {
+    const found = root().utilities.find(name);
+    if (!found) console.error(`require remote error ${name}`);
+    return found;
+  });
+  if (!facts.env.devMode) {
+    const forward = createForwardingConsole(window.console, (entries) =>
+      desktop.send('zv:console', entries),
+    );
+    Object.defineProperty(window, 'console', {
+      value: forward,
+      writable: true,
+      configurable: true,
+      enumerable: false,
+    });
+  }
+  keepPageInPlace(window);
+}
+
+function createBridge(facts: BridgeFacts, desktop: Desktop, root: () => BridgeRoot): ZyvoJSBridge {
+  const { env, variables: _, ...constants } = facts;
+  const members = {
+    ...constants,
+    env: withLive(env, ['screenPrimaryDisplay', 'reqDebugEnv'], () => root().env),
+    close: () => desktop.send('zv:close'),
+    minimize: () => desktop.send('zv:minimize'),
+    maximize: () => desktop.send('zv:maximize'),
+    logout: () => desktop.send('zv:logout'),
+    quit: () => desktop.send('zv:quit'),
+    on: (channel: string, listener: BridgeListener) => desktop.on(channel, listener),
+    off: (channel: string, listener: BridgeListener) => desktop.off(channel, listener),
+    emit: (channel: string, ...args: unknown[]) => desktop.send(channel, ...args),
+  };
+  const sdk = withLive({}, ['user', 'disk', 'team', 'note'], () => root().sdk, processed);
+  Object.defineProperty(members, 'sdk', { value: sdk, enumerable: true });
+  withLive(members, ['relq'], root, processed);
+  return withLive(members, liveMembers, root) as unknown as ZyvoJSBridge;
+}
+
+const liveMembers = [
+  'ui',
+  'fs',
+  'enc',
+  'upload',
+  'download',
+  'preferences',
+  'autoLauncherService',
+  'shellUploadService',
+  'preloadService',
+  'clipboard',
+  'nativeMonitor',
+  'app',
+  'loginInfo',
+  'commandLine',
+  'promlyData',
+] as const satisfies (keyof BridgeRoot)[];
+
+/** Members that are read from another object, and only when somebody wants them. */
+function withLive<Target extends object>(
+  target: Target,
+  names: readonly string[],
+  source: () => unknown,
+  prepare: (value: object) => unknown = (value) => value,
+): Target {
+  for (const name of names) {
+    let prepared: { from: unknown; value: unknown } | undefined;
+    Object.defineProperty(target, name, {
+      enumerable: true,
+      get() {
+        const from = (source() as Record<string, unknown> | undefined)?.[name];
+        if (typeof from !== 'object' || from === null) return from;
+        if (prepared?.from !== from) prepared = { from, value: prepare(from) };
+        return prepared.value;
+      },
+    });
+  }
+  return target;
+}
+
+function define(name: string, value: unknown): void {
+  Object.defineProperty(window, name, { value, configurable: true, writable: true });
+}

@@ -1,0 +1,106 @@
+import { mkdir } from 'node:fs/promises';
+import type { Shell } from '../../shell';
+import { enviroment, logger, loggerService } from '../common';
+import { ipcInteraction, shellUpload } from '../companions';
+import { preloadService } from '../preload';
+import { InitReporter } from '../reporters';
+import { installCrashHandlers } from './crashHandlers';
+import { createServices, type Services } from './services';
+import { onLoginError, type LoginProblem } from './loginError';
+import { mainGlobals } from './mainGlobals';
+import { createZyvoApp, publishBridge } from './mainWindow';
+import { StartTimes } from './startTimes';
+
+/** Signs the user in and opens the main window; what needs no account is made meanwhile. */
+export async function launchAfterAppReadyAndGetLock(shell: Shell): Promise<void> {
+  logger.info('the app start to launchAfterAppReadyAndGetLock');
+  const times = new StartTimes();
+  Object.assign(mainGlobals, InitReporter());
+  await createPaths();
+  shell.application.setPath('temp', enviroment.tempPath);
+  times.foldersExist();
+  logger.info(`the app is createPaths success, start login cost ${times.mainInitTime}`);
+
+  const signIn = ipcInteraction.login();
+  signIn.catch(() => {});
+  const services = createServices(shell);
+  const stopFollowing = followActivations(services);
+  shellUpload.registerStore(services.renderStore);
+  try {
+    const answer = await signIn;
+    logger.info(`the app sso login success cost ${Date.now() - times.mainStartTime}`);
+    await services.nativeBridge.login(answer);
+  } catch (error) {
+    await onLoginError(error as LoginProblem, {
+      shell,
+      switchAccount: () => services.nativeBridge.logout(),
+      closes: closesOf(services),
+      forceQuit: () => services.nativeBridge.forceQuit(),
+    });
+    return;
+  }
+  times.signedIn();
+  logger.info(`the app login success cost ${Date.now() - times.startTime}`);
+  openClient(shell, services, times);
+  stopFollowing();
+}
+
+function openClient(shell: Shell, services: Services, times: StartTimes): void {
+  const { nativeBridge, fsService } = services;
+  publishBridge(shell, services, times);
+  void startPreload(services);
+  tagReporters(nativeBridge.loginInfo().uin);
+  shell.application.once('will-quit', () => {
+    console.log('will-quit start');
+    fsService.destroy();
+    nativeBridge.upload().destroy();
+    shellUpload.destroy();
+    nativeBridge.download().destroy();
+    console.log('will-quit end');
+  });
+  logger.info('the app start up render process');
+  const zyvoApp = createZyvoApp(shell, services, closesOf(services));
+  mainGlobals.zyvoApp = zyvoApp;
+  installCrashHandlers({
+    dialogs: shell.dialogs,
+    report: (error) => mainGlobals.events?.error(error),
+    quit: () => void zyvoApp.quit(),
+  });
+}
+
+async function createPaths(): Promise<void> {
+  const { logPath, tempPath, cachePath, taskPath, localEditPath, localEditBackupPath } = enviroment;
+  const folders = [logPath, tempPath, cachePath, taskPath, localEditPath, localEditBackupPath];
+  await Promise.all(folders.map((folder) => mkdir(folder, { recursive: true })));
+}
+
+/** While the user signs in, activating the client brings the login program's window forward. */
+function followActivations({ monitor, nativeBridge }: Services): () => void {
+  const handle = monitor?.registerMonitor?.((type) => void nativeBridge.orderFront(type));
+  return () => {
+    if (handle !== undefined) monitor?.unregisterMonitor?.(handle);
+  };
+}
+
+/** The user's record and the first page of the drive are asked for before there is a window. */
+async function startPreload({ preferences, sdkService, nativeBridge }: Services): Promise<void> {
+  const sortField = await preferences.getCommonField<number>('disk_sort_field', 2);
+  await preloadService.startPreload(sortField || 2, nativeBridge.relq(), sdkService().disk);
+}
+
+function tagReporters(uin: string): void {
+  if (!Number(uin)) return;
+  mainGlobals.events?.setConfig({ uin });
+  mainGlobals.ostrum?.setConfig({ uin });
+  mainGlobals.faultra_ostrum?.setConfig({ uid: uin });
+  logger.info(`the uin is ${uin}`);
+}
+
+function closesOf({ preferences, uiService, nativeBridge }: Services): (() => Promise<unknown>)[] {
+  return [
+    () => preferences.close(),
+    () => uiService.close(),
+    () => nativeBridge.close(),
+    () => loggerService.shutdown(),
+  ];
+}

@@ -1,0 +1,48 @@
+import type { Shell } from '../../shell';
+import { enviroment, logger, relaunchOptions } from '../common';
+
+/** Why nobody is signed in. Other fields of such a record may hold tickets. */
+export interface LoginProblem {
+  from?: string;
+  error?: string;
+}
+
+export interface LoginErrorParts {
+  shell: Pick<Shell, 'application' | 'dialogs'>;
+  /** Has the login program forget the account, so that the next start asks for one. */
+  switchAccount(): Promise<unknown>;
+  closes: (() => Promise<unknown>)[];
+  forceQuit(): void;
+  platform?: NodeJS.Platform;
+}
+
+/** Tells the user why the sign-in failed and starts again; a sign-in they closed just ends. */
+export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts): Promise<void> {
+  const { application, dialogs } = parts.shell;
+  if (problem.from === 'ipc') {
+    application.quit();
+    return;
+  }
+  const { from, error } = problem;
+  logger.error(`[login] error: ${from ?? ''} ${error ?? String(problem)}`);
+  await dialogs.showErrorBox('登录', textFor(problem));
+  const isAnswered = await parts.switchAccount().then(
+    () => true,
+    () => false,
+  );
+  await Promise.allSettled(parts.closes.map((close) => close()));
+  if (isAnswered) application.relaunch({ args: relaunchOptions() });
+  if ((parts.platform ?? process.platform) === 'win32') {
+    application.quit();
+    setTimeout(parts.forceQuit, 1000);
+  }
+  application.exit(0);
+}
+
+function textFor({ from, error }: LoginProblem): string {
+  if (enviroment.devMode) {
+    return `登录遇到问题，请稍后重试[login] error: ${JSON.stringify({ from, error })}`;
+  }
+  if (from === 'proxy' || from === 'login') return error ?? '';
+  return `登录遇到问题，请检查网络(${error ? `relq: ${error}` : ''})`;
+}

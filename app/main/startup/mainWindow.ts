@@ -1,0 +1,142 @@
+import { join } from 'node:path';
+import { readSettings } from '../../settings';
+import { shareLive, type Shell } from '../../shell';
+import { ZyvoApp } from '../application';
+import { BRIDGE_ROOT, type BridgeFacts } from '../bridge';
+import { enviroment, execPath } from '../common';
+import { shellUpload } from '../companions';
+import { encryptService } from '../encryption';
+import { preloadService } from '../preload';
+import { mainGlobals } from './mainGlobals';
+import type { Services } from './services';
+import type { StartTimes } from './startTimes';
+import { calcFileMd5, utilities } from './utilities';
+
+const pageVariables = ['DEV_MODE', 'MAIN_PAGE', 'NODE_ENV'];
+let startTimes: StartTimes | undefined;
+
+/** Publishes the service objects to the windows. */
+export function publishBridge(shell: Shell, services: Services, times: StartTimes): void {
+  startTimes = times;
+  const { nativeBridge, sdkService } = services;
+  const { user, disk, team, note } = sdkService();
+  const root = {
+    sdk: { user, disk, team, note },
+    relq: nativeBridge.relq(),
+    ui: services.uiService,
+    fs: services.fsService,
+    enc: encryptService,
+    upload: nativeBridge.upload(),
+    download: nativeBridge.download(),
+    preferences: services.preferences,
+    autoLauncherService: services.autoLauncherService,
+    shellUploadService: shellUpload,
+    preloadService,
+    clipboard: services.pasteService,
+    nativeMonitor: services.monitor ?? {},
+    loginInfo: nativeBridge.loginInfo(),
+    commandLine: shareLive({ content: process.argv }),
+    promlyData: shareLive({ pic: null, url: null }),
+    env: enviroment,
+    utilities,
+    calcFileMd5,
+  };
+  Object.assign(mainGlobals, root);
+  shell.remote.publish(BRIDGE_ROOT, () => ({ ...root, app: pageSide(mainGlobals.zyvoApp) }));
+  shell.messages.on('zv:console', (_sender, entries) => {
+    services.uiService.console().process(entries as { level: string; message: string }[]);
+  });
+}
+
+export function createZyvoApp(
+  shell: Shell,
+  services: Services,
+  closes: (() => Promise<unknown>)[],
+): ZyvoApp {
+  const { nativeBridge, preferences, uiService } = services;
+  const { serviceAddress } = readSettings();
+  const serviceHost = new URL(serviceAddress).hostname;
+  return new ZyvoApp({
+    shell,
+    application: shell.application,
+    windows: services.windows,
+    account: nativeBridge,
+    external: services.external,
+    upgrade: services.upgradeService,
+    renderStore: services.renderStore,
+    monitor: services.monitor,
+    shellUpload,
+    skipOutdatedCheck: {
+      get: () => preferences.getSkipCheckOutdatedVersion(),
+      set: (skip) => preferences.setSkipCheckOutdatedVersion(skip),
+    },
+    isServiceOrigin: (origin) => isBelow(origin, serviceHost),
+    trayIcon: join(execPath(), '..', 'static', 'zyvo_icon18Template.png'),
+    renderFinished: () => uiService.renderFini(),
+    files: services.fsService,
+    closes,
+    forceQuit: () => nativeBridge.forceQuit(),
+    feedAddress: new URL('/update/x64', serviceAddress).href,
+  });
+}
+
+/** What never changes while a page lives, handed over with the page's first script. */
+export function bridgeFacts(): BridgeFacts {
+  const { devMode, localPath, downloadPath, editPath, tempPath, taskPath } = enviroment;
+  const { localEditPath, localEditBackupPath, appName } = enviroment;
+  return {
+    platform: process.platform,
+    sentryVer: mainGlobals.sentryVer ?? '',
+    mainStartTime: startTimes?.mainStartTime ?? 0,
+    mainInitTime: startTimes?.mainInitTime ?? 0,
+    mainIpcTime: startTimes?.mainIpcTime ?? 0,
+    mainBaseTime: startTimes?.mainBaseTime ?? 0,
+    env: {
+      devMode,
+      localPath,
+      downloadPath,
+      editPath,
+      tempPath,
+      taskPath,
+      localEditPath,
+      localEditBackupPath,
+      appName,
+    },
+    variables: Object.fromEntries(
+      pageVariables.flatMap((name) => {
+        const value = process.env[name];
+        return value === undefined ? [] : [[name, value]];
+      }),
+    ),
+  };
+}
+
+const pageMethods = [
+  'showModal',
+  'closeModal',
+  'showModalIfExist',
+  'resizeModal',
+  'focusOrReOpen',
+  'updateStore',
+  'checkOutdatedVersion',
+  'refresh',
+  'quit',
+  'logout',
+  'quitWithConfirm',
+  'logoutWithConfirm',
+  'restartCache',
+] as const satisfies (keyof ZyvoApp)[];
+
+/** The application object without its windows: a page that held one could run anything in it. */
+function pageSide(zyvoApp: ZyvoApp | undefined): object | undefined {
+  if (!zyvoApp) return undefined;
+  return shareLive(
+    Object.fromEntries(pageMethods.map((name) => [name, zyvoApp[name].bind(zyvoApp)])),
+  );
+}
+
+function isBelow(origin: string, host: string): boolean {
+  if (!URL.canParse(origin)) return false;
+  const { hostname } = new URL(origin);
+  return hostname === host || hostname.endsWith(`.${host}`);
+}

@@ -1,0 +1,68 @@
+import { readSettings } from '../../settings';
+import { loadFileClipboard } from '../../native/sdk/clipboard';
+import { loadEventMonitor } from '../../native/sdk/monitor';
+import type { Shell } from '../../shell';
+import { AutoLauncherService, createLoginEntry } from '../autoLaunch';
+import { createBridgeScript } from '../bridge';
+import { enviroment, logger, memorize } from '../common';
+import { ipcInteraction } from '../companions';
+import { createExternalService } from '../links';
+import { NativeBridge, verifyHttpProxy } from '../nativeBridge';
+import { RenderNotice, ReportService } from '../notices';
+import { createPlayer } from '../player';
+import { Preferences, WorkerService } from '../preferences';
+import { SDKService } from '../sdk';
+import { createUpgradeService } from '../updater';
+import { RenderStore, UiService, WindowsService } from '../windows';
+import { bridgeFacts } from './mainWindow';
+import { createDownload, createUpload, fsService } from './transfers';
+
+export type Services = ReturnType<typeof createServices>;
+
+/** Everything that needs no account. What needs one is made by the native bridge at the sign-in. */
+export function createServices(shell: Shell) {
+  const { serviceAddress, applicationData } = readSettings();
+  const external = createExternalService(shell.system);
+  const windows = new WindowsService(shell, () => createBridgeScript(bridgeFacts()));
+  const autoLauncherService: AutoLauncherService = new AutoLauncherService(
+    createLoginEntry([process.execPath, ...process.argv.slice(1, 2)], applicationData),
+    () => nativeBridge,
+  );
+  const nativeBridge = new NativeBridge({
+    ipc: ipcInteraction,
+    sdk: SDKService.singleton(),
+    createUpload,
+    createDownload,
+    proxyLoaded: (proxy) => autoLauncherService.setHttpProxy(proxy),
+    verifyProxy: verifyHttpProxy(serviceAddress),
+    dialogs: shell.dialogs,
+    cookies: shell.cookies,
+  });
+  const { mainPage } = enviroment;
+  return {
+    nativeBridge,
+    sdkService: memorize(() => nativeBridge.sdk()),
+    autoLauncherService,
+    fsService,
+    external,
+    windows,
+    uiService: new UiService({ shell, windows, external, createPlayer }),
+    upgradeService: createUpgradeService(shell.dialogs),
+    renderNotice: new RenderNotice(windows, shell.messages, mainPage),
+    reportService: new ReportService(windows, mainPage),
+    renderStore: new RenderStore(),
+    preferences: new Preferences(new WorkerService(shell), enviroment.downloadPath),
+    monitor: loadOptional('event monitor', loadEventMonitor),
+    pasteService: loadOptional('file clipboard', loadFileClipboard),
+  };
+}
+
+/** A system's own module that may be missing: the client works without it. */
+function loadOptional<Module>(name: string, load: () => Module): Module | undefined {
+  try {
+    return load();
+  } catch (error) {
+    logger.error(`the ${name} can't be loaded: ${String(error)}`);
+    return undefined;
+  }
+}

@@ -1,0 +1,80 @@
+import { join } from 'node:path';
+import { readSettings } from '../../settings';
+import { createShell, type Shell } from '../../shell';
+import { enviroment, execPath, logger, withoutSecrets } from '../common';
+import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
+import { handleBetaCopies } from './betaVersion';
+import { LaunchFlag, LaunchGate } from './launchGate';
+import { mainGlobals } from './mainGlobals';
+import { onStartupError } from './startupError';
+
+/**
+ * Brings the client up as the only one of its user. The browser, the login program and the rest of
+ * the main process come up side by side; the launch begins when the last of them can be used.
+ */
+export async function startApp(): Promise<void> {
+  const shell = openShell();
+  const fail = (error: unknown): void => void onStartupError(shell, error);
+  let launch: () => Promise<void>;
+  const gate = new LaunchGate(() => {
+    launch().catch(fail);
+  });
+  import('./launch').then((module) => {
+    launch = () => module.launchAfterAppReadyAndGetLock(shell);
+    logger.info(`app ready start ${gate.value}`);
+    gate.add(LaunchFlag.ready);
+  }, fail);
+  if (process.platform === 'darwin') await handleBetaCopies(shell);
+  await checkSingletonAndLaunch(shell, gate, fail);
+}
+
+async function checkSingletonAndLaunch(
+  shell: Shell,
+  gate: LaunchGate,
+  fail: (error: unknown) => void,
+): Promise<void> {
+  const { application } = shell;
+  if (!(await application.requestSingleInstanceLock())) process.exit(0);
+  application.whenReady().catch(fail);
+  connectCompanionHost({
+    isSignedIn: () => mainGlobals.loginInfo !== undefined,
+    quit: () => application.quit(),
+    openPath: (path) => void shell.system.openPath(path),
+    onWillQuit: (listener) => void application.once('will-quit', listener),
+  });
+  openCompanionChannels();
+  logger.info('Get the Lock success,the app is start xx!!');
+  application.on('second-instance', (argv, workingFolder) => {
+    logger.error(`[global] second-instance:${withoutSecrets(argv).join()} ${workingFolder}`);
+    if (!mainGlobals.zyvoApp) return;
+    shellUpload.emitUpload(argv);
+    mainGlobals.zyvoApp.focusOrReOpen();
+  });
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.on(signal, () => application.quit());
+  }
+  logger.info(`checkSingletonAndLaunch start launchAfterAppReadyAndGetLock ${gate.value}`);
+  gate.add(LaunchFlag.lock);
+}
+
+function openShell(): Shell {
+  const { pagesOrigin, serviceAddress, debugPort } = readSettings();
+  const shell = createShell({
+    name: enviroment.appName,
+    version: enviroment.version_,
+    dataFolder: join(enviroment.localPath, 'shell'),
+    pagesFolder: join(execPath(), '..', 'renderer'),
+    origin: pagesOrigin,
+    localServices: [serviceAddress],
+    debugPort: debugPort || undefined,
+    log: (line) => logger.info(`[shell] ${line}`),
+  });
+  enviroment.connect({
+    downloadsFolder: () => shell.application.getPath('downloads'),
+    primaryDisplaySize: () => {
+      const { width, height } = shell.system.primaryDisplay().bounds;
+      return { width, height };
+    },
+  });
+  return shell;
+}

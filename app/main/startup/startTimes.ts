@@ -1,0 +1,25 @@
+/** When the steps of the start were reached; the main window's speed monitor reads them. */
+export class StartTimes {
+  readonly startTime = Math.round(performance.timeOrigin);
+  /** The modules have loaded. */
+  readonly mainStartTime = Date.now();
+  /** From there until the data folders exist, in milliseconds. */
+  mainInitTime = 0;
+  /** From there until the user is signed in, in milliseconds. */
+  mainIpcTime = 0;
+  /** The user is signed in. */
+  mainBaseTime = 0;
+
+  constructor() {
+    console.log(`require index cost ${this.mainStartTime - this.startTime}`);
+  }
+
+  foldersExist(): void {
+    this.mainInitTime = Date.now() - this.mainStartTime;
+  }
+
+  signedIn(): void {
+    this.mainBaseTime = Date.now();
+    this.mainIpcTime = this.mainBaseTime - this.mainStartTime - this.mainInitTime;
+  }
+}
