@@ -1,0 +1,7 @@
+export { default as ZvDialog } from './ZvDialog.vue';
+export { showNativeNotice, type NoticeButton } from './nativeNotice';
+export { zvConfirm, type ConfirmOptions } from './zvConfirm';
+export { zvInputBox, type InputBoxOptions } from './zvInputBox';
+export { zvLimit } from './zvLimit';
+export { zvModalMask } from './zvModalMask';
+export { zvToast, type ToastOptions } from './zvToast';

@@ -1,0 +1,48 @@
+import { mountAtPageEnd } from './mountAtPageEnd';
+import ConfirmDialog from './ZvConfirm.vue';
+
+export interface ConfirmOptions {
+  title?: string;
+  msg?: string;
+  /** A second, smaller line. */
+  desc?: string;
+  /** Draws `desc` in the alarm colour. */
+  isSevere?: boolean;
+  linkText?: string;
+  linkUrl?: string;
+  cancelBtnText?: string;
+  okBtnText?: string;
+  /** Hides the close cross as well. */
+  hideCancelBtn?: boolean;
+  hideOkBtn?: boolean;
+  /** The dialog stays open only when this returns exactly false. */
+  ok?: () => unknown;
+  cancel?: () => unknown;
+  link?: () => unknown;
+}
+
+/** Modal questions and messages with up to two buttons; the answer arrives through the callbacks. */
+export const zvConfirm = {
+  ok: (options: ConfirmOptions): void => show('ok', options),
+  info: (options: ConfirmOptions): void => show('info', options),
+  alert: (options: ConfirmOptions): void => show('alert', options),
+};
+
+function show(type: 'ok' | 'info' | 'alert', options: ConfirmOptions): void {
+  const { ok, cancel, link, ...texts } = options;
+  const close = mountAtPageEnd(ConfirmDialog, {
+    ...texts,
+    type,
+    onOk: () => {
+      if (ok?.() !== false) close();
+    },
+    onCancel: () => {
+      cancel?.();
+      close();
+    },
+    onClickLink: () => {
+      link?.();
+      close();
+    },
+  });
+}

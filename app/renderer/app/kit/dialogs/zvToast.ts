@@ -1,0 +1,117 @@
+import { createApp, reactive } from 'vue';
+import Toast from './ZvToast.vue';
+import { zvLimit } from './zvLimit';
+
+export type ToastType = 'ok' | 'error' | 'warn' | 'info';
+
+export interface ToastOptions {
+  message?: string;
+  /** Milliseconds until it closes; 3000 when missing or 0. */
+  duration?: number;
+  /** Text of a link after the message; draws the close control as well. */
+  actionText?: string;
+  /** Called for a click on the link. A toast that has it doesn't close by itself. */
+  actionClick?: () => void;
+  hasClose?: boolean;
+}
+
+export interface ToastState {
+  message: string;
+  type: ToastType;
+  actionText: string;
+  hasClose: boolean;
+  visible: boolean;
+  closed: boolean;
+}
+
+/**
+ * Short messages that block nothing, above everything else in the window. A missing or empty text
+ * shows nothing, so an absent error text can be passed as it is.
+ */
+export const zvToast = {
+  ok: (toast?: string | ToastOptions): void => show('ok', toast),
+  error: (toast?: string | ToastOptions): void => show('error', toast),
+  warn: (toast?: string | ToastOptions): void => show('warn', toast),
+  info: (toast?: string | ToastOptions): void => show('info', toast),
+  /** A text shortened for a message; any other value as it is. */
+  simplify: <Value>(value: Value): Value | string =>
+    typeof value === 'string' ? zvLimit(value) : value,
+};
+
+const defaultDuration = 3000;
+const hidingTime = 2000;
+
+/** Toasts that have slid out and wait to be shown again, the longest waiting first. */
+const pool: ToastBox[] = [];
+
+function show(type: ToastType, toast: string | ToastOptions | undefined): void {
+  if (!toast) return;
+  const box = pool.shift() ?? new ToastBox();
+  box.show(type, typeof toast === 'string' ? { message: toast } : toast);
+}
+
+class ToastBox {
+  private readonly state: ToastState = reactive({
+    message: '',
+    type: 'ok',
+    actionText: '',
+    hasClose: false,
+    visible: false,
+    closed: true,
+  });
+  private readonly element = document.createElement('div');
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  private actionClick: (() => void) | undefined;
+
+  private readonly application = createApp(Toast, {
+    toast: this.state,
+    onAction: () => this.act(),
+    onClose: () => this.vanish(),
+  });
+
+  constructor() {
+    this.application.mount(this.element);
+  }
+
+  show(type: ToastType, options: ToastOptions): void {
+    clearTimeout(this.timer);
+    this.actionClick = options.actionClick;
+    Object.assign(this.state, {
+      type,
+      message: options.message ?? '',
+      actionText: options.actionText ?? '',
+      hasClose: Boolean(options.actionText || options.hasClose),
+      closed: false,
+    });
+    document.body.append(this.element);
+    requestAnimationFrame(() => {
+      if (this.state.closed) return;
+      this.state.visible = true;
+      if (this.actionClick) return;
+      this.timer = setTimeout(() => this.slideOut(), options.duration || defaultDuration);
+    });
+  }
+
+  private act(): void {
+    if (!this.actionClick) return;
+    this.actionClick();
+    this.slideOut();
+  }
+
+  private slideOut(): void {
+    if (this.state.closed || !this.state.visible) return;
+    this.state.visible = false;
+    this.timer = setTimeout(() => {
+      this.state.closed = true;
+      this.element.remove();
+      pool.push(this);
+    }, hidingTime);
+  }
+
+  private vanish(): void {
+    clearTimeout(this.timer);
+    this.state.closed = true;
+    this.application.unmount();
+    this.element.remove();
+  }
+}

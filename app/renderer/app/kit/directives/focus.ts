@@ -1,0 +1,17 @@
+import type { Directive } from 'vue';
+
+/**
+ * Puts the keyboard into a field as soon as it is shown and selects what a renaming user wants to
+ * replace: the text up to its last dot.
+ */
+export const vFocus: Directive<HTMLInputElement> = {
+  mounted(field) {
+    requestAnimationFrame(() => {
+      field.focus();
+      const hasTextSelection = field.selectionStart !== null;
+      if (!hasTextSelection) return;
+      const dot = field.value.lastIndexOf('.');
+      field.setSelectionRange(0, dot < 0 ? field.value.length : dot);
+    });
+  },
+};

@@ -1,0 +1,20 @@
+import type { FileNode } from '../../core/fileNode';
+import type { DragdropBinding } from '../directives/dragdrop';
+
+/** The view that hosts a list provides its selected nodes under this key. */
+export const selectedNodeKey = 'selectedNode';
+
+/** A drag carries the whole selection, which the dragged item joins. */
+export function itemDrag(
+  node: () => FileNode,
+  selectedNode: () => FileNode[],
+): Pick<DragdropBinding, 'dragCallback' | 'dragInfoCallback'> {
+  return {
+    dragCallback() {
+      node().setSelected(true);
+      const selected = selectedNode();
+      return selected.length > 0 ? selected : [node()];
+    },
+    dragInfoCallback: () => node().getName(),
+  };
+}

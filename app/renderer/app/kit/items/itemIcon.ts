@@ -1,0 +1,8 @@
+import type { FileNode } from '../../core/fileNode';
+
+/** The file type picture of an item; nothing where its own picture fills the place. */
+export function itemIcon(node: FileNode, hasPicture: boolean): string | undefined {
+  if (node.isInboxDir() && !node.isInboxClose()) return 'inbox';
+  if (!hasPicture) return node.getType();
+  return node.isVideo() ? 'gray' : undefined;
+}

@@ -1,0 +1,167 @@
+import { computed, ref, watch, type ComputedRef, type Ref } from 'vue';
+import type { FileNode } from '../../core/fileNode';
+import type { ItemEvents } from '../items/itemClicks';
+import { rangesMeet, type Range } from '../selection/bandGeometry';
+import { createListKeyboard } from '../selection/listKeyboard';
+import { createNodeSelection, type NodeSelection } from '../selection/nodeSelection';
+import type { SelectBoxBinding } from '../selection/selectBox';
+import { useVisibleRows, type VisibleRows } from './visibleRows';
+
+/** What rows and tiles alike ask of the view that shows them. */
+export interface ItemListEvents {
+  /** The node is to be opened. */
+  itemClick: [node: FileNode];
+  /** The selection is already adjusted; the position is the pointer's in the window. */
+  itemContextmenu: [position: { x: number; y: number }];
+  loadMore: [];
+  /** The node's temporary name holds the new name. */
+  confirmRename: [node: FileNode];
+  /** An empty temporary name means that the user gave up. */
+  confirmCreate: [node: FileNode];
+  cancelOnlineEdit: [node: FileNode];
+  /** F2 on a node. */
+  itemRename: [node: FileNode];
+  /** Backspace or Alt+Up. */
+  openParent: [];
+}
+
+type ItemListEmit = <Name extends keyof ItemListEvents>(
+  name: Name,
+  ...values: ItemListEvents[Name]
+) => void;
+
+export interface ItemListOptions {
+  nodes: () => FileNode[];
+  scrollBox: Readonly<Ref<HTMLElement | null>>;
+  hasLoadDone: () => boolean;
+  columns: () => number;
+  rowHeight: number;
+  /** Where an item lies in the scrolled content. */
+  itemRange: (place: number) => Range;
+  selectable: () => boolean;
+  clearsByOutsideClick: () => boolean;
+  keepsOthers?: () => boolean;
+  emit: ItemListEmit;
+}
+
+export interface ItemList extends VisibleRows {
+  selection: NodeSelection;
+  /** The nodes to draw, with their places. */
+  visibleItems: ComputedRef<{ node: FileNode; place: number }[]>;
+  /** The id of the node whose name is being edited, or empty. */
+  editingItemKey: Readonly<Ref<string>>;
+  selectBox: SelectBoxBinding;
+  itemEvents: { [Name in keyof ItemEvents]: (...values: ItemEvents[Name]) => void };
+  press: (event: KeyboardEvent) => void;
+  focus: () => void;
+  /** The menu key, pressed while the list itself has the keyboard. */
+  openMenuByKey: (event: MouseEvent) => void;
+}
+
+/** The common inside of the list and the thumbnail view. */
+export function useItemList(options: ItemListOptions): ItemList {
+  const { nodes, scrollBox, emit } = options;
+  const selection = createNodeSelection(nodes, { keepsOthers: options.keepsOthers });
+
+  const editingNode = computed(() =>
+    [selection.selected.value[0], nodes()[0]].find(
+      (node) => node?.isRenaming() || node?.isTempcreate(),
+    ),
+  );
+  const editingItemKey = ref('');
+  watch(editingNode, (node) => (editingItemKey.value = node?.getId() ?? ''), { immediate: true });
+
+  const visible = useVisibleRows(scrollBox, {
+    count: () => Math.ceil(nodes().length / options.columns()),
+    height: options.rowHeight,
+    keptRow: () =>
+      editingNode.value ? Math.floor(nodes().indexOf(editingNode.value) / options.columns()) : -1,
+    nearEnd: (scrolled) => {
+      if (scrolled || !options.hasLoadDone()) emit('loadMore');
+    },
+  });
+  const visibleItems = computed(() =>
+    visible.rows.value.flatMap((row) => {
+      const start = row * options.columns();
+      return nodes()
+        .slice(start, start + options.columns())
+        .map((node, column) => ({ node, place: start + column }));
+    }),
+  );
+
+  watch(
+    () => nodes()[0]?.getParent(),
+    (folder, before) => {
+      if (folder && before && folder !== before && scrollBox.value) scrollBox.value.scrollTop = 0;
+    },
+  );
+
+  function focus(): void {
+    scrollBox.value?.focus({ preventScroll: true });
+  }
+
+  function selectCovered(range: Range): void {
+    let last = -1;
+    selection.selectWhere((place) => {
+      const covered = rangesMeet(options.itemRange(place), range);
+      if (covered) last = place;
+      return covered;
+    });
+    const node = nodes()[last];
+    if (node) selection.lastItemSelect(node);
+  }
+
+  return {
+    ...visible,
+    selection,
+    visibleItems,
+    editingItemKey,
+    focus,
+    selectBox: {
+      selectEnable: options.selectable,
+      selectCallback: (drawing) => {
+        if (!drawing && options.clearsByOutsideClick()) selection.clear();
+      },
+      selectRange: selectCovered,
+    },
+    itemEvents: {
+      singleSelect: selection.singleSelect,
+      ctrlAndClick: selection.ctrlAndClick,
+      shiftAndClick: selection.shiftAndClick,
+      lastItemSelect: selection.lastItemSelect,
+      itemClick: (node) => emit('itemClick', node),
+      blurEditingItem() {
+        scrollBox.value?.querySelector('input')?.blur();
+        editingItemKey.value = '';
+      },
+      itemContextmenu(node, position) {
+        selection.selectForMenu(node);
+        emit('itemContextmenu', position);
+      },
+      confirmRename: (node) => emit('confirmRename', node),
+      confirmCreate: (node) => emit('confirmCreate', node),
+      cancelOnlineEdit: (node) => emit('cancelOnlineEdit', node),
+      leaveEditing: focus,
+    },
+    press: createListKeyboard({
+      nodes,
+      selection,
+      columns: options.columns,
+      pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / options.rowHeight),
+      reveal: (place) => visible.scrollToRow(Math.floor(place / options.columns())),
+      open: (node) => emit('itemClick', node),
+      rename: (node) => emit('itemRename', node),
+      openParent: () => emit('openParent'),
+    }),
+    openMenuByKey(event) {
+      const node = selection.current.value;
+      const box = scrollBox.value;
+      if (event.target !== box || event.button === 2 || !node?.isSelected() || !box) return;
+      event.preventDefault();
+      event.stopPropagation();
+      const { left, top } = box.getBoundingClientRect();
+      const { x1, y2 } = options.itemRange(nodes().indexOf(node));
+      emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop });
+    },
+  };
+}

@@ -1,0 +1,93 @@
+import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue';
+
+export interface VisibleRows {
+  /** Places of the rows to draw, in order. */
+  readonly rows: Readonly<Ref<number[]>>;
+  readonly totalHeight: Readonly<Ref<number>>;
+  scrollToRow(row: number): void;
+}
+
+/** Rows drawn beyond each end of the visible part, so that a quick turn of the wheel finds them. */
+const reserve = 8;
+
+/**
+ * Which rows of a long list lie in view. All rows have one height, so a list of any length scrolls
+ * as fast as a short one.
+ */
+export function useVisibleRows(
+  scrollBox: Readonly<Ref<HTMLElement | null>>,
+  options: {
+    count: () => number;
+    height: number;
+    /** A row that stays drawn wherever the list is scrolled: the one being edited. */
+    keptRow?: () => number;
+    /**
+     * Less than 300 px are left below the visible part: after the user scrolled, or because the
+     * rows don't fill the box.
+     */
+    nearEnd: (scrolled: boolean) => void;
+  },
+): VisibleRows {
+  let scrollTop = 0;
+  const first = ref(0);
+  const visible = ref(0);
+  const totalHeight = computed(() => options.count() * options.height);
+
+  const rows = computed(() => {
+    const start = Math.max(0, first.value - reserve);
+    const end = Math.min(options.count(), first.value + visible.value + reserve);
+    const places = Array.from({ length: Math.max(0, end - start) }, (_, offset) => start + offset);
+    const kept = options.keptRow?.() ?? -1;
+    if (kept >= 0 && kept < start) return [kept, ...places];
+    if (kept >= end) return [...places, kept];
+    return places;
+  });
+
+  function measure(): void {
+    const box = scrollBox.value;
+    // A page that is kept alive but hidden has no height; its rows stay as they are.
+    const height = box?.clientHeight || (visible.value ? 0 : window.innerHeight);
+    if (!box || !height) return;
+    visible.value = Math.ceil(height / options.height) + 1;
+    scrollTop = box.scrollTop;
+    first.value = Math.floor(scrollTop / options.height);
+  }
+
+  function follow(scrolled: boolean): void {
+    measure();
+    const box = scrollBox.value;
+    if (!box?.clientHeight || !options.count()) return;
+    const below = box.scrollHeight - box.scrollTop - box.clientHeight;
+    if (below < endDistance) options.nearEnd(scrolled);
+  }
+
+  const sizes = new ResizeObserver(() => follow(false));
+  onMounted(() => {
+    measure();
+    scrollBox.value?.addEventListener('scroll', () => follow(true), { passive: true });
+    if (scrollBox.value) sizes.observe(scrollBox.value);
+  });
+  onActivated(() => {
+    // A page that was taken out of the document comes back scrolled to its top.
+    if (scrollBox.value) scrollBox.value.scrollTop = scrollTop;
+  });
+  onBeforeUnmount(() => sizes.disconnect());
+  watch(options.count, () => follow(false), { flush: 'post' });
+
+  return {
+    rows,
+    totalHeight,
+    scrollToRow(row) {
+      const box = scrollBox.value;
+      if (!box) return;
+      const top = row * options.height;
+      const bottom = top + options.height;
+      if (top < box.scrollTop) box.scrollTop = top;
+      else if (bottom > box.scrollTop + box.clientHeight) {
+        box.scrollTop = bottom - box.clientHeight;
+      }
+    },
+  };
+}
+
+const endDistance = 300;

@@ -1,0 +1,4 @@
+export type { MenuEntry, Position } from './menuEntry';
+export { default as ZvMenuList } from './ZvMenuList.vue';
+export { default as ZvToolbar } from './ZvToolbar.vue';
+export { zvContextmenu, type ContextmenuOptions } from './zvContextmenu';

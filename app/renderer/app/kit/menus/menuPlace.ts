@@ -1,0 +1,31 @@
+import type { MenuEntry, Position } from './menuEntry';
+
+export interface MenuPlace {
+  left: number;
+  top: number;
+  /** No room for the sub-menus on the right. */
+  reversed: boolean;
+}
+
+const menuWidth = 180;
+const entryHeight = 30;
+
+/** Keeps a menu inside the window, reckoned before it is drawn. */
+export function placeMenu(
+  items: MenuEntry[],
+  { x, y }: Position,
+  window: { width: number; height: number },
+): MenuPlace {
+  const height = items.length * entryHeight + 12;
+  return {
+    left: x + menuWidth > window.width ? window.width - menuWidth - 8 : x,
+    top: y + height > window.height ? window.height - height - 20 : y,
+    reversed: menuWidth * depthOf(items) + x > window.width,
+  };
+}
+
+function depthOf(items: MenuEntry[]): number {
+  return (
+    1 + Math.max(0, ...items.map(({ secItems }) => (secItems?.length ? depthOf(secItems) : 0)))
+  );
+}

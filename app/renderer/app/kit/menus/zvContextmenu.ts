@@ -1,0 +1,58 @@
+import { mountAtPageEnd } from '../dialogs/mountAtPageEnd';
+import type { MenuEntry, Position } from './menuEntry';
+import ContextMenu from './ZvContextmenu.vue';
+
+export interface ContextmenuOptions {
+  items: MenuEntry[];
+  /** In window coordinates. */
+  position: Position;
+  itemClick?: (method: string, entry: MenuEntry) => void;
+  /** Called once when this menu goes away, for whatever reason. */
+  hide?: () => void;
+}
+
+let closeOpenMenu: (() => void) | undefined;
+
+/** The window's context menu; at most one is open. */
+export const zvContextmenu = {
+  show(options: ContextmenuOptions): void {
+    if (!options.items) throw new Error('menu items undefined');
+    zvContextmenu.hide();
+    if (options.items.length === 0) return;
+
+    const focusedBefore = document.activeElement;
+    const remove = mountAtPageEnd(ContextMenu, {
+      items: options.items,
+      position: options.position,
+      onItemClick: (method: string, entry: MenuEntry) => {
+        try {
+          options.itemClick?.(method, entry);
+        } finally {
+          close();
+        }
+      },
+      onClose: () => close(),
+    });
+    const closeFromOutside = (event: Event) => {
+      const isInside = event.target instanceof Element && event.target.closest('.zv-contextmenu');
+      if (!isInside) close();
+    };
+    const close = () => {
+      if (closeOpenMenu !== close) return;
+      closeOpenMenu = undefined;
+      document.removeEventListener('mousedown', closeFromOutside, { capture: true });
+      const hadKeyboard = document.activeElement?.closest('.zv-contextmenu');
+      options.hide?.();
+      remove();
+      if (hadKeyboard && focusedBefore instanceof HTMLElement) {
+        focusedBefore.focus({ preventScroll: true });
+      }
+    };
+    document.addEventListener('mousedown', closeFromOutside, { capture: true });
+    closeOpenMenu = close;
+  },
+
+  hide(): void {
+    closeOpenMenu?.();
+  },
+};

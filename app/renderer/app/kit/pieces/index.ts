@@ -1,0 +1,9 @@
+export { keywordHighlighter, type HighlightRequest } from './keywordHighlighter';
+export { default as ZvBreadcrumb } from './ZvBreadcrumb.vue';
+export { default as ZvEmpty } from './ZvEmpty.vue';
+export { default as ZvLoadmore } from './ZvLoadmore.vue';
+export { default as ZvNoticeBar } from './ZvNoticeBar.vue';
+export { default as ZvPagination } from './ZvPagination.vue';
+export { default as ZvProgressBar } from './ZvProgressBar.vue';
+export { default as ZvSearchBar } from './ZvSearchBar.vue';
+export { default as ZvSwitch } from './ZvSwitch.vue';

@@ -1,0 +1,25 @@
+import { storage } from '../../core/storage';
+
+/** The keywords used in one search bar, the last one first. */
+export interface SearchHistory {
+  load(): string[];
+  save(keywords: string[]): void;
+}
+
+const loadedKeywords = 5;
+
+/** Keywords are joined by "|"; one of their own is written as "\|" and a backslash as "\\". */
+export function searchHistory(name: string): SearchHistory {
+  const key = `zv_search_bar_${name}`;
+  return {
+    load: () => split(storage.get(key) ?? '').slice(0, loadedKeywords),
+    save: (keywords) =>
+      storage.set(key, keywords.map((each) => each.replace(/[\\|]/g, '\\$&')).join('|')),
+  };
+}
+
+function split(text: string): string[] {
+  if (!text) return [];
+  const keywords = text.match(/(?:\\.|[^\\|])+/gs) ?? [];
+  return keywords.map((each) => each.replace(/\\(.)/gs, '$1'));
+}

@@ -1,0 +1,193 @@
+import type { Directive } from 'vue';
+import { findScrollArea } from '../directives/findScrollArea';
+import {
+  coveredRange,
+  drawnBand,
+  rangeHolds,
+  rangesMeet,
+  type BandStart,
+  type Point,
+  type Range,
+} from './bandGeometry';
+import { itemAttribute, itemsInside } from './selectItem';
+
+export interface SelectBoxBinding {
+  /** A rectangle starts only when this doesn't return false. */
+  selectEnable: () => boolean;
+  /** True while a rectangle is drawn; false for a click outside every item. */
+  selectCallback: (drawing: boolean) => void;
+  /**
+   * The covered part of the content, for lists that draw only what is visible: they select by
+   * position. The others leave it out and mark their items with `v-select-item`.
+   */
+  selectRange?: (range: Range) => void;
+}
+
+/**
+ * Selection by a rectangle drawn with the mouse over the items of a scrolling list. Hears presses
+ * and clicks on the whole page, so that a click beside every item can clear the selection.
+ */
+export const vSelectBox: Directive<HTMLElement, SelectBoxBinding> = {
+  mounted(container, { value }) {
+    const box = new SelectBox(container, value);
+    boxes.set(container, box);
+    box.listen();
+  },
+  updated(container, { value }) {
+    const box = boxes.get(container);
+    if (box) box.binding = value;
+  },
+  beforeUnmount(container) {
+    boxes.get(container)?.dispose();
+  },
+};
+
+const boxes = new WeakMap<HTMLElement, SelectBox>();
+
+/** How far the pointer moves before a press becomes a rectangle. */
+const startDistance = 20;
+
+class SelectBox {
+  private readonly page = document.getElementById('app') ?? document.body;
+  private endBand: (() => void) | undefined;
+
+  constructor(
+    private readonly container: HTMLElement,
+    public binding: SelectBoxBinding,
+  ) {}
+
+  listen(): void {
+    this.page.addEventListener('mousedown', this.press);
+    this.page.addEventListener('click', this.click);
+  }
+
+  dispose(): void {
+    this.page.removeEventListener('mousedown', this.press);
+    this.page.removeEventListener('click', this.click);
+    this.endBand?.();
+  }
+
+  private readonly click = (event: MouseEvent): void => {
+    const isOnItem = event
+      .composedPath()
+      .some(
+        (element) =>
+          element instanceof Element &&
+          element.hasAttribute(itemAttribute) &&
+          this.container.contains(element),
+      );
+    if (!isOnItem) this.binding.selectCallback(false);
+  };
+
+  private readonly press = (event: MouseEvent): void => {
+    if (this.endBand || this.binding.selectEnable() === false) return;
+    if (!(event.target instanceof Node) || !this.container.contains(event.target)) return;
+    const scrollBox = findScrollArea(this.container, ['auto']);
+    if (!scrollBox) return;
+    const { left, right, top, bottom } = scrollBox.getBoundingClientRect();
+    const scrollBar = scrollBox.offsetWidth - scrollBox.clientWidth;
+    const start: BandStart = {
+      press: pointOf(event),
+      scroll: scrollOf(scrollBox),
+      box: { x1: left, x2: right - scrollBar, y1: top, y2: bottom },
+    };
+    if (rangeHolds(start.box, start.press)) this.follow(start, scrollBox);
+  };
+
+  private follow(start: BandStart, scrollBox: HTMLElement): void {
+    let band: HTMLElement | undefined;
+    let items: { range: Range; toggle: (covered: boolean) => void }[] = [];
+    let pointer = start.press;
+
+    const apply = () => {
+      if (!band) return;
+      const scroll = scrollOf(scrollBox);
+      place(band, drawnBand(start, pointer, scroll));
+      const range = coveredRange(start, pointer, scroll);
+      for (const item of items) item.toggle(rangesMeet(item.range, range));
+      this.binding.selectRange?.(range);
+      this.binding.selectCallback(true);
+    };
+    const move = (event: MouseEvent) => {
+      pointer = pointOf(event);
+      if (band) {
+        apply();
+        return;
+      }
+      const distance = Math.max(
+        Math.abs(pointer.x - start.press.x),
+        Math.abs(pointer.y - start.press.y),
+      );
+      if (distance <= startDistance) return;
+      band = createBand();
+      items = measureItems(this.container, scrollBox);
+    };
+    const end = () => {
+      document.removeEventListener('mousemove', move);
+      document.removeEventListener('mouseup', end);
+      scrollBox.removeEventListener('scroll', apply);
+      if (band) swallowNextClick();
+      band?.remove();
+      this.endBand = undefined;
+    };
+    document.addEventListener('mousemove', move);
+    document.addEventListener('mouseup', end);
+    scrollBox.addEventListener('scroll', apply, { passive: true });
+    this.endBand = end;
+  }
+}
+
+function measureItems(container: HTMLElement, scrollBox: HTMLElement) {
+  const box = scrollBox.getBoundingClientRect();
+  const scroll = scrollOf(scrollBox);
+  return itemsInside(container).map(({ element, toggle }) => {
+    const { left, right, top, bottom } = element.getBoundingClientRect();
+    const range = {
+      x1: left - box.left + scroll.x,
+      x2: right - box.left + scroll.x,
+      y1: top - box.top + scroll.y,
+      y2: bottom - box.top + scroll.y,
+    };
+    return { range, toggle };
+  });
+}
+
+/** Lets the wheel through, so that the list scrolls under the rectangle. */
+function createBand(): HTMLElement {
+  const band = document.createElement('div');
+  band.className = 'mod-selectable-helper';
+  Object.assign(band.style, {
+    position: 'fixed',
+    zIndex: '888',
+    border: '1px solid var(--zv-accent)',
+    borderRadius: '2px',
+    background: 'rgb(47 107 255 / 10%)',
+    pointerEvents: 'none',
+  });
+  document.body.append(band);
+  return band;
+}
+
+function place(band: HTMLElement, { x1, x2, y1, y2 }: Range): void {
+  Object.assign(band.style, {
+    left: `${x1}px`,
+    top: `${y1}px`,
+    width: `${x2 - x1}px`,
+    height: `${y2 - y1}px`,
+  });
+}
+
+/** The release over another element than the press ends in a click on both's parent. */
+function swallowNextClick(): void {
+  const swallow = (event: MouseEvent) => event.stopPropagation();
+  document.addEventListener('click', swallow, { capture: true, once: true });
+  setTimeout(() => document.removeEventListener('click', swallow, { capture: true }));
+}
+
+function pointOf(event: MouseEvent): Point {
+  return { x: event.clientX, y: event.clientY };
+}
+
+function scrollOf(element: HTMLElement): Point {
+  return { x: element.scrollLeft, y: element.scrollTop };
+}
