@@ -57,7 +57,7 @@ export class LoginProgram {
     parts.connection.on('request', (request: CompanionRequest) => {
       this.onRequest(request).catch((error) => parts.log(`request ${request.cmd}: ${error}`));
     });
-    parts.connection.on('close', () => this.end());
+    parts.connection.on('close', () => void this.end());
   }
 
   private async onRequest({ cmd, data, respond }: CompanionRequest): Promise<void> {
@@ -95,8 +95,7 @@ export class LoginProgram {
         return;
       case IPCMessageCommand.SERVER_QUIT:
         answer();
-        await this.parts.connection.close();
-        this.end();
+        await this.end();
     }
   }
 
@@ -180,7 +179,7 @@ export class LoginProgram {
     this.parts.log(`sign-in: ${error.message}`);
     const data = { errmsg: error.message };
     const body = { cmd: IPCMessageCommand.CLIENT_QUIT, data };
-    this.parts.connection.send(IPCMessageType.LOGIN, body, () => this.end());
+    this.parts.connection.send(IPCMessageType.LOGIN, body, () => void this.end());
   }
 
   private onFreshTickets(session: Session): void {
@@ -203,9 +202,10 @@ export class LoginProgram {
     this.parts.connection.send(IPCMessageType.LOGIN, { cmd, data });
   }
 
-  private end(): void {
+  private async end(): Promise<void> {
     this.keeper.release();
     this.parts.screen.close();
+    await this.parts.connection.close();
     this.parts.end();
   }
 }

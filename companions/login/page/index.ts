@@ -6,4 +6,4 @@ import type { SignInDesk } from '../screen/signInDesk';
 import SignInPage from './SignInPage.vue';
 
 const desk = desktop.remote.get('signIn') as SignInDesk;
-createApp(SignInPage, { desk }).mount('#app');
+createApp(SignInPage, { desk, facts: desk.readFacts() }).mount('#app');
