@@ -34,7 +34,7 @@ async function checkSingletonAndLaunch(
   fail: (error: unknown) => void,
 ): Promise<void> {
   const { application } = shell;
-  if (!(await application.requestSingleInstanceLock())) process.exit(0);
+  if (!(await application.requestSingleInstanceLock())) return application.exit();
   application.whenReady().catch(fail);
   connectCompanionHost({
     isSignedIn: () => mainGlobals.loginInfo !== undefined,
@@ -58,7 +58,7 @@ async function checkSingletonAndLaunch(
 }
 
 function openShell(): Shell {
-  const { pagesOrigin, serviceAddress, debugPort } = readSettings();
+  const { pagesOrigin, serviceAddress, browser, debugPort } = readSettings();
   const shell = createShell({
     name: enviroment.appName,
     version: enviroment.version_,
@@ -66,6 +66,7 @@ function openShell(): Shell {
     pagesFolder: join(execPath(), '..', 'renderer'),
     origin: pagesOrigin,
     localServices: [serviceAddress],
+    browser,
     debugPort: debugPort || undefined,
     log: (line) => logger.info(`[shell] ${line}`),
   });

@@ -1,0 +1,233 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { MessageBoxAnswer } from '../../shell';
+import { FakeShell, type FakeWindow } from '../testing/fakeShell';
+import { RenderStore, WindowsService } from '../windows';
+import { parseJsApi, ZyvoApp } from '.';
+
+const GIB = 1_073_741_824;
+
+let desktop: FakeShell;
+let windows: WindowsService;
+let app: ZyvoApp;
+let renderFinished: () => void;
+let localEditSize: number;
+let cleared: number[];
+let account: {
+  logout: () => Promise<unknown>;
+  refresh: () => Promise<unknown>;
+  restartForClearCache: () => Promise<void>;
+  onLogOutCallback: () => void;
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  desktop = new FakeShell();
+  windows = new WindowsService(desktop.shell, () => '');
+  localEditSize = 0;
+  cleared = [];
+  account = {
+    logout: () => Promise.resolve(),
+    refresh: () => Promise.resolve(),
+    restartForClearCache: () => Promise.resolve(),
+    onLogOutCallback: () => {},
+  };
+  const answered = new Promise<void>((resolve) => (renderFinished = resolve));
+  app = new ZyvoApp({
+    shell: desktop.shell,
+    application: desktop.shell.application,
+    windows,
+    account,
+    external: {
+      open: (address) => void desktop.openedAddresses.push(address),
+      buildExternalUrl: (address) => Promise.resolve(`${address}?ticket=secret`),
+    },
+    upgrade: { manualCheck: () => Promise.resolve() },
+    renderStore: new RenderStore(),
+    monitor: undefined,
+    shellUpload: { on: () => {} },
+    skipOutdatedCheck: { get: () => Promise.resolve(true), set: () => Promise.resolve() },
+    isServiceOrigin: (origin) => origin === 'https://zyvo.example',
+    trayIcon: '',
+    renderFinished: () => answered,
+    files: {
+      getFolderSpace: () => Promise.resolve(localEditSize),
+      clearFolderSpace: async (_folder, bytes) => void cleared.push(bytes),
+    },
+    closes: [async () => void desktop.application.steps.push('close')],
+    forceQuit: () => {},
+    feedAddress: '',
+    platform: 'linux',
+  });
+});
+
+afterEach(() => vi.useRealTimers());
+
+const mainWindow = (): FakeWindow => desktop.opened[0]!;
+const steps = (): string[] => desktop.application.steps;
+
+describe('quit', () => {
+  it('lets the main window save, then closes everything once, whoever else asks', async () => {
+    const first = app.quit();
+    await app.quit(true);
+    expect(desktop.application.raise('before-quit')).toBe(false);
+    await vi.advanceTimersByTimeAsync(500);
+    expect(mainWindow().sent).toEqual([['zv:renderQuit', undefined]]);
+    expect(steps()).toEqual([]);
+    renderFinished();
+    await first;
+    expect(steps()).toEqual(['close', 'release lock', 'exit 0']);
+    expect(desktop.trayIsThere).toBe(false);
+    expect(mainWindow().visible).toBe(false);
+  });
+
+  it('does not wait for ever for a main window that hangs', async () => {
+    void app.quit(true);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(steps().at(-1)).toBe('exit 0');
+    expect(steps().some((step) => step.startsWith('relaunch'))).toBe(true);
+  });
+
+  it("replaces the system's own quit", async () => {
+    renderFinished();
+    expect(desktop.application.raise('before-quit')).toBe(true);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+
+  it('closes the main window for an update and leaves the process to the updater', async () => {
+    renderFinished();
+    await app.quit(false, true);
+    expect(mainWindow().isDestroyed).toBe(true);
+    expect(steps()).toEqual(['close', 'release lock']);
+  });
+
+  it.each([
+    [GIB, []],
+    [1.5 * GIB, [GIB]],
+  ])('with %d bytes of edited copies frees %j', async (size, expected) => {
+    localEditSize = size;
+    renderFinished();
+    await app.quit();
+    expect(cleared).toEqual(expected);
+  });
+});
+
+describe('switching account and resetting', () => {
+  it('starts again after 2 s when the login program never answers', async () => {
+    account.logout = () => new Promise(() => {});
+    renderFinished();
+    desktop.send(mainWindow(), 'zv:logout');
+    expect(mainWindow().visible).toBe(false);
+    expect(desktop.shownMenus.tray.find(({ id }) => id === 'focus')?.enabled).toBe(false);
+    await vi.advanceTimersByTimeAsync(1900);
+    expect(steps()).toEqual([]);
+    await vi.advanceTimersByTimeAsync(200);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+
+  it.each([
+    [0, undefined],
+    [1, 'exit 0'],
+  ])('answer %d to the reset question ends with %s', async (response, lastStep) => {
+    desktop.answerBox = (): Partial<MessageBoxAnswer> => ({ response });
+    renderFinished();
+    desktop.send(mainWindow(), 'zv:restartCache');
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().at(-1)).toBe(lastStep);
+    expect(mainWindow().visible).toBe(response === 0);
+  });
+});
+
+describe('main window', () => {
+  it.each([
+    [1100, 750, 1100, 750],
+    [880, 650, 1200, 798],
+    [900, 700, 1200, 700],
+  ])('on a work area of %d × %d is %d × %d', (width, height, expectedWidth, expectedHeight) => {
+    mainWindow().close();
+    desktop.workArea = { x: 0, y: 0, width, height };
+    app.focusOrReOpen();
+    expect(desktop.opened.at(-1)!.bounds).toMatchObject({
+      width: expectedWidth,
+      height: expectedHeight,
+    });
+  });
+
+  it('sends links of the web to the browser and drops others', () => {
+    mainWindow().openHandler('https://zyvo.example/help', '_blank');
+    mainWindow().openHandler('file:///etc/passwd', '_blank');
+    mainWindow().openHandler('javascript:alert(1)', '_blank');
+    expect(desktop.openedAddresses).toEqual(['https://zyvo.example/help']);
+  });
+});
+
+describe('modal web window', () => {
+  const calls: unknown[] = [];
+  const events: string[] = [];
+  const open = (options = {}): void =>
+    app.showModal(
+      'https://partner.example/page',
+      options,
+      (call) => calls.push(call),
+      (name) => events.push(name),
+    );
+  const modal = (): FakeWindow => desktop.opened.at(-1)!;
+
+  beforeEach(() => {
+    calls.length = 0;
+    events.length = 0;
+  });
+
+  it('has no bridge, lies over the middle, and is the only one', async () => {
+    open({ width: 400, height: 300 });
+    open();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(desktop.opened).toHaveLength(2);
+    expect(modal().options.preload).toBeUndefined();
+    expect(modal().bounds).toEqual({ x: 400, y: 249, width: 400, height: 300 });
+    expect(modal().loaded).toEqual(['https://partner.example/page?ticket=secret']);
+    mainWindow().setBounds({ x: 100 });
+    mainWindow().raise('move');
+    expect(modal().bounds.x).toBe(500);
+  });
+
+  it('takes calls from its own page and the service, and from nobody else', () => {
+    open();
+    expect(modal().navigate('zyvo://freeze/refresh')).toBe(true);
+    expect(modal().navigate('https://stranger.example/')).toBe(false);
+    expect(modal().navigate('zyvo://freeze/refresh')).toBe(true);
+    expect(modal().navigate('https://zyvo.example/')).toBe(false);
+    expect(modal().navigate('zyvo://web/open?url=a%20b')).toBe(true);
+    expect(calls).toEqual([
+      { scheme: 'zyvo', namespace: 'freeze', method: 'refresh', params: {} },
+      { scheme: 'zyvo', namespace: 'web', method: 'open', params: { url: 'a b' } },
+    ]);
+  });
+
+  it('quits the client when it closes, unless it is closable or the client closes it', async () => {
+    renderFinished();
+    open({ closable: true });
+    modal().navigate('zyvo://titlebar/close');
+    expect(events).toEqual(['closed']);
+    open();
+    app.closeModal();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps()).toEqual([]);
+    open();
+    modal().close();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+});
+
+it.each([
+  ['https://zyvo.example/', {}],
+  ['zyvo:', { scheme: 'zyvo', params: {} }],
+  [
+    'zyvo://a/b?x=1&x=2',
+    { scheme: 'zyvo', namespace: 'a', method: 'b', params: { x: ['1', '2'] } },
+  ],
+  ['zyvo://a/b?x=%E4%BD', { scheme: 'zyvo', namespace: 'a', method: 'b', params: {} }],
+])('reads the call of %s', (address, expected) => {
+  expect(parseJsApi(address)).toEqual(expected);
+});

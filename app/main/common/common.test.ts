@@ -1,0 +1,73 @@
+import { mkdtemp, readdir, readFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { describe, expect, it, vi } from 'vitest';
+import { Enviroment, path2unix, RelaunchOptions, withoutSecrets } from '.';
+import { RollingFile } from './rollingFile';
+
+describe('Enviroment', () => {
+  const manifest = { productName: 'ZyvoApp', version: '5.2.1611', enviroment: 'dev' };
+
+  it.each([
+    ['darwin', '/data/ZyvoApp', '/data/ZyvoApp/localEdit/backup', 'MAC5.2.1'],
+    ['linux', '/data/Morvane/ZyvoApp', '/data/Morvane/ZyvoApp/localEdit/backup', 'WPC5.2.1'],
+  ] as const)('names folders and versions on %s', (platform, localPath, backup, version) => {
+    const places = new Enviroment(manifest, '/data', platform, {});
+    expect(places.localPath).toBe(localPath);
+    expect(places.localEditBackupPath).toBe(backup);
+    expect(places.relqAppVersion).toBe(version);
+    vi.spyOn(console, 'log').mockImplementationOnce(() => {});
+    expect(places.relqKua).toBe(`V1_${version.slice(0, 3)}_EZV_5.2.1611_1_WEB_B`);
+  });
+
+  it('falls back to its own download folder when the system names none', () => {
+    const places = new Enviroment(manifest, '/data', 'linux', {});
+    places.connect({
+      downloadsFolder: () => {
+        throw new Error('no such folder');
+      },
+      primaryDisplaySize: () => ({ width: 1, height: 1 }),
+    });
+    expect(places.downloadPath).toBe('/data/Morvane/ZyvoApp/download');
+  });
+
+  it.each([
+    ['', 'dev', true],
+    ['', undefined, false],
+    ['1', undefined, true],
+  ])('DEV_MODE "%s" with the manifest\'s %s gives %s', (variable, mode, expected) => {
+    const places = new Enviroment({ enviroment: mode }, '/', 'linux', { DEV_MODE: variable });
+    expect(places.devMode).toBe(expected);
+  });
+});
+
+it('starts again without handled links, and replaces an option by its key', () => {
+  const options = new RelaunchOptions(['client.js', '--quiet', 'zyvo://download?share_key=a']);
+  options.add('--external-link=one', '--external-link=');
+  options.add('--external-link=two', '--external-link=');
+  options.add(['--more']);
+  expect(options.get()).toEqual(['--quiet', '--external-link=two', '--more']);
+});
+
+it('keeps the password of a link out of logged command lines', () => {
+  const link = 'zyvo://playVideo?uin=1&sharePwd=s3cret&fileId=2';
+  expect(
+    withoutSecrets(['client', link, `--external-link=${encodeURIComponent(link)}`]).join(' '),
+  ).not.toContain('s3cret');
+});
+
+it('writes paths of Windows with slashes', () => {
+  expect(path2unix('C:\\a\\..\\b')).toBe('C:/b');
+});
+
+it('starts a new log file when one has grown too large, and loses no line', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'log-'));
+  const log = new RollingFile(join(folder, 'common'), 100);
+  for (const line of ['a', 'b', 'c']) {
+    log.write(`${line.repeat(59)}\n`);
+    await log.close();
+  }
+  expect((await readdir(folder)).sort()).toEqual(['common.1.log', 'common.2.log', 'common.log']);
+  expect(await readFile(join(folder, 'common.2.log'), 'utf8')).toBe(`${'a'.repeat(59)}\n`);
+  expect(await readFile(join(folder, 'common.log'), 'utf8')).toBe(`${'c'.repeat(59)}\n`);
+});

@@ -1,0 +1,50 @@
+import { describe, expect, it, vi } from 'vitest';
+import { FakeShell } from '../testing/fakeShell';
+import { LaunchFlag, LaunchGate } from './launchGate';
+import { onLoginError, type LoginProblem } from './loginError';
+
+it.each([
+  [[LaunchFlag.ready, LaunchFlag.lock]],
+  [[LaunchFlag.lock, LaunchFlag.ready]],
+  [[LaunchFlag.lock, LaunchFlag.lock, LaunchFlag.ready, LaunchFlag.ready]],
+])('launches once after %j', (flags) => {
+  const launch = vi.fn();
+  const gate = new LaunchGate(launch);
+  gate.add(flags[0]!);
+  expect(launch).not.toHaveBeenCalled();
+  for (const flag of flags.slice(1)) gate.add(flag);
+  expect(launch).toHaveBeenCalledTimes(1);
+});
+
+describe('a failed sign-in', () => {
+  async function fail(problem: LoginProblem, isAnswered = true) {
+    const desktop = new FakeShell();
+    await onLoginError(problem, {
+      shell: desktop.shell,
+      switchAccount: () => (isAnswered ? Promise.resolve() : Promise.reject(new Error('gone'))),
+      closes: [async () => void desktop.application.steps.push('close')],
+      forceQuit: () => {},
+      platform: 'linux',
+    });
+    return { text: desktop.errorBoxes[0]?.text, steps: desktop.application.steps };
+  }
+
+  it('ends silently when the user closed the login window', async () => {
+    expect(await fail({ from: 'ipc' })).toEqual({ text: undefined, steps: ['quit'] });
+  });
+
+  it.each([
+    [{ from: 'relq', error: '网络不可用[-1]' }, '登录遇到问题，请检查网络(relq: 网络不可用[-1])'],
+    [{ from: 'relq' }, '登录遇到问题，请检查网络()'],
+    [{ from: 'login', error: '密码错误' }, '密码错误'],
+  ])('%j tells the user and starts again', async (problem, expected) => {
+    const { text, steps } = await fail(problem);
+    expect(text).toBe(expected);
+    expect(steps).toEqual(['close', expect.stringMatching(/^relaunch/), 'exit 0']);
+  });
+
+  it('does not start again when the login program could not forget the account', async () => {
+    const { steps } = await fail({ from: 'relq', error: 'x' }, false);
+    expect(steps).toEqual(['close', 'exit 0']);
+  });
+});
