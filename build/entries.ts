@@ -10,6 +10,7 @@ export const programs: Record<string, string> = {
   'workers/digest': 'app/native/digest/digestWorker.ts',
   'workers/upload': 'app/native/upload/uploadWorker.ts',
   'workers/download': 'app/native/download/downloadWorker.ts',
+  'workers/driveCache': 'app/native/core/database/driveCacheWorker.ts',
   'companions/login': 'companions/login/index.ts',
   'companions/signInScreen': 'companions/login/screen/index.ts',
 };

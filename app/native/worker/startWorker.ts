@@ -5,6 +5,7 @@ const sources = {
   digest: '../digest/digestWorker.ts',
   upload: '../upload/uploadWorker.ts',
   download: '../download/downloadWorker.ts',
+  driveCache: '../core/database/driveCacheWorker.ts',
 } as const;
 
 export type WorkerName = keyof typeof sources;

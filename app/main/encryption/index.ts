@@ -1,0 +1,4 @@
+import { EncryptService } from './encryptService';
+
+export { EncryptService };
+export const encryptService = new EncryptService();

@@ -1,0 +1,4 @@
+import { PreloadService } from './preloadService';
+
+export { PreloadService };
+export const preloadService = new PreloadService();

@@ -1,0 +1,73 @@
+import type { JsonEnvelope, SdkError } from '../../bridge/records';
+import { logger } from '../common';
+import type { DiskInvoker, RelqRequest } from '../sdk';
+
+const PAGE = 100;
+
+/**
+ * Asks for the user's record and the first page of the drive before there is a window, which takes
+ * each answer at most once.
+ */
+export class PreloadService {
+  private readonly cache_ = new Map<string, unknown>();
+  private canUse_ = true;
+
+  getCacheData(key: string): string | undefined {
+    return this.cache_.has(key) ? JSON.stringify(this.cache_.get(key)) : undefined;
+  }
+
+  clearCacheData(key: string): void {
+    this.cache_.delete(key);
+  }
+
+  getCanUse(): boolean {
+    return this.canUse_;
+  }
+
+  setCanUse(usable: boolean): void {
+    this.canUse_ = usable;
+  }
+
+  async startPreload(
+    sortField: number,
+    relq: Pick<RelqRequest, 'invoke'>,
+    disk: Pick<DiskInvoker, 'fetchDirFileBatchList'>,
+  ): Promise<void> {
+    try {
+      const user = await relq.invoke({
+        protocol: 'zyvoKeshdiskClient',
+        name: 'DiskUserInfoGet',
+        cmd: 2201,
+        extReqHead: { buss_type: undefined, zyvo_team_info: { team_uin: undefined } },
+        data: {
+          is_get_upload_flow_flag: true,
+          is_get_high_speed_flow_info: true,
+          is_get_zyvo_flag: true,
+          is_get_tag_flag: true,
+          is_get_clean_info: true,
+        },
+      });
+      this.cache_.set('2201', user);
+      this.loadFirstPage_(user.main_dir_key, sortField, disk);
+    } catch (error) {
+      logger.trace('[preload] the user record', error);
+    }
+  }
+
+  /** The early answer of the local database isn't worth keeping; the server's is. */
+  private loadFirstPage_(
+    mainKey: string,
+    sortField: number,
+    disk: Pick<DiskInvoker, 'fetchDirFileBatchList'>,
+  ): void {
+    const params = { start: 0, count: PAGE, sortField, sortReverse: true };
+    let answers = 0;
+    disk.fetchDirFileBatchList(mainKey, params).then(
+      (page: JsonEnvelope) => {
+        answers += 1;
+        if (answers === 2) this.cache_.set(`${mainKey}0${PAGE}${sortField}1`, page);
+      },
+      (error: SdkError) => logger.trace('[preload] the first page', error),
+    );
+  }
+}

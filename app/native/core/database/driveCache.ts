@@ -1,0 +1,235 @@
+import { createHash } from 'node:crypto';
+import type { Database } from 'better-sqlite3';
+import { decodeAnswer, resultCodes } from '../../../../protocol';
+import type { PlainRecord } from '../records';
+import type { EntryTable, PageOrder } from './entryTable';
+import { FolderPaths } from './folderPaths';
+import { ListStore, type KeptList } from './listStore';
+import { isDamage, isStorageFault, openCache, openMemoryCache, removeCache } from './schema';
+
+export interface PageRequest {
+  start: number;
+  count: number;
+  /** 0 none, 1 modification time, 2 name, 3 time taken, 4 size. */
+  sortField: number;
+  sortReverse: boolean;
+}
+
+/** Records come as their JSON texts. */
+export interface ListPage {
+  dirs: string[];
+  files: string[];
+  totals: { dirs: number; files: number };
+}
+
+/** Which part of a list is wanted; without a request all of it, as it came. */
+export interface ListQuery {
+  list: string;
+  request?: PageRequest;
+  /** Only files with one of these endings. */
+  suffixes?: string[];
+}
+
+/** What the service answered, and the page that was asked for; `code` tells why there is none. */
+export interface SavedList {
+  code: number;
+  page: ListPage;
+  /** Whether the way to the folder is known. */
+  hasPath: boolean;
+}
+
+interface Items {
+  dirs: PlainRecord[];
+  files: PlainRecord[];
+}
+
+const FOLDER = 'folder:';
+const LIBRARY = 'library:';
+const MOST_LISTS = 5000;
+
+export const folderList = (key: string) => FOLDER + key;
+export const libraryList = (number: number) => LIBRARY + number;
+
+/**
+ * The local database of one user's drive. A cache: one that is damaged is made anew, and where none
+ * can be written it lives in memory.
+ */
+export class DriveCache {
+  private database_!: Database;
+  private lists_!: ListStore;
+  private paths_!: FolderPaths;
+  private path_ = '';
+
+  /** Without a path it lives in memory. */
+  open(path: string): void {
+    this.path_ = path;
+    this.use_(path ? openCache(path) : openMemoryCache());
+    const tooMany = 'DELETE FROM lists WHERE id <= (SELECT max(id) FROM lists) - ?';
+    this.database_.prepare(tooMany).run(MOST_LISTS);
+  }
+
+  /** After an error: a cache that works, with nothing in it. Answers false when it can't help. */
+  recover(error: unknown): boolean {
+    if (!isStorageFault(error)) return false;
+    this.database_?.close();
+    if (isDamage(error)) {
+      removeCache(this.path_);
+      this.use_(openCache(this.path_));
+    } else {
+      this.use_(openMemoryCache());
+    }
+    return true;
+  }
+
+  close(): void {
+    this.database_?.close();
+  }
+
+  read(query: ListQuery): ListPage | undefined {
+    const list = this.lists_.find(query.list);
+    return list && pageOf(list, query);
+  }
+
+  /** Keeps the answer to a listing command, whole and undecoded, and reads the page from it. */
+  save(query: ListQuery, answer: Uint8Array): SavedList {
+    const digest = createHash('sha1').update(answer).digest('hex');
+    const isFolder = query.list.startsWith(FOLDER);
+    const key = query.list.slice(FOLDER.length);
+    if (digest !== this.lists_.digestOf(query.list)) {
+      const { code, dirs, files } = isFolder ? readFolder(answer) : readLibrary(answer);
+      if (code !== resultCodes.done) {
+        this.lists_.forget(query.list);
+        return { code, page: emptyPage(), hasPath: true };
+      }
+      this.lists_.replace(query.list, digest, dirs, files);
+      if (isFolder) this.paths_.update(key, dirs);
+    }
+    return {
+      code: resultCodes.done,
+      page: this.read(query) ?? emptyPage(),
+      hasPath: !isFolder || this.paths_.find(key) !== undefined,
+    };
+  }
+
+  folder(key: string): string | undefined {
+    return this.paths_.find(key);
+  }
+
+  savePath(folders: PlainRecord[]): void {
+    this.paths_.keep(folders);
+  }
+
+  add(folder: string, { dirs, files }: Items): void {
+    this.lists_.change(folderList(folder), (list) => ({
+      dirs: dirs.reduce((table: EntryTable, dir) => table.with(dir), list.dirs),
+      files: files.reduce((table: EntryTable, file) => table.with(file), list.files),
+    }));
+  }
+
+  /** The items carry their keys and that of the folder in which they lie. */
+  remove({ dirs, files }: Items): void {
+    const keys = new Set([...dirs.map((dir) => dir.dir_key), ...files.map((file) => file.file_id)]);
+    const folders = new Set([...dirs, ...files].map((item) => folderList(item.pdir_key)));
+    for (const name of [...folders, ...this.lists_.names(LIBRARY)]) {
+      this.lists_.change(name, (list) => ({
+        dirs: list.dirs.without(keys),
+        files: list.files.without(keys),
+      }));
+    }
+    this.paths_.forget(dirs.map((dir) => dir.dir_key));
+  }
+
+  move(items: Items, destination: string): void {
+    const place = { pdir_key: destination };
+    const moved = {
+      dirs: items.dirs.flatMap((dir) => this.known_(dir, 'dirs', dir.dir_key, place)),
+      files: items.files.flatMap((file) => this.known_(file, 'files', file.file_id, place)),
+    };
+    this.remove(items);
+    this.add(destination, moved);
+  }
+
+  /** The items carry their new names. */
+  rename({ dirs, files }: Items): void {
+    for (const dir of dirs) {
+      const name = { dir_name: dir.dir_name };
+      this.add(dir.pdir_key, { dirs: this.known_(dir, 'dirs', dir.dir_key, name), files: [] });
+      this.paths_.forget([dir.dir_key]);
+    }
+    for (const file of files) {
+      const name = { filename: file.filename };
+      this.add(file.pdir_key, { dirs: [], files: this.known_(file, 'files', file.file_id, name) });
+    }
+  }
+
+  /** Records whose names hold the text, letter case ignored. */
+  search(kind: 'dirs' | 'files', text: string, count: number): string[] {
+    const field = kind === 'dirs' ? 'dir_name' : 'filename';
+    const wanted = text.toLowerCase();
+    const found: string[] = [];
+    for (const name of this.lists_.names(FOLDER)) {
+      const table = this.lists_.find(name)![kind];
+      for (const record of table.page(0, table.length)) {
+        if (found.length >= count) return found;
+        if ((JSON.parse(record)[field] ?? '').toLowerCase().includes(wanted)) found.push(record);
+      }
+    }
+    return found;
+  }
+
+  private known_(
+    item: PlainRecord,
+    kind: 'dirs' | 'files',
+    key: string,
+    changes: PlainRecord,
+  ): PlainRecord[] {
+    const record = this.lists_.find(folderList(item.pdir_key))?.[kind].find(key);
+    return record ? [{ ...record, ...changes }] : [];
+  }
+
+  private use_(database: Database): void {
+    this.database_ = database;
+    this.lists_ = new ListStore(database);
+    this.paths_ = new FolderPaths(database);
+  }
+}
+
+/** One page over the folders and then the files, each in the order that the request names. */
+function pageOf({ dirs, files }: KeptList, { list, request, suffixes }: ListQuery): ListPage {
+  const wanted = suffixes?.length ? files.withSuffix(suffixes) : files;
+  const start = Math.max(0, request?.start ?? 0);
+  const end = request ? start + request.count : Infinity;
+  const order = request && orderOf(request, list.startsWith(LIBRARY));
+  return {
+    dirs: dirs.page(start, end, order),
+    files: wanted.page(start - dirs.length, end - dirs.length, order),
+    totals: { dirs: dirs.length, files: wanted.length },
+  };
+}
+
+function orderOf(
+  { sortField, sortReverse }: PageRequest,
+  isLibrary: boolean,
+): PageOrder | undefined {
+  if (sortField === 0) return undefined;
+  if (sortField === 1) return { column: 'changed', ascending: !sortReverse };
+  if (sortField === 2) return { column: 'names', ascending: sortReverse };
+  if (isLibrary && sortField === 3) return { column: 'taken', ascending: sortReverse };
+  if (isLibrary && sortField === 4) return { column: 'sizes', ascending: !sortReverse };
+  return { column: 'keys', ascending: true };
+}
+
+function readFolder(answer: Uint8Array): Items & { code: number } {
+  const [listing] = decodeAnswer('DiskDirBatchList', answer).dir_list ?? [];
+  const code = listing ? (listing.retcode ?? resultCodes.done) : resultCodes.folderGone;
+  return { code, dirs: listing?.dir_list ?? [], files: listing?.file_list ?? [] };
+}
+
+function readLibrary(answer: Uint8Array): Items & { code: number } {
+  const files = decodeAnswer('LibNewPageListGet', answer).FileItem_items ?? [];
+  return { code: resultCodes.done, dirs: [], files };
+}
+
+function emptyPage(): ListPage {
+  return { dirs: [], files: [], totals: { dirs: 0, files: 0 } };
+}

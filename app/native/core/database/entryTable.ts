@@ -1,0 +1,234 @@
+import type { PlainRecord } from '../records';
+import { compareNames } from './compareNames';
+
+/** Which fields of a kind of records are its key, its name and its time of change. */
+export interface EntryFields {
+  key: string;
+  name: string;
+  changed: string;
+}
+
+export const dirFields: EntryFields = { key: 'dir_key', name: 'dir_name', changed: 'dir_mtime' };
+export const fileFields: EntryFields = { key: 'file_id', name: 'filename', changed: 'file_mtime' };
+
+/** Per entry a number by which lists are sorted; for keys and names their place in the order. */
+export interface SortColumns {
+  keys: Float64Array;
+  names: Float64Array;
+  changed: Float64Array;
+  taken: Float64Array;
+  sizes: Float64Array;
+}
+
+/** Where the JSON texts of the records lie. */
+export interface RecordTexts {
+  /** By the numbers that `add` answered, or by their places when the texts were first kept. */
+  get(place: number): string;
+  add(text: string): number;
+}
+
+export interface Entries {
+  /** Per entry the place of its text. */
+  places: Uint32Array;
+  keyTexts: string[];
+  suffixes: string[];
+  columns: SortColumns;
+}
+
+export interface PageOrder {
+  column: keyof SortColumns;
+  ascending: boolean;
+}
+
+/**
+ * The folders or the files of one list, ready to be paged in any order: what is slow about sorting,
+ * the comparison of names, was done when the list came. Only the records of a page are ever read.
+ */
+export class EntryTable {
+  private readonly orders_ = new Map<string, Uint32Array>();
+
+  constructor(
+    readonly entries: Entries,
+    private readonly texts_: RecordTexts,
+    private readonly fields_: EntryFields,
+  ) {}
+
+  static of(records: readonly PlainRecord[], texts: RecordTexts, fields: EntryFields): EntryTable {
+    const keyTexts = records.map((record) => String(record[fields.key] ?? ''));
+    const names = records.map((record) => String(record[fields.name] ?? ''));
+    const entries = {
+      places: Uint32Array.from(records, (_, index) => index),
+      keyTexts,
+      suffixes: names.map(suffixOf),
+      columns: {
+        keys: placesInOrder(keyTexts, compareTexts),
+        names: placesInOrder(names, compareNames),
+        changed: Float64Array.from(records, (record) => changedOf(record, fields)),
+        taken: Float64Array.from(records, takenOf),
+        sizes: Float64Array.from(records, sizeOf),
+      },
+    };
+    return new EntryTable(entries, texts, fields);
+  }
+
+  get length(): number {
+    return this.entries.places.length;
+  }
+
+  /** JSON texts of records; equal ones in the order of their keys, without an order as they came. */
+  page(start: number, end: number, order?: PageOrder): string[] {
+    const indexes = order && this.order_(order);
+    const page: string[] = [];
+    for (let index = Math.max(0, start); index < Math.min(this.length, end); index += 1) {
+      page.push(this.textAt_(indexes ? indexes[index] : index));
+    }
+    return page;
+  }
+
+  find(key: string): PlainRecord | undefined {
+    const index = this.entries.keyTexts.indexOf(key);
+    return index < 0 ? undefined : this.recordAt_(index);
+  }
+
+  withSuffix(suffixes: readonly string[]): EntryTable {
+    const wanted = new Set(suffixes);
+    return this.filter_((index) => wanted.has(this.entries.suffixes[index]));
+  }
+
+  without(keys: ReadonlySet<string>): EntryTable {
+    return this.filter_((index) => !keys.has(this.entries.keyTexts[index]));
+  }
+
+  /** With the record added, or put in the place of the one with its key. */
+  with(record: PlainRecord): EntryTable {
+    const { fields_: fields } = this;
+    const key = String(record[fields.key]);
+    const others = this.without(new Set([key]));
+    const { places, keyTexts, suffixes, columns } = others.entries;
+    const name = String(record[fields.name] ?? '');
+    const append = (column: Float64Array, value: number) => {
+      const longer = new Float64Array(column.length + 1);
+      longer.set(column);
+      longer[column.length] = value;
+      return longer;
+    };
+    const entries = {
+      places: Uint32Array.from([...places, this.texts_.add(JSON.stringify(record))]),
+      keyTexts: [...keyTexts, key],
+      suffixes: [...suffixes, suffixOf(name)],
+      columns: {
+        keys: append(columns.keys, others.placeFor_('keys', key, fields.key, compareTexts)),
+        names: append(columns.names, others.placeFor_('names', name, fields.name, compareNames)),
+        changed: append(columns.changed, changedOf(record, fields)),
+        taken: append(columns.taken, takenOf(record)),
+        sizes: append(columns.sizes, sizeOf(record)),
+      },
+    };
+    return new EntryTable(entries, this.texts_, fields);
+  }
+
+  private filter_(isWanted: (index: number) => boolean): EntryTable {
+    const { places, keyTexts, suffixes, columns } = this.entries;
+    const kept = Uint32Array.from(places.keys()).filter(isWanted);
+    if (kept.length === this.length) return this;
+    const pick = (column: Float64Array) => Float64Array.from(kept, (index) => column[index]);
+    const entries = {
+      places: kept.map((index) => places[index]),
+      keyTexts: Array.from(kept, (index) => keyTexts[index]),
+      suffixes: Array.from(kept, (index) => suffixes[index]),
+      columns: {
+        keys: pick(columns.keys),
+        names: pick(columns.names),
+        changed: pick(columns.changed),
+        taken: pick(columns.taken),
+        sizes: pick(columns.sizes),
+      },
+    };
+    return new EntryTable(entries, this.texts_, this.fields_);
+  }
+
+  /**
+   * A number between those of the neighbours. After dozens of insertions at one spot there may be
+   * no room left; then the neighbours count as equal until the list comes anew.
+   */
+  private placeFor_(
+    column: 'keys' | 'names',
+    text: string,
+    field: string,
+    compare: (left: string, right: string) => number,
+  ): number {
+    const order = this.order_({ column, ascending: true });
+    const values = this.entries.columns[column];
+    let low = 0;
+    let high = order.length;
+    while (low < high) {
+      const middle = (low + high) >>> 1;
+      const difference = compare(String(this.recordAt_(order[middle])[field] ?? ''), text);
+      if (difference === 0) return values[order[middle]];
+      if (difference < 0) low = middle + 1;
+      else high = middle;
+    }
+    if (order.length === 0) return 0;
+    if (low === order.length) return values[order[low - 1]] + 1;
+    if (low === 0) return values[order[0]] - 1;
+    return (values[order[low - 1]] + values[order[low]]) / 2;
+  }
+
+  private recordAt_(index: number): PlainRecord {
+    return JSON.parse(this.textAt_(index)) as PlainRecord;
+  }
+
+  private textAt_(index: number): string {
+    return this.texts_.get(this.entries.places[index]);
+  }
+
+  private order_({ column, ascending }: PageOrder): Uint32Array {
+    const name = `${column} ${ascending}`;
+    const known = this.orders_.get(name);
+    if (known) return known;
+    const { keys, [column]: values } = this.entries.columns;
+    const direction = ascending ? 1 : -1;
+    const order = Uint32Array.from({ length: this.length }, (_, index) => index).sort(
+      (left, right) => (values[left] - values[right]) * direction || keys[left] - keys[right],
+    );
+    this.orders_.set(name, order);
+    return order;
+  }
+}
+
+/** Numbers in the order of the texts; equal texts get equal numbers. */
+function placesInOrder(
+  texts: readonly string[],
+  compare: (left: string, right: string) => number,
+): Float64Array {
+  const order = texts.map((_, index) => index).sort((a, b) => compare(texts[a], texts[b]));
+  const places = new Float64Array(texts.length);
+  order.forEach((index, place) => {
+    const previous = order[place - 1];
+    const isEqual = place > 0 && compare(texts[previous], texts[index]) === 0;
+    places[index] = isEqual ? places[previous] : place;
+  });
+  return places;
+}
+
+function compareTexts(left: string, right: string): number {
+  return left < right ? -1 : left > right ? 1 : 0;
+}
+
+function changedOf(record: PlainRecord, fields: EntryFields): number {
+  return Number(record[fields.changed]) || 0;
+}
+
+function takenOf(record: PlainRecord): number {
+  return Number(record.ext_info?.take_time || record.file_ctime) || 0;
+}
+
+function sizeOf(record: PlainRecord): number {
+  return Number(record.file_size) || 0;
+}
+
+/** The ending after the last dot, in small letters; none for names like ".profile" and "file.". */
+function suffixOf(name: string): string {
+  const dot = name.lastIndexOf('.');
+  return dot > 0 ? name.slice(dot + 1).toLowerCase() : '';
+}

@@ -1,0 +1,175 @@
+import { resultCodes } from '../../../protocol';
+import type { CommandCaller } from './commandCaller';
+import { codeText, CommandFailure, coreCodes, failureCode } from './coreCodes';
+import {
+  folderList,
+  libraryList,
+  type ListPage,
+  type ListQuery,
+  type SavedList,
+} from './database/driveCache';
+import type { DriveCacheLink } from './database/driveCacheLink';
+import type { PlainRecord } from './records';
+
+export const LOCAL = 1;
+export const SERVER = 2;
+
+export type Log = (message: string, level?: number) => void;
+
+interface ChangedItems {
+  dirs: PlainRecord[];
+  files: PlainRecord[];
+}
+
+/** So long do later pages of a list come from what its first page brought. */
+const PAGING_TIME = 5 * 60_000;
+const TRIES = 3;
+const BY_NAME = 1;
+const LIBRARY_BY_NAME = 2;
+
+/**
+ * The lists of the drive: first as the local database remembers them, then as the service says they
+ * are. What this client changes is changed in the database at once.
+ */
+export class DriveLists {
+  private readonly refreshed_ = new Map<string, number>();
+  private readonly searchedPaths_ = new Set<string>();
+  private changes_ = 0;
+
+  constructor(
+    private readonly caller_: CommandCaller,
+    private readonly cache_: DriveCacheLink,
+    private readonly log_: Log,
+    private readonly now_: () => number = Date.now,
+  ) {}
+
+  folder(key: string): string {
+    return folderList(key);
+  }
+
+  library(number: number): string {
+    return libraryList(number);
+  }
+
+  /** Forgets which lists are fresh, for another user or database. */
+  reset(): void {
+    this.refreshed_.clear();
+    this.searchedPaths_.clear();
+  }
+
+  /**
+   * Answers once or twice. All pages after the first come from the same state of the list, so that
+   * none of its entries is missed or shown twice.
+   */
+  async read(
+    query: ListQuery,
+    answer: (page: ListPage, source: number) => void,
+    isFirstPage = !query.request?.start,
+  ): Promise<void> {
+    if (!isFirstPage && this.isFresh_(query.list)) {
+      const page = await this.readCache_(query);
+      if (page) return answer(page, SERVER);
+    }
+    const refreshed = this.refresh(query);
+    refreshed.catch(() => {});
+    const early = await this.readCache_(query);
+    if (early) answer(early, LOCAL);
+    answer(await refreshed, SERVER);
+  }
+
+  /** The list as the service has it now. */
+  async refresh(query: ListQuery): Promise<ListPage> {
+    for (let tries = 1; ; tries += 1) {
+      const changes = this.changes_;
+      const answer = await this.ask_(query.list);
+      // An answer from before a change of ours would bring back what was deleted.
+      if (changes !== this.changes_ && tries < TRIES) continue;
+      try {
+        return this.accept_(query.list, await this.cache_.call('save', query, answer));
+      } catch (error) {
+        if (error instanceof CommandFailure) throw error;
+        this.log_(`the local database failed: ${error}`, 3);
+        if (tries === TRIES) throw new CommandFailure(coreCodes.localData);
+      }
+    }
+  }
+
+  /** The record of a folder whose way up to the top is known here. */
+  async knownFolder(key: string): Promise<string | undefined> {
+    return this.cache_.call('folder', key).catch(() => undefined);
+  }
+
+  search(kind: 'dirs' | 'files', text: string, count: number): Promise<string[]> {
+    return this.cache_.call('search', kind, text, count);
+  }
+
+  added(folder: string, items: ChangedItems): void {
+    this.change_(this.cache_.call('add', folder, items));
+  }
+
+  removed(items: ChangedItems): void {
+    this.change_(this.cache_.call('remove', items));
+  }
+
+  moved(items: ChangedItems, destination: string): void {
+    this.change_(this.cache_.call('move', items, destination));
+  }
+
+  renamed(items: ChangedItems): void {
+    this.change_(this.cache_.call('rename', items));
+  }
+
+  private change_(done: Promise<void>): void {
+    this.changes_ += 1;
+    done.catch((error: unknown) => this.log_(`the local database failed: ${error}`, 3));
+  }
+
+  private accept_(list: string, { code, page, hasPath }: SavedList): ListPage {
+    if (code !== resultCodes.done) {
+      this.log_(`${list}: ${code} ${codeText(code)}`, 2);
+      throw new CommandFailure(code);
+    }
+    this.refreshed_.set(list, this.now_());
+    if (!hasPath) void this.learnPath_(list.slice(folderList('').length));
+    return page;
+  }
+
+  private ask_(list: string): Promise<Buffer> {
+    const folder = folderList('');
+    if (list.startsWith(folder)) {
+      const wanted = { dir_key: list.slice(folder.length), get_type: 0, sort_field: BY_NAME };
+      return this.caller_.callForBytes('DiskDirBatchList', { dir_list: [wanted] });
+    }
+    return this.caller_.callForBytes('LibNewPageListGet', {
+      lib_id: Number(list.slice(libraryList(0).length - 1)),
+      group_id: 0,
+      sort_type: LIBRARY_BY_NAME,
+      is_desc_order: false,
+    });
+  }
+
+  /** In the background: the next time the folder's path is asked for, it is there. */
+  private async learnPath_(key: string): Promise<void> {
+    if (this.searchedPaths_.has(key)) return;
+    this.searchedPaths_.add(key);
+    try {
+      const { items } = await this.caller_.call('LibDirPathGet', { dir_key: key });
+      await this.cache_.call('savePath', items ?? []);
+    } catch (error) {
+      this.log_(`no path of a folder: ${failureCode(error)}`);
+    }
+  }
+
+  private isFresh_(list: string): boolean {
+    return this.now_() - (this.refreshed_.get(list) ?? -Infinity) < PAGING_TIME;
+  }
+
+  private async readCache_(query: ListQuery): Promise<ListPage | undefined> {
+    try {
+      return await this.cache_.call('read', query);
+    } catch (error) {
+      this.log_(`the local database failed: ${error}`, 3);
+      return undefined;
+    }
+  }
+}

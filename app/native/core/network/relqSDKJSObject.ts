@@ -1,0 +1,112 @@
+import {
+  commandNumbers,
+  encodeRequest,
+  resultCodes,
+  type LoginInfoItem,
+} from '../../../../protocol';
+import { readSettings } from '../../../settings';
+import { readProxy } from '../../transfer/proxy';
+import { readAnswer } from '../commandCaller';
+import { CommandFailure, coreCodes, failureCode } from '../coreCodes';
+import type { AppInfoObject } from './appInfoObject';
+import { LoginManager } from './loginManager';
+import { ServiceConnection } from './serviceConnection';
+
+const COMMAND = /^zyvo\.common\.(\d+)$/;
+
+/** The network-service object: the one road on which commands travel to the service. */
+export class RelqSDKJSObject {
+  private readonly connection_: ServiceConnection;
+  private readonly loginManager_ = new LoginManager((type, info) => this.openSession_(type, info));
+  private agent_ = '';
+  private isClosed_ = false;
+
+  constructor(serviceAddress = readSettings().serviceAddress, patience?: number) {
+    this.connection_ = new ServiceConnection(serviceAddress, patience);
+  }
+
+  init(application: AppInfoObject): void {
+    this.agent_ = String(application.values.kua ?? '');
+  }
+
+  setDebugIP(address: string, port: number): void {
+    this.connection_.setOrigin(`http://${address}:${port}`);
+  }
+
+  /** An empty address: no proxy. */
+  setHttpProxy(address: string, port: number, user: string, password: string): void {
+    this.connection_.setProxy(readProxy(address, port, user, password));
+  }
+
+  /** Nothing of an earlier sign-in goes along with the next one. */
+  clearConfigCookie(): void {
+    this.loginManager_.close();
+  }
+
+  setLoginType(type: number | undefined): void {
+    this.loginManager_.setLoginType(type);
+  }
+
+  getLoginManager(): LoginManager {
+    return this.loginManager_;
+  }
+
+  /** `command` is "zyvo.common." and the command's number. */
+  sendRequest(
+    command: string,
+    body: Uint8Array,
+    done: (code: number, answer: Uint8Array) => void,
+  ): void {
+    const [, number] = COMMAND.exec(command) ?? [];
+    if (!number) throw new Error(`"${command}" names no command`);
+    this.send(Number(number), body).then(
+      (answer) => done(0, answer),
+      (error: unknown) => done(failureCode(error), new Uint8Array()),
+    );
+  }
+
+  /** Rejects with a `CommandFailure`. A session that has ended is opened again first. */
+  async send(command: number, body: Uint8Array): Promise<Buffer> {
+    const session = this.loginManager_.session;
+    if (!session) throw new CommandFailure(coreCodes.notSignedIn);
+    try {
+      return await this.post_(command, body, session.uin, session.ticket);
+    } catch (error) {
+      if (failureCode(error) !== resultCodes.sessionEnded) throw error;
+      await this.loginManager_.renewEnded(session.ticket);
+      const renewed = this.loginManager_.session;
+      if (!renewed) throw error;
+      return this.post_(command, body, renewed.uin, renewed.ticket);
+    }
+  }
+
+  destroy(): void {
+    this.isClosed_ = true;
+    this.loginManager_.close();
+    this.connection_.close();
+  }
+
+  private async openSession_(loginType: number, info: LoginInfoItem[]) {
+    const body = encodeRequest('RelqLogin', { login_type: loginType, info });
+    const answer = readAnswer('RelqLogin', await this.post_(commandNumbers.RelqLogin, body));
+    const items = (answer.info ?? []).map(({ key, value }) => [key, value] as const);
+    return { loginType: answer.login_type ?? loginType, info: Object.fromEntries(items) };
+  }
+
+  private async post_(
+    command: number,
+    body: Uint8Array,
+    uin?: string,
+    ticket?: string,
+  ): Promise<Buffer> {
+    if (this.isClosed_) throw new CommandFailure(coreCodes.closed);
+    const answer = await this.connection_.post(`/command/${command}`, body, {
+      'content-type': 'application/x-protobuf',
+      ...(this.agent_ && { 'user-agent': this.agent_ }),
+      ...(ticket && { authorization: `Ticket ${uin} ${ticket}` }),
+    });
+    const code = Number(answer.headers['x-ret'] ?? coreCodes.unreadableAnswer);
+    if (code !== 0) throw new CommandFailure(code);
+    return answer.body;
+  }
+}

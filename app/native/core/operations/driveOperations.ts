@@ -1,0 +1,185 @@
+import { resultCodes, type DirResult, type FileResult } from '../../../../protocol';
+import { codeText } from '../coreCodes';
+import { DirItem, FileItem, messages, wrap, type NativeRecord, type PlainRecord } from '../records';
+import type { CoreContext } from './coreContext';
+import { once, type Operations } from './operation';
+
+interface ItemResult {
+  retcode: number;
+  retmsg: string;
+}
+
+const CREATED_BY_USER = 1;
+
+/** With these the item is where it should be, or gone as it should be. */
+const doneCodes = new Set<number>([resultCodes.done, 1019, 1020, 1026]);
+
+const dirKeys = ['dir_key', 'pdir_key', 'ppdir_key', 'dir_name'] as const;
+const fileKeys = ['file_id', 'pdir_key', 'ppdir_key', 'filename'] as const;
+const uploadFields = [
+  ...fileKeys,
+  'file_size',
+  'file_sha',
+  'file_md5',
+  'file_exist_option',
+  'file_attr_mtime',
+  'ext_info',
+] as const;
+
+/** What changes the drive, and what is asked before a transfer. */
+export function driveOperations({ caller, lists }: CoreContext): Operations {
+  const create = async (request: PlainRecord) => {
+    const dir = await caller.call('DiskDirCreate', request);
+    lists.added(dir.pdir_key ?? request.pdir_key, { dirs: [dir], files: [] });
+    return [new messages.DiskDirCreateMsgRsp(dir)];
+  };
+
+  const transfer = (command: 'DiskDirFileBatchMove' | 'DiskDirFileBatchCopy') =>
+    once(async (dirs: NativeRecord[], files: NativeRecord[], source: string, target: string) => {
+      const items = itemsOf(dirs, files, source);
+      const answer = await caller.call(command, {
+        dir_list: items.dirs,
+        file_list: items.files,
+        src_pdir_key: source,
+        dst_pdir_key: target,
+      });
+      const results = resultsOf(items, answer);
+      if (command === 'DiskDirFileBatchMove') lists.moved(done(items, results), target);
+      return counted(results);
+    });
+
+  return {
+    createDirReqRsp: once((message: NativeRecord) => create(message.fields)),
+    createDir: once((parent: string, name: string) =>
+      create({ pdir_key: parent, dir_name: name, create_type: CREATED_BY_USER }),
+    ),
+
+    deleteDirFile: once(async (dirs: NativeRecord[], files: NativeRecord[]) => {
+      const items = itemsOf(dirs, files);
+      const request = { dir_list: items.dirs, file_list: items.files };
+      const results = resultsOf(items, await caller.call('DiskDirFileBatchDelete', request));
+      lists.removed(done(items, results));
+      return counted(results);
+    }),
+
+    moveDirFile: transfer('DiskDirFileBatchMove'),
+    copyDirFile: transfer('DiskDirFileBatchCopy'),
+
+    modifyDir: once(async ({ fields: before }: NativeRecord, { fields: after }: NativeRecord) => {
+      const { dir_name: name, ...place } = pick(before, dirKeys);
+      const names = { src_dir_name: name, dst_dir_name: after.dir_name };
+      await caller.call('DiskDirAttrModify', { ...place, ...names });
+      lists.renamed({ dirs: [{ ...place, dir_name: after.dir_name }], files: [] });
+      return [];
+    }),
+
+    modifyFile: once(async ({ fields: before }: NativeRecord, { fields: after }: NativeRecord) => {
+      const file = { ...pick(before, fileKeys), filename: after.filename };
+      await caller.call('DiskFileRename', { ...file, src_filename: before.filename });
+      lists.renamed({ dirs: [], files: [file] });
+      return [];
+    }),
+
+    fetchFileInfo: once(async (files: NativeRecord[]) => {
+      const request = { file_list: files.map((file) => pick(file.fields, fileKeys)) };
+      return [wrap(FileItem, (await caller.call('DiskFileBatchQuery', request)).file_list)];
+    }),
+
+    checkUploadFile: once(async (file: NativeRecord) => {
+      const answer = await caller.call('DiskFileUpload', pick(file.fields, uploadFields));
+      return [new messages.DiskFileUploadMsgRsp(answer)];
+    }),
+
+    checkDownloadFile: once(async (type: number, file: NativeRecord) => {
+      const request = { file_list: [pick(file.fields, fileKeys)], download_type: type };
+      const answer = await caller.call('DiskFileBatchDownload', request);
+      return [new messages.DiskFileBatchDownloadMsgRsp(answer)];
+    }),
+
+    checkPreviewFile: once(async (file: NativeRecord) => {
+      const answer = await caller.call('DiskFileDocDownloadAbs', pick(file.fields, fileKeys));
+      return [new messages.DiskFileDocDownloadAbsMsgRsp(answer)];
+    }),
+
+    checkCloudPlayFile: once(async (file: NativeRecord, uin: number | string) => {
+      const request = { ...pick(file.fields, fileKeys), uin: Number(uin) };
+      const answer = await caller.call('DiskFileCloudPlay', request);
+      return [new messages.DiskFileCloudPlayMsgRsp(answer)];
+    }),
+
+    createSafeBoxDir: once(async (parent: string, name: string, safeToken: string) => {
+      const request = { pdir_key: parent, dir_name: name, safe_token: safeToken };
+      const { safe_rsp, safe_token } = await caller.call('SafeBoxDirCreate', request);
+      return [new DirItem(safe_rsp), safe_token];
+    }),
+
+    fileSearchbyKeyWord: once(
+      async (keyword: string, context: string, type: number, suffix: string, location: unknown) => {
+        const answer = await caller.call('FileSearchbyKeyWord', {
+          keyword,
+          local_context: context,
+          type,
+          suffix,
+          location: Number(location) || 0,
+        });
+        return [new messages.FileSearchbyKeyWordMsgRsp(answer)];
+      },
+    ),
+  };
+}
+
+interface Items {
+  dirs: PlainRecord[];
+  files: PlainRecord[];
+}
+
+interface Results {
+  dirs: ItemResult[];
+  files: ItemResult[];
+}
+
+/** Items that don't name their folder lie in `parent`. */
+function itemsOf(dirs: NativeRecord[], files: NativeRecord[], parent?: string): Items {
+  const place = parent ? { pdir_key: parent } : {};
+  return {
+    dirs: dirs.map((dir) => ({ ...place, ...pick(dir.fields, dirKeys) })),
+    files: files.map((file) => ({ ...place, ...pick(file.fields, fileKeys) })),
+  };
+}
+
+/** A result for every item, found by its key; an item that the service passed over has failed. */
+function resultsOf(
+  { dirs, files }: Items,
+  answer: { dir_list?: DirResult[]; file_list?: FileResult[] },
+): Results {
+  const dirResults = new Map(answer.dir_list?.map((result) => [result.dir_key, result]));
+  const fileResults = new Map(answer.file_list?.map((result) => [result.file_id, result]));
+  return {
+    dirs: dirs.map((dir) => resultOf(dirResults.get(dir.dir_key))),
+    files: files.map((file) => resultOf(fileResults.get(file.file_id))),
+  };
+}
+
+function resultOf(result: DirResult | FileResult | undefined): ItemResult {
+  const retcode = result ? (result.retcode ?? resultCodes.done) : resultCodes.serviceFault;
+  if (doneCodes.has(retcode)) return { retcode, retmsg: '' };
+  return { retcode, retmsg: result?.retmsg || codeText(retcode) };
+}
+
+function done({ dirs, files }: Items, results: Results): Items {
+  return {
+    dirs: dirs.filter((_, index) => doneCodes.has(results.dirs[index].retcode)),
+    files: files.filter((_, index) => doneCodes.has(results.files[index].retcode)),
+  };
+}
+
+function counted(results: Results): unknown[] {
+  const count = (items: ItemResult[]) =>
+    items.filter(({ retcode }) => doneCodes.has(retcode)).length;
+  return [count(results.dirs), count(results.files), results];
+}
+
+function pick(record: PlainRecord, names: readonly string[]): PlainRecord {
+  const known = names.filter((name) => record[name] !== undefined && record[name] !== null);
+  return Object.fromEntries(known.map((name) => [name, record[name]]));
+}
