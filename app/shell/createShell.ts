@@ -78,6 +78,7 @@ class ChromiumShell implements Shell {
         if (item?.enabled !== false) item?.click?.();
       },
       contextMenu: (position) => (this.lastContextMenu = position),
+      screenArea: () => this.system.primaryDisplay().workArea,
       closed: (window) => this.windowClosed(window),
     };
     this.cookies = new BrowserCookies(browser);
@@ -90,6 +91,7 @@ class ChromiumShell implements Shell {
         return () => this.dialogWindows.delete(window);
       },
       getPath: (name) => this.application.getPath(name),
+      screenArea: () => this.system.primaryDisplay().workArea,
     });
   }
 
@@ -111,6 +113,7 @@ class ChromiumShell implements Shell {
   private async startBrowser(): Promise<Browser> {
     if (!(await this.application.requestSingleInstanceLock())) return new Promise(() => {});
     const browser = await Browser.start({
+      name: this.options.name,
       profileFolder: join(this.options.dataFolder, 'browser'),
       headless: this.headless,
       executable: this.options.browser,
@@ -120,6 +123,7 @@ class ChromiumShell implements Shell {
       localServices: this.options.localServices ?? [],
     });
     this.browser = browser;
+    this.system.found(await browser.display());
     browser.onPageClosed = (targetId) => {
       const windows = [...this.clientWindows, ...this.dialogWindows.keys()] as ChromiumWindow[];
       windows.find((window) => window.hasPage(targetId))?.pageClosed();

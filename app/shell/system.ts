@@ -12,6 +12,11 @@ export class DesktopSystem implements System {
     scaleFactor: 1,
   };
 
+  /** What the window system says, once it is known. */
+  found(display: Display | undefined): void {
+    if (display) this.display = display;
+  }
+
   primaryDisplay(): Display {
     return this.display;
   }

@@ -1,5 +1,7 @@
-import type { Rectangle } from '../api';
-import { BrowserProcess, type BrowserSettings } from './browserProcess';
+import type { Display, Rectangle } from '../api';
+import type { NativeWindow } from '../x11/nativeWindow';
+import { NativeWindows } from '../x11/nativeWindows';
+import { anchorAddress, BrowserProcess, type BrowserSettings } from './browserProcess';
 import type { Session } from './connection';
 
 export interface OpenRequest {
@@ -9,6 +11,8 @@ export interface OpenRequest {
   hidden: boolean;
   /** Runs while the page is held before its first script. */
   prepare: (page: BrowserPage) => Promise<unknown>;
+  /** Runs as soon as the window system knows the window, before it is shown. */
+  prepareNative: (window: NativeWindow) => void;
 }
 
 export interface BrowserPage {
@@ -23,6 +27,13 @@ interface TargetInfo {
   openerId?: string;
 }
 
+interface Awaited {
+  request: OpenRequest;
+  /** The page was created empty, because nobody could have answered its first request. */
+  isEmpty: boolean;
+  found: (page: BrowserPage) => void;
+}
+
 const openingTakesAtMost = 20_000;
 
 /** Opens pages one after another and holds each before its first script. */
@@ -30,19 +41,34 @@ export class Browser {
   onPageClosed: (targetId: string) => void = () => {};
   private readonly sessionsOfPages = new Map<string, string>();
   private opening: Promise<unknown> = Promise.resolve();
-  private awaited?: { request: OpenRequest; found: (page: BrowserPage) => void };
+  private awaited?: Awaited;
+  private readonly anchor: Promise<Session | undefined>;
+  private anchorId?: string;
+  private foundAnchor: (session: Session) => void = () => {};
   private readonly firstWindow: Promise<void>;
   private announceFirstWindow: () => void = () => {};
 
   private constructor(
     private readonly process: BrowserProcess,
-    private readonly settings: BrowserSettings,
+    private readonly isHeadless: boolean,
+    readonly native: NativeWindows | undefined,
   ) {
     this.firstWindow = new Promise((resolve) => (this.announceFirstWindow = resolve));
+    this.anchor = native
+      ? new Promise((resolve) => (this.foundAnchor = resolve))
+      : Promise.resolve(undefined);
   }
 
-  static async start(settings: BrowserSettings): Promise<Browser> {
-    const browser = new Browser(await BrowserProcess.start(settings), settings);
+  static async start(settings: Omit<BrowserSettings, 'withAnchor'>): Promise<Browser> {
+    const { headless, environment } = settings;
+    const native = headless ? undefined : await NativeWindows.open(environment.DISPLAY);
+    const withAnchor = native !== undefined;
+    const process = await BrowserProcess.start({ ...settings, withAnchor });
+    if (native) {
+      native.browserProcess = process.id ?? 0;
+      void native.next().then((window) => window?.hide());
+    }
+    const browser = new Browser(process, headless, native);
     await browser.attachToEveryPage();
     return browser;
   }
@@ -55,8 +81,12 @@ export class Browser {
     return this.process.connection.closed;
   }
 
+  async display(): Promise<Display | undefined> {
+    return this.native?.display();
+  }
+
   async open(request: OpenRequest): Promise<BrowserPage> {
-    if (request.hidden && !this.settings.headless) await this.firstWindow;
+    if (request.hidden && !this.isHeadless) await this.firstWindow;
     const page = this.opening.then(() => this.openNext(request));
     this.opening = page.catch(() => {});
     return page;
@@ -67,6 +97,7 @@ export class Browser {
   }
 
   close(): Promise<void> {
+    this.native?.close();
     return this.process.close();
   }
 
@@ -76,8 +107,8 @@ export class Browser {
       'Target.attachedToTarget',
       ({ sessionId, targetInfo }) => this.pageAttached(sessionId, targetInfo),
     );
-    session.on<{ sessionId: string; targetId: string }>('Target.detachedFromTarget', (event) =>
-      this.pageDetached(event.sessionId),
+    session.on<{ sessionId: string }>('Target.detachedFromTarget', ({ sessionId }) =>
+      this.pageDetached(sessionId),
     );
     await Promise.all([
       session.send('Target.setAutoAttach', {
@@ -90,65 +121,67 @@ export class Browser {
     ]);
   }
 
-  private openNext(request: OpenRequest): Promise<BrowserPage> {
+  private async openNext(request: OpenRequest): Promise<BrowserPage> {
+    const anchor = request.hidden ? undefined : await this.anchor;
+    const isEmpty = request.hidden || this.isHeadless || anchor !== undefined;
+    if (!request.hidden)
+      void this.native?.next().then((window) => window && request.prepareNative(window));
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => {
+      const fail = (error: Error): void => {
+        clearTimeout(timer);
         this.awaited = undefined;
-        reject(new Error('The browser did not open the window'));
-      }, openingTakesAtMost);
+        reject(error);
+      };
+      const timer = setTimeout(
+        () => fail(new Error('The browser did not open the window')),
+        openingTakesAtMost,
+      );
       const found = (page: BrowserPage): void => {
         clearTimeout(timer);
         if (!request.hidden) this.announceFirstWindow();
         resolve(page);
       };
-      this.awaited = { request, found };
-      this.createPage(request).catch((error: Error) => {
-        clearTimeout(timer);
-        this.awaited = undefined;
-        reject(error);
-      });
+      this.awaited = { request, isEmpty, found };
+      this.createPage(request, anchor).catch(fail);
     });
   }
 
-  private async createPage({ address, bounds, hidden }: OpenRequest): Promise<void> {
-    if (this.opensWithAddress(hidden)) {
-      this.process.openApplicationWindow(address);
-      return;
-    }
+  private async createPage(request: OpenRequest, anchor: Session | undefined): Promise<void> {
+    const { address, bounds, hidden } = request;
+    if (anchor) return openFrom(anchor, bounds);
+    if (!hidden && !this.isHeadless) return this.process.openApplicationWindow(address);
     const { width, height } = bounds;
     await this.session.send('Target.createTarget', {
       url: 'about:blank',
-      ...(hidden && !this.settings.headless ? { hidden } : { newWindow: true, width, height }),
+      ...(hidden && !this.isHeadless ? { hidden } : { newWindow: true, width, height }),
     });
   }
 
   private pageAttached(sessionId: string, info: TargetInfo): void {
     const session = this.process.connection.session(sessionId);
     const { awaited } = this;
-    if (info.url.startsWith('devtools://')) {
-      session.post('Runtime.runIfWaitingForDebugger');
-      return;
+    if (info.url === anchorAddress) {
+      this.anchorId = info.targetId;
+      this.foundAnchor(session);
+      this.announceFirstWindow();
     }
-    if (!awaited || info.openerId) {
-      this.closePage(info.targetId);
-      return;
+    if (info.url === anchorAddress || info.url.startsWith('devtools://')) {
+      return session.post('Runtime.runIfWaitingForDebugger');
     }
+    const isOurs = info.openerId === undefined || info.openerId === this.anchorId;
+    if (!awaited || !isOurs) return this.closePage(info.targetId);
     this.awaited = undefined;
     this.sessionsOfPages.set(sessionId, info.targetId);
     const page = { targetId: info.targetId, session };
-    const { address, hidden, prepare } = awaited.request;
-    prepare(page)
+    const { request, isEmpty, found } = awaited;
+    request
+      .prepare(page)
       .catch(() => {})
       .then(() => {
         session.post('Runtime.runIfWaitingForDebugger');
-        if (!this.opensWithAddress(hidden)) session.post('Page.navigate', { url: address });
+        if (isEmpty) session.post('Page.navigate', { url: request.address });
       });
-    awaited.found(page);
-  }
-
-  /** A page that the protocol creates asks for its address before anyone could answer it. */
-  private opensWithAddress(hidden: boolean): boolean {
-    return !hidden && !this.settings.headless;
+    found(page);
   }
 
   private pageDetached(sessionId: string): void {
@@ -157,4 +190,14 @@ export class Browser {
     this.process.connection.forget(sessionId);
     if (targetId) this.onPageClosed(targetId);
   }
+}
+
+/** A window opened by a page has neither tabs nor an address bar, like the page's own window. */
+async function openFrom(anchor: Session, bounds: Partial<Rectangle>): Promise<void> {
+  const { x = 0, y = 0, width, height } = bounds;
+  const features = `popup,noopener,left=${x},top=${y},width=${width},height=${height}`;
+  await anchor.send('Runtime.evaluate', {
+    expression: `void open('about:blank', '', '${features}')`,
+    userGesture: true,
+  });
 }

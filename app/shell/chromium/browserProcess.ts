@@ -6,6 +6,10 @@ import { Connection } from './connection';
 import { PipeTransport } from './transport';
 
 export interface BrowserSettings {
+  /** Names the program's windows for the desktop. */
+  name: string;
+  /** Whether to begin with a window that the caller hides. */
+  withAnchor: boolean;
   /** Path of the browser's program; empty: looked for on PATH. */
   executable?: string;
   profileFolder: string;
@@ -17,6 +21,9 @@ export interface BrowserSettings {
   /** Addresses of this machine or network that those pages may use. */
   localServices: string[];
 }
+
+/** The page of a window that is never shown. The other windows are opened from it. */
+export const anchorAddress = 'data:text/html,';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 const waitForFormerBrowser = 10_000;
@@ -32,12 +39,22 @@ export class BrowserProcess {
   ) {
     this.child = spawn(
       executable,
-      [...this.commonArguments(), '--remote-debugging-pipe', '--no-startup-window'],
+      [
+        ...this.commonArguments(),
+        '--remote-debugging-pipe',
+        ...(settings.withAnchor
+          ? [`--app=${anchorAddress}`, '--window-size=200,100', '--window-position=-20000,-20000']
+          : ['--no-startup-window']),
+      ],
       { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: settings.environment },
     );
     this.child.on('error', () => {});
     const [, , , output, input] = this.child.stdio;
     this.connection = new Connection(new PipeTransport(output as Writable, input as Readable));
+  }
+
+  get id(): number | undefined {
+    return this.child.pid;
   }
 
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
@@ -67,9 +84,10 @@ export class BrowserProcess {
   }
 
   private commonArguments(): string[] {
-    const { profileFolder, headless, debugPort, environment } = this.settings;
+    const { name, profileFolder, headless, debugPort, environment } = this.settings;
     return [
       `--user-data-dir=${profileFolder}`,
+      `--class=${name}`,
       '--no-first-run',
       '--no-default-browser-check',
       '--disable-background-networking',

@@ -3,6 +3,7 @@ import { Emitter } from '../emitter';
 import type { PageNote } from '../page/desktop';
 import { pageScript } from '../page/pageScript';
 import type { Roots } from '../remote/objectHost';
+import type { NativeWindow } from '../x11/nativeWindow';
 import type { Browser, BrowserPage } from './browser';
 import { localPaths } from './localPaths';
 import type { PageFile } from './pageFiles';
@@ -21,6 +22,7 @@ export interface WindowSurroundings {
   accelerators: () => string[];
   pressAccelerator: (index: number) => void;
   contextMenu: (position: { x: number; y: number }) => void;
+  screenArea: () => Rectangle;
   closed: (window: ChromiumWindow) => void;
 }
 
@@ -35,12 +37,14 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   private page?: BrowserPage;
   private opening?: Promise<BrowserPage>;
   private windowId?: number;
+  private native?: NativeWindow;
   private address = '';
   /** The empty page that every window begins with loads too, but is nobody's news. */
   private hasAskedForPage = false;
   private state: WindowState = 'normal';
   private visible: boolean;
   private focused = false;
+  private reading = false;
   private bounds: Rectangle;
   private openHandler: (address: string, frameName: string) => void = () => {};
   private menuChoice: (choice: number) => void = () => {};
@@ -53,7 +57,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     super();
     this.name = options.name ?? `window ${this.id}`;
     this.visible = options.show !== false && !options.hidden;
-    const { x = 0, y = 0, width = 800, height = 600 } = options;
+    const { width = 800, height = 600 } = options;
+    const area = surroundings.screenArea();
+    const x = options.x ?? area.x + Math.max(0, Math.round((area.width - width) / 2));
+    const y = options.y ?? area.y + Math.max(0, Math.round((area.height - height) / 2));
     this.bounds = { x, y, width, height };
     this.road = new PageRoad({
       roots: options.remote ? surroundings.roots : undefined,
@@ -77,18 +84,24 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   show(): void {
     if (this.options.hidden || this.isDestroyed) return;
+    const wasVisible = this.visible;
     this.visible = true;
     if (this.state === 'minimized') this.setState('normal');
+    if (wasVisible) return;
+    this.native?.show();
+    this.applyBounds(this.bounds);
   }
 
   hide(): void {
     this.visible = false;
-    this.setState('minimized');
+    if (this.native) this.native.hide();
+    else this.setState('minimized');
   }
 
   focus(): void {
     this.show();
     this.page?.session.post('Page.bringToFront');
+    void this.native?.activate();
   }
 
   close(): void {
@@ -193,7 +206,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   getNativeHandle(): string {
-    return '';
+    return this.native ? String(this.native.id) : '';
   }
 
   /** Shows an overlay made by one of the page functions and hands over what the user chose. */
@@ -265,6 +278,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         bounds: this.bounds,
         hidden: this.options.hidden ?? false,
         prepare: (page) => this.prepare(page),
+        prepareNative: (window) => this.prepareNative(window),
       }),
     );
     this.opening.catch((error: Error) => this.emit('did-fail-load', error.message));
@@ -293,6 +307,23 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
     // Answered in order: when this one is, all before it hold.
     return session.send('Page.enable');
+  }
+
+  private prepareNative(window: NativeWindow): void {
+    const { frame = true, skipTaskbar = false, modal = false, resizable = true } = this.options;
+    const { parent, minWidth, minHeight } = this.options;
+    const { width, height } = this.bounds;
+    this.native = window;
+    window.onChange = () => this.changedOutside();
+    void window.apply({
+      ...{ frame, skipTaskbar, modal, isFixed: !resizable, isShown: this.visible },
+      parent: parent && (parent as ChromiumWindow).native,
+      minimum: resizable
+        ? minWidth && minHeight
+          ? { width: minWidth, height: minHeight }
+          : undefined
+        : { width, height },
+    });
   }
 
   private openRoad({ session }: BrowserPage, preload: string): void {
@@ -325,7 +356,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.windowId = windowId;
     this.applyBounds(this.bounds);
     if (this.state !== 'normal') this.setState(this.state);
-    if (!this.visible) this.hide();
+    if (!this.visible && !this.native) this.hide();
   }
 
   private mayNavigate(address: string): boolean {
@@ -368,9 +399,25 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   private windowChanged(event: 'focus' | 'blur' | 'resize'): void {
-    if (event === 'resize') void this.readBounds().catch(() => {});
-    else this.focused = event === 'focus';
+    if (event === 'resize') return this.changedOutside();
+    this.focused = event === 'focus';
     this.emit(event);
+  }
+
+  /** The user or the window manager has moved or resized the window, perhaps many times a second. */
+  private changedOutside(): void {
+    if (this.reading || this.windowId === undefined) return;
+    this.reading = true;
+    const before = this.bounds;
+    void this.readBounds()
+      .catch(() => {})
+      .then(() => {
+        this.reading = false;
+        const { x, y, width, height } = this.bounds;
+        if (this.isDestroyed) return;
+        if (x !== before.x || y !== before.y) this.emit('move');
+        if (width !== before.width || height !== before.height) this.emit('resize');
+      });
   }
 
   private async readBounds(): Promise<void> {

@@ -5,6 +5,7 @@ import type {
   MessageBoxOptions,
   OpenDialogOptions,
   PathName,
+  Rectangle,
   ShellWindow,
   WindowOptions,
 } from '../api';
@@ -19,6 +20,7 @@ export interface DialogSurroundings {
   servePage: (markup: string) => { path: string; remove: Disposer };
   listen: (window: ShellWindow, listener: (channel: string, argument: unknown) => void) => Disposer;
   getPath: (name: PathName) => string;
+  screenArea: () => Rectangle;
 }
 
 /** Message boxes and file dialogs, each a small window with a page of the shell's own. */
@@ -90,11 +92,11 @@ export class PageDialogs implements Dialogs {
     { title }: { title?: string },
     list?: (folder: string) => Promise<unknown>,
   ): Promise<unknown> {
-    const { openWindow, servePage, listen } = this.surroundings;
+    const { openWindow, servePage, listen, screenArea } = this.surroundings;
     const page = servePage(markup);
     const window = openWindow({
       ...{ name, title, parent, ...size },
-      ...centred(size, parent),
+      ...centred(size, parent?.isVisible() ? parent.getBounds() : screenArea()),
       modal: parent !== undefined,
       resizable: name === 'open-dialog',
       maximizable: false,
@@ -122,14 +124,13 @@ export class PageDialogs implements Dialogs {
   }
 }
 
+/** Over the parent's middle, with its title still on the screen. */
 function centred(
   { width, height }: { width: number; height: number },
-  parent?: ShellWindow,
-): { x?: number; y?: number } {
-  if (!parent) return {};
-  const area = parent.getBounds();
+  area: Rectangle,
+): { x: number; y: number } {
   return {
-    x: Math.round(area.x + (area.width - width) / 2),
-    y: Math.round(area.y + (area.height - height) / 2),
+    x: Math.max(0, Math.round(area.x + (area.width - width) / 2)),
+    y: Math.max(32, Math.round(area.y + (area.height - height) / 2)),
   };
 }

@@ -1,0 +1,146 @@
+import { words, type XConnection, type XEvent } from './connection';
+
+export interface NativeLook {
+  frame: boolean;
+  skipTaskbar: boolean;
+  modal: boolean;
+  parent?: NativeWindow;
+  minimum?: { width: number; height: number };
+  isFixed: boolean;
+  isShown: boolean;
+}
+
+const destroyNotify = 17;
+const unmapNotify = 18;
+const mapNotify = 19;
+const configureNotify = 22;
+const propertyNotify = 28;
+const mapWindow = 8;
+const unmapWindow = 10;
+const changeProperty = 18;
+const sendEvent = 25;
+const substructure = (1 << 19) | (1 << 20);
+
+/** One window of the browser: what the browser itself can't say about it to the window manager. */
+export class NativeWindow {
+  /** The window manager has moved, resized or changed the window. */
+  onChange: () => void = () => {};
+  private look?: NativeLook;
+
+  constructor(
+    private readonly x: XConnection,
+    readonly id: number,
+    private readonly ended: () => void,
+  ) {}
+
+  /** Holds from now on, also after the browser writes its own wishes again. */
+  async apply(look: NativeLook): Promise<void> {
+    this.look = look;
+    if (!look.frame) await this.removeFrame();
+    if (look.parent) {
+      const [name, type] = await this.atoms('WM_TRANSIENT_FOR', 'WINDOW');
+      this.change(name, type, [look.parent.id]);
+    }
+    if (look.isFixed || look.minimum) await this.limitSize();
+  }
+
+  show(): void {
+    if (this.look) this.look.isShown = true;
+    this.x.send(mapWindow, 0, words(this.id));
+  }
+
+  /** Takes the window away altogether: from the screen, the taskbar and the window switcher. */
+  hide(): void {
+    if (this.look) this.look.isShown = false;
+    this.x.send(unmapWindow, 0, words(this.id));
+    const { root } = this.x.screen;
+    const notice = Buffer.alloc(32);
+    notice.writeUInt8(unmapNotify, 0);
+    notice.writeUInt32LE(root, 4);
+    notice.writeUInt32LE(this.id, 8);
+    this.x.send(sendEvent, 0, Buffer.concat([words(root, substructure), notice]));
+  }
+
+  async activate(): Promise<void> {
+    await this.tellManager('_NET_ACTIVE_WINDOW', 1, 0, 0);
+  }
+
+  receive(kind: number, event: XEvent): void {
+    if (kind === destroyNotify) this.ended();
+    else if (kind === mapNotify) void this.mapped();
+    else if (kind === configureNotify) this.onChange();
+    else if (kind === propertyNotify) void this.propertyChanged(event.readUInt32LE(8));
+  }
+
+  private async mapped(): Promise<void> {
+    const { look } = this;
+    if (!look) return;
+    if (!look.isShown) return this.hide();
+    if (look.skipTaskbar) await this.addState('_NET_WM_STATE_SKIP_TASKBAR');
+    if (look.modal) await this.addState('_NET_WM_STATE_MODAL');
+  }
+
+  private async propertyChanged(property: number): Promise<void> {
+    const [hints, sizes, state] = await this.atoms(
+      '_MOTIF_WM_HINTS',
+      'WM_NORMAL_HINTS',
+      '_NET_WM_STATE',
+    );
+    if (property === hints && this.look?.frame === false) await this.removeFrame();
+    if (property === sizes && (this.look?.isFixed || this.look?.minimum)) await this.limitSize();
+    if (property === state) this.onChange();
+  }
+
+  private async removeFrame(): Promise<void> {
+    const [hints] = await this.atoms('_MOTIF_WM_HINTS');
+    const current = await this.read(hints);
+    if (current && current.length >= 12 && current.readUInt32LE(8) === 0) return;
+    this.change(hints, hints, [2, 0, 0, 0, 0]);
+  }
+
+  /** The size limits are words 5 to 8 of the hints, the first word tells which ones hold. */
+  private async limitSize(): Promise<void> {
+    const { isFixed, minimum } = this.look!;
+    const [hints, type] = await this.atoms('WM_NORMAL_HINTS', 'WM_SIZE_HINTS');
+    const current = await this.read(hints);
+    if (!current || !minimum) return;
+    const values = Array.from({ length: 18 }, (_, index) =>
+      current.length >= index * 4 + 4 ? current.readUInt32LE(index * 4) : 0,
+    );
+    const wanted = [...values];
+    wanted[0]! |= isFixed ? 0x30 : 0x10;
+    [wanted[5], wanted[6]] = [minimum.width, minimum.height];
+    if (isFixed) [wanted[7], wanted[8]] = [minimum.width, minimum.height];
+    if (wanted.some((value, index) => value !== values[index])) this.change(hints, type, wanted);
+  }
+
+  private async addState(name: string): Promise<void> {
+    await this.tellManager('_NET_WM_STATE', 1, await this.x.atom(name), 0);
+  }
+
+  private async tellManager(type: string, ...data: number[]): Promise<void> {
+    const { root } = this.x.screen;
+    const [message] = await this.atoms(type);
+    const event = Buffer.concat([
+      Buffer.from([33, 32, 0, 0]),
+      words(this.id, message, ...data, ...Array<number>(5 - data.length).fill(0)),
+    ]);
+    this.x.send(sendEvent, 0, Buffer.concat([words(root, substructure), event]));
+  }
+
+  private change(property: number, type: number, values: number[]): void {
+    const head = words(this.id, property, type, 32, values.length);
+    this.x.send(changeProperty, 0, Buffer.concat([head, words(...values)]));
+  }
+
+  private async read(property: number): Promise<Buffer | undefined> {
+    const reply = await this.x.ask(20, 0, words(this.id, property, 0, 0, 64));
+    return reply?.subarray(32, 32 + reply.readUInt32LE(16) * (reply.readUInt8(1) / 8));
+  }
+
+  private atoms<const Names extends string[]>(
+    ...names: Names
+  ): Promise<{ [Index in keyof Names]: number }> {
+    return Promise.all(names.map((name) => this.x.atom(name))) as never;
+  }
+}
