@@ -59,6 +59,8 @@ export const resultCodes = {
 
   uploadGone: 400501,
   uploadIncomplete: 400502,
+  /** What came is not what was announced. */
+  uploadMismatch: -89004,
 } as const;
 
 const texts: Record<number, string> = {
@@ -115,6 +117,7 @@ const texts: Record<number, string> = {
 
   [resultCodes.uploadGone]: '上传已失效，请重新上传',
   [resultCodes.uploadIncomplete]: '文件尚未上传完整',
+  [resultCodes.uploadMismatch]: '收到的内容与文件不符，本地文件可能已变更',
 };
 
 /** The text that a person reads for a code. */

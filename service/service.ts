@@ -8,6 +8,7 @@ import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import type { ServiceCore, ServicePart } from './part';
 import { Store } from './store';
+import { startTransfer } from './transfer';
 
 export interface ServiceOptions {
   /** Folder of the database and the file contents. */
@@ -46,7 +47,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   const { dataFolder } = options;
   const core: ServiceCore = { store, signIn, dataFolder, address: () => address, now, log };
-  const parts: ServicePart[] = [drivePart];
+  const parts: ServicePart[] = [drivePart, startTransfer(core)];
   const accounts = new AccountRoad(signIn);
   const commands = new CommandRoad(core, new CommandTable(parts));
 
@@ -70,6 +71,9 @@ export async function startService(options: ServiceOptions): Promise<Service> {
       else answerText(response, isExpected ? error.status : 500, isExpected ? error.message : '');
     });
   });
+
+  // A client may send on an old connection at the very moment at which it would be closed here.
+  server.keepAliveTimeout = hour;
 
   const tidy = () => {
     store.transaction(() => {

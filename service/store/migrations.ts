@@ -114,13 +114,13 @@ const steps: readonly string[] = [
   CREATE INDEX files_of_content ON files (sha, space);
   CREATE INDEX files_in_bin ON files (recycled) WHERE recycled IS NOT NULL;
   CREATE INDEX library_by_time ON files (space, library, modified, id)
-    WHERE recycled IS NULL AND library > 0;
+    WHERE recycled IS NULL;
   CREATE INDEX library_by_name ON files (space, library, name_order, id)
-    WHERE recycled IS NULL AND library > 0;
+    WHERE recycled IS NULL;
   CREATE INDEX library_by_taken ON files (space, library, taken, id)
-    WHERE recycled IS NULL AND library > 0;
+    WHERE recycled IS NULL;
   CREATE INDEX library_by_size ON files (space, library, size, id)
-    WHERE recycled IS NULL AND library > 0;
+    WHERE recycled IS NULL;
 
   CREATE TRIGGER file_added AFTER INSERT ON files BEGIN
     UPDATE spaces SET used_space = used_space + new.size WHERE id = new.space;
@@ -183,6 +183,15 @@ const steps: readonly string[] = [
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX activity_of_folder ON activity_items (folder);
   CREATE INDEX activity_of_file ON activity_items (file);
+  `,
+  `
+  -- A sender whose connection broke at the very end still learns that its file has arrived.
+  CREATE TABLE finished_uploads (
+    check_key TEXT PRIMARY KEY,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    size INTEGER NOT NULL,
+    expires INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
   `,
 ];
 

@@ -85,12 +85,39 @@ export class Uploads {
     this.remove(upload.check_key);
     const folder = this.folders.byId(upload.folder);
     if (!folder || folder.recycled !== null) return undefined;
+    this.database
+      .prepare('INSERT INTO finished_uploads (check_key, uin, size, expires) VALUES (?, ?, ?, ?)')
+      .run(upload.check_key, upload.uin, upload.size, upload.expires);
     return this.putFile(folder, {
       ...upload,
       uploader: upload.uin,
       replace: upload.replace === 1,
       details: JSON.parse(upload.details) as MediaDetails,
     });
+  }
+
+  /** Size of the user's upload that has ended well; known as long as its check key holds. */
+  finishedSize(checkKey: string, uin: number): number | undefined {
+    return this.database
+      .prepare('SELECT size FROM finished_uploads WHERE check_key = ? AND uin = ?')
+      .pluck()
+      .get(checkKey, uin) as number | undefined;
+  }
+
+  /** The user's unfinished upload of the same content to the same place, to go on with. */
+  findSame(upload: NewUpload): Upload | undefined {
+    return this.database
+      .prepare<unknown[], Upload>(
+        `SELECT * FROM uploads WHERE uin = @uin AND folder = @folder AND name = @name
+           AND sha = @sha AND size = @size AND replace = @replace AND expires > @now`,
+      )
+      .get({
+        ...upload,
+        details: null,
+        folder: upload.folder.id,
+        replace: upload.replace ? 1 : 0,
+        now: this.now(),
+      });
   }
 
   /** Makes a file over stored content: a new one, or in the place of the one of its name. */
@@ -133,6 +160,7 @@ export class Uploads {
   }
 
   removeEnded(): string[] {
+    this.database.prepare('DELETE FROM finished_uploads WHERE expires <= ?').run(this.now());
     return this.database
       .prepare('DELETE FROM uploads WHERE expires <= ? RETURNING check_key')
       .pluck()

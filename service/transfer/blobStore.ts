@@ -1,0 +1,39 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { open, rename } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+/** File contents, each once, by the SHA-1 of the whole content. */
+export class BlobStore {
+  constructor(private readonly folder: string) {}
+
+  path(sha: string): string {
+    if (!/^[0-9a-f]{40}$/.test(sha)) throw new Error('A content is named by its SHA-1');
+    return join(this.folder, sha.slice(0, 2), sha);
+  }
+
+  /** Takes a complete file over. Its bytes lie on the disk before it gets its name. */
+  async adopt(temporary: string, sha: string): Promise<void> {
+    const file = await open(temporary, 'r+');
+    try {
+      await file.datasync();
+    } finally {
+      await file.close();
+    }
+    await rename(temporary, this.placeFor(sha));
+  }
+
+  /** The content of empty files, which never comes over a data road. */
+  addEmpty(sha: string): void {
+    writeFileSync(this.placeFor(sha), '', { mode: 0o600 });
+  }
+
+  remove(sha: string): void {
+    rmSync(this.path(sha), { force: true });
+  }
+
+  private placeFor(sha: string): string {
+    const path = this.path(sha);
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    return path;
+  }
+}

@@ -1,0 +1,212 @@
+import { isIP } from 'node:net';
+import {
+  resultCodes,
+  type DiskFileUploadMsgReq,
+  type DiskFileUploadMsgRsp,
+  type DownloadItem,
+} from '../../protocol';
+import { checkSpace, requireFile, requireFolder } from '../commands/access';
+import type { CommandContext, Commands } from '../commands/command';
+import { largestFile } from '../commands/limits';
+import { Refusal } from '../refusal';
+import { ActivityAction } from '../store/activity';
+import type { DriveFile, MediaDetails } from '../store/files';
+import { newKey } from '../store/keys';
+import { checkName } from '../store/names';
+import type { Upload } from '../store/uploads';
+import { cookieName, type AccessKeys } from './accessKeys';
+import type { BlobStore } from './blobStore';
+import { lifetimeOfKeys } from './downloadRoad';
+import type { PackageRoad } from './packageRoad';
+import { blockSize, type UploadRoad } from './uploadRoad';
+
+const replaceExisting = 3;
+const fullPicture = 16;
+const lifetimeOfUploads = 24 * 60 * 60 * 1000;
+const channels = 4;
+const extraChannels = 1;
+const downloadBlockSize = 1 << 20;
+const emptyContent = {
+  sha: 'da39a3ee5e6b4b0d3255bfef95601890afd80709',
+  md5: 'd41d8cd98f00b204e9800998ecf8427e',
+};
+
+/** The commands that open the data roads. */
+export function transferCommands(
+  keys: AccessKeys,
+  blobs: BlobStore,
+  uploadRoad: UploadRoad,
+  packageRoad: PackageRoad,
+): Commands {
+  return {
+    DiskFileUpload(context, request) {
+      if (!request.file_size) context.afterCommit(() => blobs.addEmpty(emptyContent.sha));
+      return announceUpload(context, request);
+    },
+
+    DiskFileBatchDownload(context, request) {
+      const isPicture = request.download_type === fullPicture;
+      const files = (request.file_list ?? []).map(({ file_id }) => requireFile(context, file_id));
+      return { file_list: files.map((file) => downloadItem(context, keys, file, isPicture)) };
+    },
+
+    DiskFilePackageDownload(context, request) {
+      const chosen = request.pdir_list ?? [];
+      const folders = chosen.flatMap(({ dir_list }) => dir_list ?? []);
+      const files = chosen.flatMap(({ file_list }) => file_list ?? []);
+      const key = packageRoad.offer({
+        uin: context.account.uin,
+        name: `${decodeName(request.zip_filename)}.zip`,
+        folders: folders.map(({ dir_key }) => requireFolder(context, dir_key).id),
+        files: files.map(({ file_id }) => requireFile(context, file_id).id),
+      });
+      return addressItem(context, keys, `/package?key=${key}`);
+    },
+
+    DiskFileCloudPlay(context, request) {
+      const file = requireFile(context, request.file_id);
+      context.store.activity.add(context.account.uin, ActivityAction.played, { file: file.id });
+      const path = `/play?key=${keyOf(context, keys, file)}`;
+      return { hd_video_exists: false, origin_video_play_info: addressItem(context, keys, path) };
+    },
+
+    DiskTempFileBatchDelete(context, request) {
+      const marks = (request.file_list ?? []).flatMap(({ file_id }) => file_id ?? []);
+      const dropped = context.store.uploads.removeMarked(context.account.uin, marks);
+      context.afterCommit(() => uploadRoad.drop(dropped));
+      return {};
+    },
+
+    DiskDirFileBatchDeleteEx(context) {
+      const dropped = context.store.uploads.removeAll(context.account.uin);
+      context.afterCommit(() => uploadRoad.drop(dropped));
+      return {};
+    },
+  };
+}
+
+function announceUpload(
+  context: CommandContext,
+  request: DiskFileUploadMsgReq,
+): DiskFileUploadMsgRsp {
+  const { store, account } = context;
+  const folder = requireFolder(context, request.pdir_key);
+  const name = request.filename ?? '';
+  const size = request.file_size ?? 0;
+  const sha = size === 0 ? emptyContent.sha : (request.file_sha ?? '').toLowerCase();
+  checkName(name);
+  if (size > largestFile) throw new Refusal(resultCodes.fileTooLarge);
+  if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
+  checkSpace(context, size);
+
+  const file = {
+    uin: account.uin,
+    uploader: account.uin,
+    folder,
+    name,
+    size,
+    sha,
+    replace: request.file_exist_option === replaceExisting,
+    details: detailsOf(request),
+    modified: request.file_attr_mtime || context.now(),
+    batch: request.ext_info?.batch_id ?? '',
+  };
+  if (size === 0) store.uploads.addContent(sha, 0, emptyContent.md5);
+  if (size === 0 || store.uploads.accountHas(account.uin, sha, size)) {
+    const made = store.uploads.putFile(folder, file);
+    store.activity.add(
+      account.uin,
+      ActivityAction.uploaded,
+      { file: made.id },
+      file.batch || undefined,
+    );
+    return { file_exist: true, ...placeOf(made) };
+  }
+  const wanted = { ...file, mark: newKey() };
+  const upload = store.uploads.findSame(wanted) ?? store.uploads.begin(wanted, lifetimeOfUploads);
+  return announcement(context, upload);
+}
+
+function announcement(context: CommandContext, upload: Upload): DiskFileUploadMsgRsp {
+  const { hostname, port } = new URL(context.address);
+  return {
+    check_key: upload.check_key,
+    file_exist: false,
+    file_id: upload.mark,
+    filename: upload.name,
+    file_ctime: context.now(),
+    file_mtime: upload.modified,
+    file_version: 1,
+    server_name: hostname,
+    server_port: Number(port) || (context.address.startsWith('https:') ? 443 : 80),
+    inside_upload_ip: addressOf(hostname),
+    channel_count: channels,
+    ext_channel_count: extraChannels,
+    block_size: blockSize,
+    upload_ext_info: '',
+  };
+}
+
+function placeOf(file: DriveFile): DiskFileUploadMsgRsp {
+  return {
+    file_id: file.key,
+    filename: file.name,
+    file_ctime: file.created,
+    file_mtime: file.modified,
+    file_version: file.version,
+  };
+}
+
+function detailsOf({ ext_info: info = {} }: DiskFileUploadMsgReq): MediaDetails {
+  const { take_time, long_time, width, height, latitude, longitude } = info;
+  return { take_time, long_time, width, height, latitude, longitude };
+}
+
+function downloadItem(
+  context: CommandContext,
+  keys: AccessKeys,
+  file: DriveFile,
+  isPicture: boolean,
+): DownloadItem {
+  const path = `/download?key=${keyOf(context, keys, file, isPicture)}`;
+  return {
+    ...addressItem(context, keys, path),
+    outside_download_ip: addressOf(new URL(context.address).hostname),
+    file_size: file.size,
+    file_sha: file.sha,
+    concurrent: channels,
+    block_size: downloadBlockSize,
+  };
+}
+
+function keyOf(context: CommandContext, keys: AccessKeys, file: DriveFile, isPicture = false) {
+  const { uin } = context.account;
+  const expires = context.now() + lifetimeOfKeys;
+  return keys.create({ uin, sha: file.sha, name: file.name, isPicture, expires });
+}
+
+function addressItem(context: CommandContext, keys: AccessKeys, path: string) {
+  const address = context.address + path;
+  return {
+    https_download_url: address,
+    download_url: address,
+    https_server_name: new URL(address).hostname,
+    cookie_name: cookieName,
+    cookie_value: keys.cookieOf(context.account.uin),
+  };
+}
+
+/** Numbers spare the client a look-up; other names it finds itself. */
+function addressOf(hostname: string): string {
+  if (hostname === 'localhost' || hostname.endsWith('.localhost')) return '127.0.0.1';
+  return isIP(hostname) ? hostname : '';
+}
+
+/** The archive's name arrives encoded as in an address. */
+function decodeName(name = ''): string {
+  try {
+    return decodeURIComponent(name) || 'download';
+  } catch {
+    return name;
+  }
+}

@@ -1,0 +1,41 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { HttpError } from '../http/bodies';
+import { cookieName, type AccessKeys } from './accessKeys';
+import type { BlobStore } from './blobStore';
+import { sendContent } from './sendContent';
+
+/** How long an address can be used after it was given out. */
+export const lifetimeOfKeys = 60 * 60 * 1000;
+
+/** `GET /download` and `GET /play`: contents by signed keys, opened by the user's cookie. */
+export class DownloadRoad {
+  constructor(
+    private readonly keys: AccessKeys,
+    private readonly blobs: BlobStore,
+  ) {}
+
+  async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
+    const access = this.keys.read(url.searchParams.get('key') ?? '');
+    if (!access) throw new HttpError(403, 'This address no longer holds');
+    if (!access.isPicture) checkCookie(this.keys, request, access);
+    await sendContent(request, response, {
+      path: this.blobs.path(access.sha),
+      name: access.name,
+      sha: access.sha,
+      isShown: access.isPicture ?? false,
+    });
+  }
+}
+
+/** Refuses a request without the cookie of the user for whom its address was made. */
+export function checkCookie(
+  keys: AccessKeys,
+  request: IncomingMessage,
+  { uin }: { uin: number },
+): void {
+  const cookies = (request.headers.cookie ?? '').split(/; */).map((cookie) => cookie.split('='));
+  const isOpen = cookies.some(
+    ([name, value]) => name === cookieName && keys.isCookieOf(uin, value),
+  );
+  if (!isOpen) throw new HttpError(403, 'The download cookie is missing');
+}

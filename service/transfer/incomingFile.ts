@@ -1,0 +1,110 @@
+import { rmSync } from 'node:fs';
+import { open, readFile, rename, writeFile, type FileHandle } from 'node:fs/promises';
+import type { FileDigests, GrowingDigest } from '../../app/native/digest';
+import { ByteRanges, type ByteRange } from '../../app/native/transfer/byteRanges';
+
+export interface ContentDigests {
+  sha: string;
+  md5: string;
+}
+
+const SAVE_INTERVAL = 1_000;
+/** So much may wait for the disk; the end of a large upload need not flush it all at once. */
+const FLUSH_STEP = 64 << 20;
+
+const statePath = (path: string) => `${path}.json`;
+
+/**
+ * A file that comes in blocks, in any order, over any time. It is digested while it grows. After a
+ * crash at most its last second is missing.
+ */
+export class IncomingFile {
+  private readonly digests: GrowingDigest[];
+  private savedAt = Date.now();
+  private unflushed = 0;
+  private isFlushing = false;
+  private saving = Promise.resolve();
+
+  private constructor(
+    readonly path: string,
+    size: number,
+    private readonly file: FileHandle,
+    private readonly stored: ByteRanges,
+    digests: FileDigests,
+  ) {
+    this.digests = ['sha1', 'md5'].map((name) => digests.digestGrowing(path, size, [name]));
+    for (const { result } of this.digests) result.catch(() => {});
+    this.advance();
+  }
+
+  static async open(path: string, size: number, digests: FileDigests): Promise<IncomingFile> {
+    const stored = await readFile(statePath(path), 'utf8').then(
+      (text) => JSON.parse(text) as ByteRange[],
+      () => [],
+    );
+    const file = await open(path, 'r+').catch(() => open(path, 'w+', 0o600));
+    const { size: length } = await file.stat();
+    const isWhole = stored.every(([, to]) => to <= length);
+    return new IncomingFile(path, size, file, new ByteRanges(isWhole ? stored : []), digests);
+  }
+
+  /** Bytes stored from the start on without a gap. */
+  get processed(): number {
+    return this.stored.prefix;
+  }
+
+  async write(block: Buffer, offset: number): Promise<void> {
+    for (let written = 0; written < block.length;) {
+      const rest = block.length - written;
+      written += (await this.file.write(block, written, rest, offset + written)).bytesWritten;
+    }
+    this.stored.add(offset, offset + block.length);
+    this.advance();
+    this.flush(block.length);
+    if (Date.now() - this.savedAt >= SAVE_INTERVAL) await this.save();
+  }
+
+  /** Digests of the whole content, once all of it has come. */
+  async digest(): Promise<ContentDigests> {
+    const [[sha], [md5]] = await Promise.all(this.digests.map(({ result }) => result));
+    return { sha, md5 };
+  }
+
+  /** What has come stays for a later `open`. */
+  async close(): Promise<void> {
+    for (const digest of this.digests) digest.stop();
+    await this.save();
+    await this.file.close();
+  }
+
+  static remove(path: string): void {
+    rmSync(path, { force: true });
+    rmSync(statePath(path), { force: true });
+  }
+
+  private advance(): void {
+    for (const digest of this.digests) digest.advance(this.processed);
+  }
+
+  private flush(bytes: number): void {
+    this.unflushed += bytes;
+    if (this.isFlushing || this.unflushed < FLUSH_STEP) return;
+    this.unflushed = 0;
+    this.isFlushing = true;
+    this.file
+      .datasync()
+      .catch(() => {})
+      .finally(() => (this.isFlushing = false));
+  }
+
+  /** One save after the other; the latest holds. */
+  private save(): Promise<void> {
+    this.savedAt = Date.now();
+    const path = statePath(this.path);
+    this.saving = this.saving
+      .catch(() => {})
+      .then(() => writeFile(`${path}.new`, JSON.stringify(this.stored), { mode: 0o600 }))
+      .then(() => rename(`${path}.new`, path));
+    return this.saving;
+  }
+}

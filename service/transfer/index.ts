@@ -1,0 +1,51 @@
+import { join } from 'node:path';
+import type { ServiceCore, ServicePart } from '../part';
+import { AccessKeys } from './accessKeys';
+import { BlobStore } from './blobStore';
+import { transferCommands } from './commands';
+import { DownloadRoad } from './downloadRoad';
+import { PackageRoad } from './packageRoad';
+import { ThumbnailRoad } from './thumbnailRoad';
+import { Thumbnails } from './thumbnails';
+import { UploadRoad } from './uploadRoad';
+
+/** File contents: how they come in, where they lie, and how they go out. */
+export function startTransfer(core: ServiceCore): ServicePart {
+  const { store, dataFolder } = core;
+  const blobs = new BlobStore(join(dataFolder, 'blobs'));
+  const keys = new AccessKeys(join(dataFolder, 'download.key'), core.now);
+  const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'));
+  const uploads = new UploadRoad(core, blobs);
+  const downloads = new DownloadRoad(keys, blobs);
+  const packages = new PackageRoad(store, blobs, keys, core.now);
+  const roads: Record<string, Pick<DownloadRoad, 'handle'>> = {
+    upload: uploads,
+    download: downloads,
+    play: downloads,
+    package: packages,
+    thumb: new ThumbnailRoad(store, blobs, thumbnails),
+  };
+
+  return {
+    commands: transferCommands(keys, blobs, uploads, packages),
+
+    async handle(request, response, url) {
+      const road = url.pathname.split('/')[1];
+      if (!Object.hasOwn(roads, road)) return false;
+      await roads[road].handle(request, response, url);
+      return true;
+    },
+
+    tidy() {
+      const ended = store.transaction(() => store.uploads.removeEnded());
+      uploads.drop(ended);
+      for (const sha of store.transaction(() => store.uploads.forgetUnusedContents())) {
+        blobs.remove(sha);
+        thumbnails.remove(sha);
+      }
+      packages.tidy();
+    },
+
+    close: () => uploads.close(),
+  };
+}

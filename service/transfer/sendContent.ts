@@ -1,0 +1,110 @@
+import { open, type FileHandle } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { HttpError } from '../http/bodies';
+import { contentTypeOf } from './contentTypes';
+
+const READ_SIZE = 1 << 20;
+
+export interface Content {
+  path: string;
+  name: string;
+  /** Names the content: a part of another one never fits. */
+  sha: string;
+  /** Shown in a page rather than saved. */
+  isShown: boolean;
+}
+
+/** Answers a file or the range of it that was asked for. */
+export async function sendContent(
+  request: IncomingMessage,
+  response: ServerResponse,
+  content: Content,
+): Promise<void> {
+  const file = await open(content.path).catch(() => {
+    throw new HttpError(404, 'The file is no longer there');
+  });
+  try {
+    const { size } = await file.stat();
+    const headers = headersOf(content);
+    const range = readRange(request.headers.range, size);
+    if (range === 'outside') {
+      response.writeHead(416, { ...headers, 'content-range': `bytes */${size}` }).end();
+      return;
+    }
+    const { from, to } = range ?? { from: 0, to: size };
+    response.writeHead(range ? 206 : 200, {
+      ...headers,
+      'content-length': to - from,
+      ...(range && { 'content-range': `bytes ${from}-${to - 1}/${size}` }),
+    });
+    if (request.method !== 'HEAD') await sendPart(response, file, from, to);
+    response.end();
+  } finally {
+    await file.close();
+  }
+}
+
+/** The next part is read while the last one is on its way. */
+async function sendPart(
+  response: ServerResponse,
+  file: FileHandle,
+  from: number,
+  to: number,
+): Promise<void> {
+  const length = Math.min(READ_SIZE, to - from);
+  const buffers = [Buffer.allocUnsafe(length), Buffer.allocUnsafe(to - from > length ? length : 0)];
+  let sent = () => {};
+  response.on('close', () => sent());
+  const read = (position: number, index: number) =>
+    file.read(buffers[index % 2], 0, Math.min(length, to - position), position);
+  let next = from < to ? read(from, 0) : undefined;
+  for (let position = from, index = 0; next; index += 1) {
+    const { bytesRead, buffer } = await next;
+    if (bytesRead === 0) throw new Error('The content is shorter than it was');
+    position += bytesRead;
+    const isSent = new Promise<void>((resolve) => {
+      sent = resolve;
+      response.write(buffer.subarray(0, bytesRead), () => resolve());
+    });
+    next = position < to ? read(position, index + 1) : undefined;
+    await isSent;
+    if (!response.destroyed) continue;
+    await next;
+    return;
+  }
+}
+
+function headersOf({ name, sha, isShown }: Content): Record<string, string> {
+  const type = contentTypeOf(name);
+  return {
+    'content-type': type,
+    'content-disposition': `${isShown ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeName(name)}`,
+    'accept-ranges': 'bytes',
+    etag: `"${sha}"`,
+    'cache-control': 'private, max-age=3600',
+    'x-content-type-options': 'nosniff',
+    // Users' files must never act as pages of the service.
+    'content-security-policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",
+    ...(isShown && { 'access-control-allow-origin': '*' }),
+  };
+}
+
+function encodeName(name: string): string {
+  return encodeURIComponent(name).replace(
+    /['()*]/g,
+    (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
+  );
+}
+
+/** One range as browsers and download programs send it; anything else gets the whole file. */
+export function readRange(
+  header: string | undefined,
+  size: number,
+): { from: number; to: number } | 'outside' | undefined {
+  const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
+  if (!first && !last) return undefined;
+  if (!first) return size > 0 ? { from: Math.max(0, size - Number(last)), to: size } : 'outside';
+  const from = Number(first);
+  const to = last ? Math.min(size, Number(last) + 1) : size;
+  return from < to ? { from, to } : 'outside';
+}

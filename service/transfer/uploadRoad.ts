@@ -1,0 +1,190 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { FileDigests } from '../../app/native/digest';
+import { resultCodes, resultText } from '../../protocol';
+import { answerJson, HttpError, readBody } from '../http/bodies';
+import type { ServiceCore } from '../part';
+import { ActivityAction } from '../store/activity';
+import type { Upload } from '../store/uploads';
+import type { BlobStore } from './blobStore';
+import { IncomingFile, type ContentDigests } from './incomingFile';
+
+export const blockSize = 1 << 20;
+
+const IDLE_TIME = 60_000;
+
+interface Answer {
+  /** Bytes stored from the start on without a gap; the whole size once the file stands. */
+  processed: number;
+  retcode: number;
+  retmsg: string;
+}
+
+interface OpenFile {
+  file: Promise<IncomingFile>;
+  requests: number;
+  idle?: NodeJS.Timeout;
+}
+
+/** `POST /upload`: takes the blocks of announced files and puts complete ones into their folders. */
+export class UploadRoad {
+  private readonly folder: string;
+  private readonly digests = new FileDigests(4);
+  private readonly openFiles = new Map<string, OpenFile>();
+  private readonly ends = new Map<string, Promise<Answer>>();
+
+  constructor(
+    private readonly core: ServiceCore,
+    private readonly blobs: BlobStore,
+  ) {
+    this.folder = join(core.dataFolder, 'incoming');
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+  }
+
+  async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
+    if (request.method !== 'POST') throw new HttpError(405, 'Only POST is understood here');
+    const offset = Number(url.searchParams.get('offset') ?? 0);
+    if (!Number.isSafeInteger(offset) || offset < 0) throw new HttpError(400, 'No such offset');
+    const block = await readBody(request, blockSize);
+    const checkKey = url.searchParams.get('check_key') ?? '';
+    const uin = Number(url.searchParams.get('uin'));
+    answerJson(response, 200, await this.take(checkKey, uin, offset, block));
+  }
+
+  /** Drops what has come of uploads that nobody wants any more. */
+  drop(checkKeys: string[]): void {
+    for (const checkKey of checkKeys) {
+      void this.closeFile(checkKey).then(() => IncomingFile.remove(this.pathOf(checkKey)));
+    }
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.openFiles.keys()].map((checkKey) => this.closeFile(checkKey)));
+    await this.digests.close();
+  }
+
+  private async take(
+    checkKey: string,
+    uin: number,
+    offset: number,
+    block: Buffer,
+  ): Promise<Answer> {
+    const { uploads } = this.core.store;
+    const upload = uploads.find(checkKey);
+    const isOwn = upload?.uin === uin;
+    if (!upload || !isOwn) {
+      const finished = uploads.finishedSize(checkKey, uin);
+      return finished === undefined ? refused(resultCodes.uploadGone) : stored(finished);
+    }
+    const ending = this.ends.get(checkKey);
+    if (ending) return ending;
+    if (offset + block.length > upload.size) return refused(resultCodes.uploadMismatch);
+    if (block.length === upload.size)
+      return this.endOnce(upload, () => this.takeWhole(upload, block));
+    return this.withFile(upload, async (file) => {
+      if (block.length > 0) await file.write(block, offset);
+      if (file.processed < upload.size) return stored(file.processed);
+      return this.endOnce(upload, async () => {
+        const digests = await file.digest();
+        await this.closeFile(checkKey);
+        return this.finish(upload, file.path, digests);
+      });
+    });
+  }
+
+  /** A file of one block is checked before it is written at all. */
+  private async takeWhole(upload: Upload, content: Buffer): Promise<Answer> {
+    const path = this.pathOf(upload.check_key);
+    const digest = (name: string) => createHash(name).update(content).digest('hex');
+    const digests = { sha: digest('sha1'), md5: digest('md5') };
+    if (digests.sha === upload.sha) await writeFile(path, content, { mode: 0o600 });
+    return this.finish(upload, path, digests);
+  }
+
+  /** Requests that ask about an upload while it ends all get its end. */
+  private endOnce(upload: Upload, end: () => Promise<Answer>): Promise<Answer> {
+    const { check_key: checkKey } = upload;
+    const known = this.ends.get(checkKey);
+    if (known) return known;
+    const ending = end()
+      .catch((error: Error) => {
+        this.core.log(`An upload of ${upload.size} bytes failed at its end: ${error.stack}`);
+        return refused(resultCodes.serviceFault);
+      })
+      .finally(() => this.ends.delete(checkKey));
+    this.ends.set(checkKey, ending);
+    return ending;
+  }
+
+  private async finish(
+    upload: Upload,
+    path: string,
+    { sha, md5 }: ContentDigests,
+  ): Promise<Answer> {
+    const { store } = this.core;
+    if (sha !== upload.sha) {
+      store.uploads.remove(upload.check_key);
+      IncomingFile.remove(path);
+      return refused(resultCodes.uploadMismatch);
+    }
+    await this.blobs.adopt(path, sha);
+    IncomingFile.remove(path);
+    const file = store.transaction(() => {
+      const made = store.uploads.finish(upload, md5);
+      const batch = upload.batch || undefined;
+      if (made) store.activity.add(upload.uin, ActivityAction.uploaded, { file: made.id }, batch);
+      return made;
+    });
+    return file ? stored(upload.size) : refused(resultCodes.folderGone);
+  }
+
+  private async withFile(
+    upload: Upload,
+    work: (file: IncomingFile) => Promise<Answer>,
+  ): Promise<Answer> {
+    const { check_key: checkKey, size } = upload;
+    const known = this.openFiles.get(checkKey);
+    const open = known ?? {
+      file: IncomingFile.open(this.pathOf(checkKey), size, this.digests),
+      requests: 0,
+    };
+    this.openFiles.set(checkKey, open);
+    clearTimeout(open.idle);
+    open.requests += 1;
+    try {
+      return await work(await open.file);
+    } catch (error) {
+      this.core.log(`A block could not be stored: ${(error as Error).stack}`);
+      return refused(resultCodes.serviceFault);
+    } finally {
+      open.requests -= 1;
+      if (open.requests === 0 && this.openFiles.get(checkKey) === open) {
+        open.idle = setTimeout(() => void this.closeFile(checkKey), IDLE_TIME);
+        open.idle.unref();
+      }
+    }
+  }
+
+  private async closeFile(checkKey: string): Promise<void> {
+    const open = this.openFiles.get(checkKey);
+    if (!open) return;
+    this.openFiles.delete(checkKey);
+    clearTimeout(open.idle);
+    await open.file.then((file) => file.close()).catch(() => {});
+  }
+
+  private pathOf(checkKey: string): string {
+    return join(this.folder, checkKey);
+  }
+}
+
+function stored(processed: number): Answer {
+  return { processed, retcode: resultCodes.done, retmsg: '' };
+}
+
+function refused(code: number): Answer {
+  return { processed: 0, retcode: code, retmsg: resultText(code) };
+}
