@@ -374,6 +374,8 @@ export interface EnvironmentBridge {
   readonly localEditBackupPath: string;
   readonly appName: string;
   readonly reqDebugEnv: string | null;
+  /** Address of the service, whose web pages the windows open. */
+  readonly serviceAddress?: string;
   readonly screenPrimaryDisplay: { size: { width: number; height: number } };
 }
 

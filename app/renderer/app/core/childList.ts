@@ -73,9 +73,7 @@ export class ChildList {
       const child = this.findSame(record._id);
       if (!child) continue;
       leaving.add(child);
-      child._parent = undefined;
-      this.byId.delete(this.renamed.get(child) ?? child._id);
-      this.renamed.delete(child);
+      this.release(child);
     }
     if (leaving.size === 0) return 0;
     for (const kind of ['dirs', 'files', 'nodes'] as const) {
@@ -83,6 +81,36 @@ export class ChildList {
     }
     this.changed();
     return leaving.size;
+  }
+
+  /**
+   * Puts nodes in the place of earlier ones, folders ahead of files. A child that is known by its id
+   * stays the same node and takes the newer word on it. Answers the children that stand for `nodes`.
+   */
+  replace(earlier: readonly FileNode[], nodes: readonly FileNode[]): FileNode[] {
+    const leaving = new Set(earlier.map(toRaw));
+    const standing = nodes.map((node) => {
+      const known = this.findSame(toRaw(node)._id);
+      if (known) known._self.update(node);
+      return known ?? toRaw(node);
+    });
+    const placed = [...new Set(standing)].filter(
+      (record) => leaving.has(record) || this.take(record),
+    );
+    const staying = new Set(placed);
+    for (const record of leaving) if (!staying.has(record)) this.release(record);
+    const [dirs, files] = (['dirs', 'files'] as const).map((kind) => {
+      const records = this.records[kind];
+      const start = records.findIndex((record) => leaving.has(record));
+      const position = start < 0 ? records.length : start;
+      return [
+        ...records.slice(0, position),
+        ...placed.filter((record) => record._is_dir === (kind === 'dirs')),
+        ...records.slice(position).filter((record) => !leaving.has(record)),
+      ];
+    });
+    this.arrange(dirs!, files!);
+    return standing.map((record) => record._self);
   }
 
   /** Sorts folders and files among themselves; the folders go ahead. */
@@ -149,6 +177,12 @@ export class ChildList {
     this.byId.set(record._id, record);
     record._parent = this.parent;
     return true;
+  }
+
+  private release(record: FileNode): void {
+    this.byId.delete(this.renamed.get(record) ?? record._id);
+    this.renamed.delete(record);
+    record._parent = undefined;
   }
 
   private findSame(id: string): FileNode | undefined {

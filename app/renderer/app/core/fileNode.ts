@@ -165,6 +165,21 @@ export class FileNode extends FileRecord {
     if (this.children().size === 0) this._hide_kid_count = 0;
     this._kids_changes += 1;
   }
+  /**
+   * Puts nodes in the place of earlier children, or behind all, folders ahead of files. A child with
+   * the same id stays the same node. Answers the children that stand for the nodes.
+   */
+  replaceNodes(earlier: readonly FileNode[], nodes: readonly FileNode[]): FileNode[] {
+    const standing = this.children().replace(earlier, nodes);
+    this._kids_changes += 1;
+    return standing;
+  }
+  /** Takes a newer word of the service on the same item; what the window does with it stays. */
+  update(newer: FileNode): void {
+    for (const [field, value] of Object.entries(toRaw(newer))) {
+      if (!windowFields.has(field)) Object.assign(this, { [field]: value });
+    }
+  }
   /** Back to a folder that was never listed. */
   removeAll(): void {
     this._kids = undefined;
@@ -300,3 +315,7 @@ export class FileNode extends FileRecord {
     return this.children();
   }
 }
+
+/** What a node has beyond the service's word: its place in the tree and what the window does with it. */
+const windowFields = new Set(Object.keys(toRaw(new FileNode({}))));
+for (const field of Object.keys(new FileRecord({}))) windowFields.delete(field);

@@ -1,5 +1,6 @@
 import type { RelqRequestRecord, SdkError, ServiceRecord } from '../../../bridge';
 import { bridge } from '../../shared/bridge';
+import { resultCodes } from '../../../../protocol/resultCodes';
 import { account } from './account';
 
 let loginUin: number | string | undefined;
@@ -8,14 +9,15 @@ let loginUin: number | string | undefined;
 export const request = {
   /**
    * Answers the command's record; rejects with `ret` and `msg`, and with the `errorType`
-   * "login:invalid" when another account has signed in meanwhile.
+   * "login:invalid" when the login has ended or another account has signed in.
    */
-  async webapp(command: Omit<RelqRequestRecord, 'cmd'> & { cmd: number }): Promise<ServiceRecord> {
+  async webapp(command: RelqRequestRecord): Promise<ServiceRecord> {
     try {
       return await bridge().relq.invoke(command);
     } catch (error) {
-      const accountChanged = loginUin !== undefined && String(loginUin) !== account.getUin();
-      throw accountChanged ? { ...(error as SdkError), errorType: 'login:invalid' } : error;
+      throw isLoginOver(error as SdkError)
+        ? { ...(error as SdkError), errorType: 'login:invalid' }
+        : error;
     }
   },
 
@@ -24,3 +26,8 @@ export const request = {
     loginUin = uin;
   },
 };
+
+function isLoginOver({ ret }: SdkError): boolean {
+  const accountChanged = loginUin !== undefined && String(loginUin) !== account.getUin();
+  return accountChanged || ret === resultCodes.sessionEnded || ret === resultCodes.wrongTicket;
+}

@@ -1,0 +1,3 @@
+import { placeholderPage } from '../placeholderPage';
+
+export default { safebox: placeholderPage('保险箱') };

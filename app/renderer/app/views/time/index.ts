@@ -1,0 +1,3 @@
+import { placeholderPage } from '../placeholderPage';
+
+export default placeholderPage('时光轴');
