@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { request as httpRequest } from 'node:http';
 import { tmpdir } from 'node:os';
@@ -11,6 +12,7 @@ import {
   type ExtReqHead,
 } from '../protocol';
 import type { SignInTickets } from './accounts/signIn';
+import type { DriveFile } from './store/files';
 import { startService, type Service, type ServiceOptions } from './service';
 
 /** A signed-in person who sends commands over HTTP, as a client does. */
@@ -42,6 +44,8 @@ export interface TestService extends Service {
   /** Makes an account and signs it in. */
   addUser(name: string): Promise<TestUser>;
   signInUser(name: string): Promise<TestUser>;
+  /** Puts a file into a folder without an upload; its content is not in the blob folder. */
+  addFile(folderKey: string, name: string, size?: number): DriveFile;
   /** Closes the service and removes its data. */
   remove(): Promise<void>;
 }
@@ -60,6 +64,16 @@ export async function startTestService(
     dataFolder,
     addUser: (name) => openSession(address, 'register', name),
     signInUser: (name) => openSession(address, 'sign-in', name),
+    addFile(folderKey, name, size = 1000) {
+      const { store } = service;
+      const folder = store.folders.byKey(folderKey)!;
+      const sha = createHash('sha1').update(name).digest('hex');
+      const { owner: uploader } = store.spaces.byId(folder.space)!;
+      return store.transaction(() => {
+        store.uploads.addContent(sha, size, '0'.repeat(32));
+        return store.files.add(folder, { name, size, sha, modified: size, details: {}, uploader });
+      });
+    },
     async remove() {
       await service.close();
       rmSync(dataFolder, { recursive: true, force: true });

@@ -37,12 +37,14 @@ export function answer(
   body: Uint8Array,
   headers: Record<string, string> = {},
 ): void {
-  response.writeHead(status, {
+  response.statusCode = status;
+  const all = {
     'content-type': type,
-    'content-length': body.byteLength,
+    'content-length': String(body.byteLength),
     'cache-control': 'no-store',
     'x-content-type-options': 'nosniff',
     ...headers,
-  });
+  };
+  for (const [name, value] of Object.entries(all)) response.setHeader(name, value);
   response.end(body);
 }

@@ -17,6 +17,7 @@ export function openDatabase(path: string): Database {
     database.pragma('synchronous = FULL');
     database.pragma('foreign_keys = ON');
     database.pragma('cache_size = -65536');
+    database.pragma('temp_store = MEMORY');
     migrate(database);
   } catch (error) {
     database.close();

@@ -57,7 +57,7 @@ export const selectFile =
   'SELECT files.*, md5 FROM files JOIN contents ON contents.sha = files.sha';
 
 const fileOrders: Record<ItemOrder, [string, string]> = {
-  none: ['id', 'id'],
+  none: ['name_order, id', 'name_order, id'],
   name: ['name_order, id', 'name_order DESC, id DESC'],
   time: ['modified DESC, id DESC', 'modified, id'],
 };
@@ -96,8 +96,9 @@ export class Files {
   ): DriveFile[] {
     return this.database
       .prepare<[number, number, number], DriveFile>(
-        `${selectFile} WHERE folder = ?
-         ORDER BY ${fileOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
+        `${selectFile} WHERE files.id IN (SELECT id FROM files WHERE folder = ?
+           ORDER BY ${fileOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?)
+         ORDER BY ${fileOrders[order][reverse ? 1 : 0]}`,
       )
       .all(folder, count, start);
   }

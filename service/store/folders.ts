@@ -29,7 +29,7 @@ const tree = `WITH RECURSIVE tree (id) AS (
   VALUES (?) UNION ALL SELECT folders.id FROM folders JOIN tree ON folders.parent = tree.id)`;
 
 const folderOrders: Record<ItemOrder, [string, string]> = {
-  none: ['id', 'id'],
+  none: ['name_order, id', 'name_order, id'],
   name: ['name_order, id', 'name_order DESC, id DESC'],
   time: ['modified DESC, id DESC', 'modified, id'],
 };

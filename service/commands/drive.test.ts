@@ -1,0 +1,356 @@
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { resultCodes } from '../../protocol';
+import { startTestService, type TestService, type TestUser } from '../testing';
+
+let service: TestService;
+let user: TestUser;
+let now = new Date(2026, 5, 1, 12).getTime();
+let users = 0;
+
+beforeAll(async () => {
+  service = await startTestService({ now: () => (now += 1) });
+});
+afterAll(() => service.remove());
+beforeEach(async () => {
+  user = await service.addUser(`user${(users += 1)}`);
+});
+
+async function makeFolder(name: string, parent = user.mainFolder): Promise<string> {
+  const folder = await user.command('DiskDirCreate', { pdir_key: parent, dir_name: name });
+  return folder.dir_key!;
+}
+
+/** The folder's content as names: folders with a slash, then files. */
+async function content(folder = user.mainFolder, options = {}): Promise<string[]> {
+  const answer = await user.command('DiskDirBatchList', {
+    dir_list: [{ dir_key: folder, sort_field: 1, ...options }],
+  });
+  const { dir_list, file_list } = answer.dir_list![0];
+  return [...dir_list!.map((item) => `${item.dir_name}/`), ...file_list!.map((f) => f.filename!)];
+}
+
+const refusedWith = (code: number) => expect.objectContaining({ ret: code });
+
+describe('listing', () => {
+  it('pages through folders and then files in the order asked', async () => {
+    for (const name of ['b10', 'b2', 'A']) await makeFolder(name);
+    for (const name of ['10.txt', '9.txt', 'z.txt']) service.addFile(user.mainFolder, name);
+    const all = ['A/', 'b2/', 'b10/', '9.txt', '10.txt', 'z.txt'];
+    expect(await content()).toEqual(all);
+    expect(await content(user.mainFolder, { start: 2, count: 2 })).toEqual(all.slice(2, 4));
+    expect(await content(user.mainFolder, { start: 4, count: 9 })).toEqual(all.slice(4));
+    expect(await content(user.mainFolder, { reverse_order: true, count: 2 })).toEqual([
+      'b10/',
+      'b2/',
+    ]);
+    expect(await content(user.mainFolder, { get_type: 1 })).toEqual(all.slice(0, 3));
+  });
+
+  it('answers for each folder by itself', async () => {
+    const folder = await makeFolder('kept');
+    const { dir_list } = await user.command('DiskDirBatchList', {
+      dir_list: [{ dir_key: 'f'.repeat(32) }, { dir_key: folder }],
+    });
+    expect(dir_list!.map((listing) => listing.retcode)).toEqual([resultCodes.folderGone, 0]);
+  });
+
+  it('finds the way from the top and the size of a tree', async () => {
+    const outer = await makeFolder('outer');
+    const inner = await makeFolder('inner', outer);
+    service.addFile(inner, 'a.bin', 70);
+    service.addFile(outer, 'b.bin', 7);
+    const { items } = await user.command('LibDirPathGet', { dir_key: inner });
+    expect(items!.map((item) => [item.dir_key, item.pdir_key])).toEqual([
+      [user.mainFolder, user.rootFolder],
+      [outer, user.mainFolder],
+      [inner, outer],
+    ]);
+    expect(await user.command('DiskDirQuery', { dir_key: outer })).toEqual({
+      total_dir_count: 1,
+      total_file_count: 2,
+      total_file_size: 77,
+    });
+  });
+});
+
+describe('names', () => {
+  it.each([
+    "'; DROP TABLE files; --",
+    '<img src=x onerror=alert(1)>',
+    '..\\..\\windows',
+    '%2e%2e%2f',
+    'a:b?*"|',
+    ' leading and trailing ',
+    '.hidden',
+    '\u202Egpj.exe',
+    '👩‍👩‍👧 相册 é',
+    '__proto__',
+    'x'.repeat(255),
+  ])('keeps %j exactly as it is', async (name) => {
+    const folder = await makeFolder(name);
+    const file = service.addFile(user.mainFolder, 'file');
+    await user.command('DiskFileRename', { file_id: file.key, filename: name });
+    expect((await content()).sort()).toEqual([`${name}/`, name].sort());
+    expect(await content(folder)).toEqual([]);
+    const { search_result_list } = await user.command('FileSearchbyKeyWord', { keyword: name });
+    expect(search_result_list).toHaveLength(2);
+  });
+
+  it.each([
+    ['', resultCodes.nameEmpty],
+    ['.', resultCodes.nameNotAllowed],
+    ['..', resultCodes.nameNotAllowed],
+    ['a/b', resultCodes.nameNotAllowed],
+    ['a\nb', resultCodes.nameNotAllowed],
+    ['a\0b', resultCodes.nameNotAllowed],
+    ['文'.repeat(86), resultCodes.nameTooLong],
+  ])('refuses %j', async (name, code) => {
+    const folder = await makeFolder('folder');
+    const file = service.addFile(user.mainFolder, 'file');
+    await expect(makeFolder(name)).rejects.toEqual(refusedWith(code));
+    await expect(
+      user.command('DiskDirAttrModify', { dir_key: folder, dst_dir_name: name }),
+    ).rejects.toEqual(refusedWith(code));
+    await expect(
+      user.command('DiskFileRename', { file_id: file.key, filename: name }),
+    ).rejects.toEqual(refusedWith(code));
+    expect(await content()).toEqual(['folder/', 'file']);
+  });
+
+  it('refuses a taken name, or answers the folder that has it when asked to merge', async () => {
+    const folder = await makeFolder('same');
+    await expect(makeFolder('same')).rejects.toEqual(refusedWith(resultCodes.folderNameTaken));
+    const merged = await user.command('DiskDirCreate', {
+      pdir_key: user.mainFolder,
+      dir_name: 'same',
+      file_exist_option: 2,
+    });
+    expect(merged.dir_key).toBe(folder);
+  });
+});
+
+describe('moving and copying', () => {
+  it('numbers taken names and keeps keys when moving', async () => {
+    const target = await makeFolder('target');
+    service.addFile(target, 'a.txt');
+    const file = service.addFile(user.mainFolder, 'a.txt');
+    const folder = await makeFolder('sub');
+    await makeFolder('sub', target);
+    const answer = await user.command('DiskDirFileBatchMove', {
+      dir_list: [{ dir_key: folder }],
+      file_list: [{ file_id: file.key }, { file_id: 'gone' }],
+      dst_pdir_key: target,
+    });
+    expect(answer.file_list!.map((result) => result.retcode)).toEqual([0, resultCodes.fileGone]);
+    expect(await content(target)).toEqual(['sub/', 'sub(1)/', 'a(1).txt', 'a.txt']);
+    expect(await content()).toEqual(['target/']);
+    expect(service.store.files.byKey(file.key)!.name).toBe('a(1).txt');
+  });
+
+  it('never puts a folder into itself', async () => {
+    const outer = await makeFolder('outer');
+    const inner = await makeFolder('inner', outer);
+    for (const command of ['DiskDirFileBatchMove', 'DiskDirFileBatchCopy'] as const) {
+      for (const dst_pdir_key of [outer, inner]) {
+        const { dir_list } = await user.command(command, {
+          dir_list: [{ dir_key: outer }],
+          dst_pdir_key,
+        });
+        expect(dir_list![0].retcode).toBe(resultCodes.folderIntoItself);
+      }
+    }
+    expect(await content(inner)).toEqual([]);
+  });
+
+  it('copies a tree under new keys, and nothing when the space does not suffice', async () => {
+    const outer = await makeFolder('outer');
+    const inner = await makeFolder('inner', outer);
+    const file = service.addFile(inner, 'pic.jpg', 5000);
+    const copy = () =>
+      user.command('DiskDirFileBatchCopy', {
+        dir_list: [{ dir_key: outer }],
+        dst_pdir_key: user.mainFolder,
+      });
+    await copy();
+    expect(await content()).toEqual(['outer/', 'outer(1)/']);
+    const used = await user.command('DiskUserInfoGet', {});
+    expect(used).toMatchObject({ used_space: 10_000, dir_total: 4, file_total: 2 });
+    const pictures = await user.command('LibNewPageListGet', { lib_id: 2 });
+    const keys = pictures.FileItem_items!.map((item) => item.file_id);
+    expect(new Set([...keys, file.key]).size).toBe(2);
+
+    service.store.database
+      .prepare('UPDATE accounts SET total_space = 12000 WHERE uin = ?')
+      .run(user.tickets.uin);
+    await expect(copy()).rejects.toEqual(refusedWith(resultCodes.noSpaceLeft));
+    expect(await content()).toEqual(['outer/', 'outer(1)/']);
+  });
+
+  it('keeps the depth of folders within its limit', async () => {
+    let deepest = user.mainFolder;
+    for (let level = 1; level <= 50; level += 1) deepest = await makeFolder(`${level}`, deepest);
+    await expect(makeFolder('51', deepest)).rejects.toEqual(refusedWith(resultCodes.tooDeep));
+  });
+});
+
+describe('the recycle bin', () => {
+  it('takes a folder as one entry, out of all views, and puts it back where it was', async () => {
+    const parent = await makeFolder('parent');
+    const folder = await makeFolder('trip', parent);
+    const picture = service.addFile(folder, 'pic.jpg', 300);
+    await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: folder }] });
+
+    expect(await content(parent)).toEqual([]);
+    expect((await user.command('LibNewPageListGet', { lib_id: 2 })).FileItem_items).toEqual([]);
+    const query = { file_list: [{ file_id: picture.key }] };
+    expect((await user.command('DiskFileBatchQuery', query)).file_list).toEqual([]);
+    await expect(makeFolder('new', folder)).rejects.toEqual(refusedWith(resultCodes.folderGone));
+    expect((await user.command('DiskUserInfoGet', {})).used_space).toBe(300);
+
+    await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: parent }] });
+    const bin = await user.command('DiskRecycleList', { count: 100 });
+    expect(bin.dir_list!.map((item) => [item.dir_name, item.space])).toEqual([
+      ['parent', 0],
+      ['trip', 300],
+    ]);
+    expect(bin.file_list).toEqual([]);
+    expect(bin.finish_flag).toBe(true);
+
+    await user.command('DiskRecycleDirFileBatchRestore', {
+      dir_list: [{ recycle_dir_key: folder, recycle_dir_name: 'trip' }],
+    });
+    const { items } = await user.command('LibDirPathGet', { dir_key: folder });
+    expect(items!.map((item) => item.dir_name)).toEqual(['全部', 'parent', 'trip']);
+    expect(await content(folder)).toEqual(['pic.jpg']);
+  });
+
+  it('pages folders before files, and frees the space of what ends or is cleared', async () => {
+    const folder = await makeFolder('folder');
+    const files = ['a', 'b', 'c'].map((name) => service.addFile(user.mainFolder, name, 10));
+    await user.command('DiskDirFileBatchDelete', {
+      dir_list: [{ dir_key: folder }],
+      file_list: files.map((file) => ({ file_id: file.key })),
+    });
+    const page = async (start: number) => {
+      const answer = await user.command('DiskRecycleList', { start, count: 2, sort_field: 2 });
+      const names = [
+        ...answer.dir_list!.map((item) => item.dir_name),
+        ...answer.file_list!.map((item) => item.filename),
+      ];
+      return [names, answer.finish_flag];
+    };
+    expect(await page(0)).toEqual([['folder', 'a'], false]);
+    expect(await page(2)).toEqual([['b', 'c'], true]);
+
+    await user.command('DiskRecycleDirFileClear', { file_list: [{ file_id: files[0].key }] });
+    expect((await user.command('DiskUserInfoGet', {})).used_space).toBe(20);
+    now += 31 * 24 * 60 * 60 * 1000;
+    user = await service.signInUser(`user${users}`);
+    expect(await page(0)).toEqual([[], true]);
+    expect((await user.command('DiskUserInfoGet', {})).used_space).toBe(0);
+  });
+});
+
+describe('libraries', () => {
+  it('pages on from the last file although others come and go', async () => {
+    const files = [5, 4, 3, 2, 1].map((size) =>
+      service.addFile(user.mainFolder, `${size}.mp4`, size),
+    );
+    const page = (local_version?: string) =>
+      user.command('LibNewPageListGet', { lib_id: 4, sort_type: 4, count: 2, local_version });
+    const first = await page();
+    expect(first.FileItem_items!.map((item) => item.filename)).toEqual(['1.mp4', '2.mp4']);
+    await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: files[4].key }] });
+    service.addFile(user.mainFolder, '0.mp4', 0);
+    const second = await page(first.server_version);
+    expect(second.FileItem_items!.map((item) => item.filename)).toEqual(['3.mp4', '4.mp4']);
+    const last = await page(second.server_version);
+    expect(last.FileItem_items!.map((item) => item.filename)).toEqual(['5.mp4']);
+    expect([first, second, last].map((answer) => answer.finish_flag)).toEqual([false, false, true]);
+  });
+
+  it('keeps every picture in exactly one group', async () => {
+    const [first, second] = ['1.jpg', '2.png'].map((name) =>
+      service.addFile(user.mainFolder, name),
+    );
+    const { group_id } = await user.command('LibCreatePicGroup', { group_name: '旅行' });
+    await user.command('LibBatchMovePicToGroup', {
+      dst_group_id: group_id,
+      items: [{ file_id: first.key }],
+    });
+    const groups = async () =>
+      (await user.command('LibGetPicGroup', {})).groups!.map((group) => [
+        group.group_id,
+        group.total_count,
+        group.file_item?.file_id,
+      ]);
+    expect(await groups()).toEqual([
+      [1, 1, second.key],
+      [group_id, 1, first.key],
+    ]);
+    await expect(user.command('LibCreatePicGroup', { group_name: '旅行' })).rejects.toEqual(
+      refusedWith(resultCodes.pictureGroupNameTaken),
+    );
+    await expect(user.command('LibDeletePicGroup', { group_id: 1 })).rejects.toEqual(
+      refusedWith(resultCodes.pictureGroupFixed),
+    );
+    await user.command('LibDeletePicGroup', { group_id });
+    expect(await groups()).toEqual([[1, 2, second.key]]);
+  });
+});
+
+describe('recent activity', () => {
+  it('shows what was done day by day and forgets what is deleted or hidden', async () => {
+    const first = await makeFolder('first');
+    now += 24 * 60 * 60 * 1000;
+    await makeFolder('second');
+    const file = service.addFile(user.mainFolder, 'a.txt');
+    await user.command('DiskFileRename', { file_id: file.key, filename: 'b.txt' });
+    const days = async () =>
+      (await user.command('GetRecentFeedDayList', {})).feed_list!.map((day) =>
+        day.feed_items!.map((item) => [
+          item.feed_desc,
+          item.feed_detail!.dir_list![0]?.dir_name ?? item.feed_detail!.file_list![0].filename,
+        ]),
+      );
+    expect(await days()).toEqual([
+      [
+        ['重命名', 'b.txt'],
+        ['新建', 'second'],
+      ],
+      [['新建', 'first']],
+    ]);
+    await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: first }] });
+    const { feed_list } = await user.command('GetRecentFeedDayList', {});
+    await user.command('BatchDelRecentFeedItem', {
+      feed_id_list: [feed_list![0].feed_items![0].feed_id!],
+    });
+    expect(await days()).toEqual([[['新建', 'second']]]);
+  });
+});
+
+it('keeps settings and the independent password of the user', async () => {
+  await user.command('CloudConfigSet', { item: [{ key: 'ZV_SERVICE_TERMS_AGREED', value: '1' }] });
+  const { item } = await user.command('CloudConfigGet', {
+    item: [{ key: 'never' }, { key: 'ZV_SERVICE_TERMS_AGREED' }],
+  });
+  expect(item!.map(({ value }) => value)).toEqual(['', '1']);
+
+  const pwd_md5 = '0123456789abcdef0123456789abcdef';
+  await user.command('PwdAdd', { pwd_md5 });
+  expect((await user.command('DiskUserInfoGet', {})).is_pwd_open).toBe(true);
+  expect(await user.command('PwdVerify', { pwd_md5, is_get_pwd_token: true })).toEqual({
+    pwd_token: expect.stringMatching(/^\S{40,}$/),
+  });
+  await expect(user.command('PwdDelete', { pwd_md5: 'f'.repeat(32) })).rejects.toEqual(
+    refusedWith(resultCodes.wrongIndependentPassword),
+  );
+  await user.command('PwdDelete', { pwd_md5 });
+  expect((await user.command('DiskUserInfoGet', {})).is_pwd_open).toBe(false);
+});
+
+it('says so when a command is not there yet', async () => {
+  await expect(user.command('ZyvoShareList', {})).rejects.toEqual(
+    refusedWith(resultCodes.notAvailableYet),
+  );
+});

@@ -1,0 +1,95 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { CommandMessages, CommandName } from '../protocol';
+import { CommandError, startTestService, type TestService, type TestUser } from './testing';
+
+/** Two accounts: one knows every key of the other, and tries them all. */
+let service: TestService;
+let owner: TestUser;
+let stranger: TestUser;
+let keys: { folder: string; file: string; recycledFolder: string; recycledFile: string };
+
+beforeAll(async () => {
+  service = await startTestService();
+  owner = await service.addUser('owner');
+  stranger = await service.addUser('stranger');
+  const make = async (dir_name: string) =>
+    (await owner.command('DiskDirCreate', { pdir_key: owner.mainFolder, dir_name })).dir_key!;
+  keys = {
+    folder: await make('secret folder'),
+    file: service.addFile(owner.mainFolder, 'secret.jpg').key,
+    recycledFolder: await make('secret rubbish'),
+    recycledFile: service.addFile(owner.mainFolder, 'secret draft.jpg').key,
+  };
+  await owner.command('DiskDirFileBatchDelete', {
+    dir_list: [{ dir_key: keys.recycledFolder }],
+    file_list: [{ file_id: keys.recycledFile }],
+  });
+});
+afterAll(() => service.remove());
+
+type Attempt<Name extends CommandName> = [Name, () => CommandMessages[Name]['request']];
+const attempt = <Name extends CommandName>(
+  name: Name,
+  request: () => CommandMessages[Name]['request'],
+): Attempt<Name> => [name, request];
+
+const items = () => ({
+  dir_list: [{ dir_key: keys.folder }, { dir_key: owner.mainFolder }],
+  file_list: [{ file_id: keys.file }],
+});
+const recycled = () => ({
+  dir_list: [{ dir_key: keys.recycledFolder, recycle_dir_key: keys.recycledFolder }],
+  file_list: [{ file_id: keys.recycledFile, recycle_file_id: keys.recycledFile }],
+});
+
+it.each([
+  attempt('DiskDirBatchList', () => items()),
+  attempt('DiskFileBatchQuery', () => items()),
+  attempt('DiskDirQuery', () => ({ dir_key: keys.folder })),
+  attempt('LibDirPathGet', () => ({ dir_key: keys.folder })),
+  attempt('LibGetDirDetail', () => ({ dir_list: [keys.folder], get_all: true })),
+  attempt('DiskDirCreate', () => ({ pdir_key: owner.mainFolder, dir_name: 'intruder' })),
+  attempt('DiskDirAttrModify', () => ({ dir_key: keys.folder, dst_dir_name: 'intruder' })),
+  attempt('DiskFileRename', () => ({ file_id: keys.file, filename: 'intruder' })),
+  attempt('DiskDirFileBatchMove', () => ({ ...items(), dst_pdir_key: stranger.mainFolder })),
+  attempt('DiskDirFileBatchCopy', () => ({ ...items(), dst_pdir_key: stranger.mainFolder })),
+  attempt('DiskDirFileBatchDelete', () => items()),
+  attempt('DiskFileBatchDownload', () => items()),
+  attempt('DiskFilePackageDownload', () => ({ pdir_list: [items()], zip_filename: 'x' })),
+  attempt('DiskFileCloudPlay', () => ({ file_id: keys.file, uin: owner.tickets.uin })),
+  attempt('DiskFileUpload', () => ({ pdir_key: keys.folder, filename: 'intruder', file_size: 0 })),
+  attempt('DiskRecycleDirFileClear', () => recycled()),
+  attempt('DiskRecycleDirFileBatchRestore', () => recycled()),
+  attempt('DiskRecycleDirFileBatchRestore', () => ({
+    ...recycled(),
+    dst_pdir_key: stranger.mainFolder,
+  })),
+  attempt('DiskRecycleList', () => ({ count: 100 })),
+  attempt('LibNewPageListGet', () => ({ lib_id: 2 })),
+  attempt('LibSetGroupCover', () => ({ group_id: 1, file_id: keys.file })),
+  attempt('LibBatchMovePicToGroup', () => ({ dst_group_id: 1, items: [{ file_id: keys.file }] })),
+  attempt('FileSearchbyKeyWord', () => ({ keyword: 'secret' })),
+  attempt('GetRecentFeedDayList', () => ({})),
+  attempt('PageGetRecentFeedDetail', () => ({ feed_id: 1 })),
+  attempt('BatchDelRecentFeedItem', () => ({ feed_id_list: [1, 2, 3, 4] })),
+])('%s shows and changes nothing of another account', async (name, request) => {
+  const before = await everythingOf(owner);
+  const answer = await stranger.command(name, request() as never).catch((error: Error) => {
+    if (!(error instanceof CommandError)) throw error;
+    return {};
+  });
+  expect(JSON.stringify(answer)).not.toMatch(/secret|intruder/);
+  expect(await everythingOf(owner)).toEqual(before);
+  expect(await everythingOf(stranger)).toMatchObject({ index_number: 0, used_space: 0 });
+});
+
+async function everythingOf(user: TestUser) {
+  const { server_time: _time, ...info } = await user.command('DiskUserInfoGet', {});
+  return {
+    ...info,
+    listing: await user.command('DiskDirBatchList', { dir_list: [{ dir_key: user.mainFolder }] }),
+    bin: await user.command('DiskRecycleList', {}),
+    groups: await user.command('LibGetPicGroup', {}),
+    activity: await user.command('GetRecentFeedDayList', {}),
+  };
+}

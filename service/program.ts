@@ -1,0 +1,24 @@
+import { readSettings } from '../app/settings';
+import { startService, type ServiceOptions } from './service';
+
+/** Runs the drive service at the address of the settings until the process is told to end. */
+export async function runService(options: Partial<ServiceOptions> = {}): Promise<void> {
+  const { serviceAddress, serviceData } = readSettings();
+  const { hostname, port, protocol, origin } = new URL(serviceAddress);
+  const isThisMachine = hostname === 'localhost' || hostname.endsWith('.localhost');
+  const service = await startService({
+    dataFolder: serviceData,
+    host: isThisMachine ? '127.0.0.1' : hostname,
+    port: Number(port) || (protocol === 'https:' ? 443 : 80),
+    address: origin,
+    log: (line) => console.error(`${new Date().toISOString()} ${line}`),
+    ...options,
+  }).catch((error: Error) => {
+    console.error(`The drive service cannot start at ${serviceAddress}: ${error.message}`);
+    process.exit(1);
+  });
+  console.log(`The drive service listens at ${serviceAddress}`);
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, () => void service.close().then(() => process.exit(0)));
+  }
+}

@@ -1,0 +1,33 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { openDatabase } from './database';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'drive-database-'));
+});
+afterEach(() => rmSync(folder, { recursive: true, force: true }));
+
+it('opens what it made before without changing it', () => {
+  const path = join(folder, 'new', 'drive.db');
+  const first = openDatabase(path);
+  const form = first.prepare('SELECT sql FROM sqlite_schema').all();
+  first.close();
+  const second = openDatabase(path);
+  expect(second.prepare('SELECT sql FROM sqlite_schema').all()).toEqual(form);
+  second.close();
+});
+
+it('leaves a database alone that a newer service wrote', () => {
+  const path = join(folder, 'drive.db');
+  const newer = new Sqlite(path);
+  newer.pragma('user_version = 999');
+  newer.close();
+  expect(() => openDatabase(path)).toThrow(/form 999/);
+  const unchanged = new Sqlite(path);
+  expect(unchanged.prepare('SELECT count(*) FROM sqlite_schema').pluck().get()).toBe(0);
+  unchanged.close();
+});
