@@ -66,7 +66,7 @@ export class Browser {
     const process = await BrowserProcess.start({ ...settings, withAnchor });
     if (native) {
       native.browserProcess = process.id ?? 0;
-      void native.next().then((window) => window?.hide());
+      void native.next().then((window) => window?.keepAway());
     }
     const browser = new Browser(process, headless, native);
     await browser.attachToEveryPage();

@@ -44,7 +44,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   private state: WindowState = 'normal';
   private visible: boolean;
   private focused = false;
-  private reading = false;
+  private reading?: Promise<void>;
+  private isOutdated = false;
   private bounds: Rectangle;
   private openHandler: (address: string, frameName: string) => void = () => {};
   private menuChoice: (choice: number) => void = () => {};
@@ -404,20 +405,24 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.emit(event);
   }
 
-  /** The user or the window manager has moved or resized the window, perhaps many times a second. */
+  /** The user or the window manager has changed the window, perhaps many times a second. */
   private changedOutside(): void {
+    this.isOutdated = true;
     if (this.reading || this.windowId === undefined) return;
-    this.reading = true;
-    const before = this.bounds;
-    void this.readBounds()
+    this.reading = this.readChanges()
       .catch(() => {})
-      .then(() => {
-        this.reading = false;
-        const { x, y, width, height } = this.bounds;
-        if (this.isDestroyed) return;
-        if (x !== before.x || y !== before.y) this.emit('move');
-        if (width !== before.width || height !== before.height) this.emit('resize');
-      });
+      .finally(() => (this.reading = undefined));
+  }
+
+  private async readChanges(): Promise<void> {
+    while (this.isOutdated && !this.isDestroyed) {
+      this.isOutdated = false;
+      const before = this.bounds;
+      await this.readBounds();
+      const { x, y, width, height } = this.bounds;
+      if (x !== before.x || y !== before.y) this.emit('move');
+      if (width !== before.width || height !== before.height) this.emit('resize');
+    }
   }
 
   private async readBounds(): Promise<void> {

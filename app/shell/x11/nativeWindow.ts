@@ -15,6 +15,7 @@ const unmapNotify = 18;
 const mapNotify = 19;
 const configureNotify = 22;
 const propertyNotify = 28;
+const changeAttributes = 2;
 const mapWindow = 8;
 const unmapWindow = 10;
 const changeProperty = 18;
@@ -59,6 +60,14 @@ export class NativeWindow {
     notice.writeUInt32LE(root, 4);
     notice.writeUInt32LE(this.id, 8);
     this.x.send(sendEvent, 0, Buffer.concat([words(root, substructure), notice]));
+  }
+
+  /** For a window that nobody may ever see: the window manager doesn't even learn of it. */
+  keepAway(): void {
+    const overrideRedirect = 1 << 9;
+    this.look = { frame: true, skipTaskbar: true, modal: false, isFixed: false, isShown: false };
+    this.x.send(changeAttributes, 0, words(this.id, overrideRedirect, 1));
+    this.x.send(unmapWindow, 0, words(this.id));
   }
 
   async activate(): Promise<void> {
