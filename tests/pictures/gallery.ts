@@ -20,6 +20,24 @@ interface Picture {
 }
 
 const pictures: Picture[] = [
+  { name: 'frame', scene: 'Frame' },
+  {
+    name: 'frame-selection',
+    scene: 'Frame',
+    act: async (page) => {
+      const rows = page.getByRole('option');
+      await rows.nth(3).click({ position: { x: 500, y: 26 } });
+      await rows.nth(4).click({ position: { x: 500, y: 26 }, modifiers: ['Control'] });
+      await rows.nth(6).click({ position: { x: 500, y: 26 }, modifiers: ['Control'] });
+    },
+  },
+  { name: 'frame-thumbs', scene: 'Frame&mode=thumb' },
+  { name: 'frame-large', scene: 'Frame&mode=thumb', size: { width: 1920, height: 1080 } },
+  {
+    name: 'frame-menu',
+    scene: 'Frame',
+    act: (page) => page.getByRole('button', { name: '新建' }).click(),
+  },
   { name: 'list', scene: 'List' },
   {
     name: 'list-selection',

@@ -1,6 +1,5 @@
 import { createApp, defineAsyncComponent } from 'vue';
 import '../../static/styles/index.css';
-import { kitPlugin } from '../app/kit/plugin';
 import { installFakeBridge } from './fakeBridge';
 
 /** Shows one scene of the main window's components: `?scene=List`. */
@@ -9,7 +8,13 @@ const name = new URLSearchParams(location.search).get('scene') ?? 'List';
 const scene = scenes[`./scenes/${name}.vue`];
 if (!scene) throw new Error(`No scene ${name}`);
 
+// The window's modules read the bridge while they load.
 installFakeBridge();
+const { kitPlugin } = await import('../app/kit');
+const { sampleRouter, sampleStore } = await import('./sampleWindow');
+
 createApp(defineAsyncComponent(scene as never))
   .use(kitPlugin)
+  .use(sampleStore())
+  .use(sampleRouter())
   .mount('#app');

@@ -1,0 +1,72 @@
+import type { Store } from 'vuex';
+import { namespace as diskServices } from '../core/services/diskServices';
+import { request } from '../core/request';
+import { zvConfirm } from '../kit/dialogs';
+import { frameParts } from './frameParts';
+import type { WindowState } from './windowStore';
+
+const overQuota = 1;
+const frozen = 2;
+const reset = 3;
+
+/** Shows the terms to a user without free space who has not agreed to them yet. */
+export async function checkTerms({ state, getters }: Store<WindowState>): Promise<void> {
+  if (!frameParts.announce) return;
+  const answer = await diskServices('PERSON')
+    .fetchAnnounce()
+    .catch(() => undefined);
+  const agreement = answer?.item?.[0];
+  if (!agreement || Number(agreement.value) === 1) return;
+  const { total_space: total, used_space: used, space_clean_info: cleaning } = state.userInfo;
+  if (total - used > 0 || cleaning?.user_status === frozen) return;
+  frameParts.announce({
+    title: '关于超额存储管理规则',
+    content: '您需要阅读并接受公告内容后再继续使用Zyvo',
+    hideCancelBtn: true,
+    isVip: Boolean(getters['userInfo/vip']),
+    spaceNotEnougth: true,
+    ok: () => {},
+  });
+}
+
+/** Tells the user once after each loading what is special about the account. */
+export async function showAccountState(store: Store<WindowState>): Promise<void> {
+  const { state, getters } = store;
+  if (state.control.diskMode === 'team') return;
+  const cleaning = state.userInfo.space_clean_info;
+  if (cleaning?.user_status === overQuota) {
+    await store.dispatch('userInfo/showSpaceDialog', { isShow: true });
+  } else if (cleaning?.user_status === frozen) {
+    await store.dispatch('userInfo/showFrozenDialog', cleaning);
+  } else if (cleaning?.user_status === reset) {
+    await showResetTip(store);
+  } else if (getters['userInfo/isNewUser']) {
+    tell('注册成功', '账号注册成功，祝您使用愉快');
+  } else if (getters['userInfo/isLoginBack']) {
+    tell(
+      '登录成功',
+      '您此前提交的账号注销申请已取消。若需要继续注销，请在MorvaneZyvo手机APP【我的】-【隐私设置】进行操作。',
+    );
+  } else {
+    await store.dispatch('userInfo/loadNotionInfo', true);
+  }
+}
+
+async function showResetTip(store: Store<WindowState>): Promise<void> {
+  const answer = await request
+    .webapp({
+      protocol: 'zyvoCloudConfig',
+      name: 'CloudConfigGet',
+      cmd: 207001,
+      data: { item: [{ key: 'ZV_SERVICE_TERMS_KNOW_RESETED' }] },
+    })
+    .catch(() => undefined);
+  const known = answer?.item?.[0];
+  if (known && !known.value) {
+    await store.dispatch('userInfo/showResetDialog', { isShow: false, isCloseTips: false });
+  }
+}
+
+function tell(title: string, msg: string): void {
+  zvConfirm.info({ title, msg, hideCancelBtn: true, okBtnText: '确定' });
+}

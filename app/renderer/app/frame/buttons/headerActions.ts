@@ -1,0 +1,45 @@
+import { emitter } from '../../core/emitter';
+import { report } from '../../core/report';
+import { dispatchToModule, useWindowStore } from '../windowStore';
+
+export interface HeaderActions {
+  /** False, with a notice, while the user's full drive must be cleaned up first. */
+  mayAddData(): boolean;
+  endSearching(): void;
+  createFolder(): void;
+  count(key: string): void;
+}
+
+/** What the buttons of the toolbar row have in common. */
+export function useHeaderActions(): HeaderActions {
+  const store = useWindowStore();
+
+  return {
+    mayAddData() {
+      const mustCleanUp = store.state.userInfo.space_clean_info?.user_status === 1;
+      if (!mustCleanUp || store.state.nav.curModAlias.startsWith('team')) return true;
+      void store.dispatch('userInfo/showSpaceDialog', {
+        isShow: true,
+        isFromActionForbidden: true,
+      });
+      return false;
+    },
+
+    endSearching() {
+      store.commit('control/triggerSearching', { searching: false });
+    },
+
+    /** In the open folder of the view; a view without folders hands over to the drive. */
+    createFolder() {
+      const alias = store.state.nav.curModAlias;
+      if (['disk', 'safebox', 'teamFile'].includes(alias)) {
+        dispatchToModule(store, alias, 'createFolder');
+        return;
+      }
+      emitter.once('module:disk:active', () => dispatchToModule(store, 'disk', 'createFolder'));
+      store.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
+    },
+
+    count: (key) => report.hot(key),
+  };
+}

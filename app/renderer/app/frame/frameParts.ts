@@ -1,0 +1,40 @@
+import { shallowReactive, type Component } from 'vue';
+import ZvAccount from './account/ZvAccount.vue';
+import ZvSpaceInfo from './account/ZvSpaceInfo.vue';
+
+/**
+ * The places of the frame that other areas fill. The frame shows a place as soon as its component
+ * is registered, so it needs to know none of them.
+ */
+export interface FrameParts {
+  /** The login panel; property `hasCloseBtn`, event `close`. */
+  login?: Component;
+  /** The account menus at the end of the toolbar row. */
+  account?: Component;
+  teamAccount?: Component;
+  /** The space information at the foot of the side column. */
+  spaceInfo?: Component;
+  teamSpaceInfo?: Component;
+  /** The new-note button of the toolbar row. */
+  noteButton?: Component;
+  /** Asks a user without free space to accept the terms. */
+  announce?: (announcement: Announcement) => void;
+}
+
+export interface Announcement {
+  title: string;
+  content: string;
+  hideCancelBtn: boolean;
+  isVip: boolean;
+  spaceNotEnougth: boolean;
+  ok: () => void;
+}
+
+export const frameParts: FrameParts = shallowReactive({
+  account: ZvAccount,
+  spaceInfo: ZvSpaceInfo,
+});
+
+export function registerFrameParts(parts: FrameParts): void {
+  Object.assign(frameParts, parts);
+}

@@ -1,0 +1,45 @@
+import type { Module, Store } from 'vuex';
+import { namespace } from '../core/console';
+import { shortcutKeys } from '../core/shortcutKeys';
+import { personMenu, teamMenu, type ModuleRecord } from './moduleMenus';
+
+export interface NavState {
+  /** The alias of the shown view. */
+  curModAlias: string;
+  navGroups: ModuleRecord[][];
+  teamNavGroups: ModuleRecord[][];
+}
+
+const productName = 'MorvaneZyvo';
+const logger = namespace('nav');
+
+/** Knows which view is shown and switches between them; the router follows `switchModule`. */
+export const navModule: Module<NavState, unknown> = {
+  namespaced: true,
+  state: () => ({ curModAlias: 'disk', navGroups: personMenu(), teamNavGroups: teamMenu() }),
+  mutations: {
+    switchModule(this: Store<unknown>, state, { mod }: { mod: ModuleRecord }) {
+      if (mod.alias !== state.curModAlias) {
+        state.curModAlias = mod.alias;
+        logger.log(`switchModule to: ${mod.alias}`);
+        document.title = windowTitle(mod);
+      }
+      this.commit('control/invoke');
+    },
+    setCurModAlias(state, alias: string) {
+      state.curModAlias = alias;
+      shortcutKeys.enter(alias);
+    },
+    modVisited(state, alias: string) {
+      const entry = state.navGroups.flat().find((each) => each.alias === alias);
+      if (entry) entry.visit = true;
+    },
+  },
+};
+
+export function windowTitle({ alias, name }: Pick<ModuleRecord, 'alias' | 'name'>): string {
+  if (alias === 'disk') return productName;
+  if (alias === 'teamFile') return `${productName}团队版`;
+  if (!name) return productName;
+  return `${name}－${productName}${alias.includes('team') ? '团队版' : ''}`;
+}
