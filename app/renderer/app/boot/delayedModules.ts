@@ -1,0 +1,32 @@
+import { emitter, type Listener } from '../core/emitter';
+
+type Facade = Record<string, Listener>;
+
+const uploadEvents = ['upload:uploadfile', 'upload:uploadfolder', 'upload:dndUpload'];
+
+/** Loads what the user can't need in the first moments. What fails to load stays away. */
+export function loadDelayedModules(): void {
+  void load(
+    async () => carryOut('operator:action', (await import('../operations')).operator),
+    ['operator:action'],
+  );
+  void load(
+    async () => carryOut('teamOperator:action', (await import('../operations/team')).teamOperator),
+    ['teamOperator:action'],
+  );
+  void load(() => import('../views/taskmanager'), uploadEvents);
+  void load(() => import('../views/search'), []);
+}
+
+/** From then on events are done at once; nobody waits for those that nobody took. */
+async function load(start: () => Promise<unknown>, events: string[]): Promise<void> {
+  await start().catch((error: unknown) => console.error(error));
+  emitter.release(...events);
+}
+
+/** The first argument names the operation; a name that the facade lacks is ignored. */
+function carryOut(event: string, facade: Facade): void {
+  emitter.on(event, (name: string, ...args: unknown[]) => {
+    if (Object.hasOwn(facade, name)) facade[name]!(...args);
+  });
+}

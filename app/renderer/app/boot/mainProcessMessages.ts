@@ -1,0 +1,57 @@
+import type { ServiceRecord } from '../../../bridge';
+import { bridge } from '../../shared/bridge';
+import { report } from '../core/report';
+import { store } from '../core/store';
+import { showNativeNotice } from '../kit';
+
+interface NoticeRequest {
+  id: number;
+  title: string;
+  msg: string;
+  hint: string;
+  confirm: string;
+  cancel: string;
+}
+
+interface ExternalRequest {
+  type: string;
+  payload: unknown;
+}
+
+/** Does what the main process asks of this window. */
+export function followMainProcess(): void {
+  const main = bridge();
+  main.on('nativeNotice', (_event, request: NoticeRequest) => void answerNotice(request));
+  main.on('nativeReport', (_event, { id, content }: { id: string; content: ServiceRecord }) =>
+    report.beacon(id, content),
+  );
+  main.on('ulmoReport', (_event, options: ServiceRecord) => report.ulmo(options));
+  main.on('EXTERNAL_REQUEST', (_event, request: ExternalRequest) => void runExternal(request));
+  main.on('zv:renderQuit', () => {
+    saveRecords();
+    bridge().ui.setRenderFinish();
+  });
+}
+
+/** Writes the records of folder tasks in progress; nothing while there is no transfer list. */
+export function saveRecords(): void {
+  if (store.hasModule('manager')) store.commit('manager/saveRecordList');
+}
+
+async function answerNotice({ id, title, msg, hint, confirm, cancel }: NoticeRequest) {
+  const choice = await showNativeNotice(
+    title,
+    msg,
+    hint,
+    { text: confirm, action: () => 'confirm' },
+    { text: cancel, action: () => 'cancel' },
+    { action: () => 'close' },
+  );
+  bridge().emit('nativeNotice', id, choice);
+}
+
+/** A link opened elsewhere asks for a download or for a film. */
+async function runExternal(request: ExternalRequest): Promise<void> {
+  const { handleExternalProtocolRequest } = await import('../operations/externalRequest');
+  handleExternalProtocolRequest(request);
+}

@@ -1,0 +1,21 @@
+import { adModule } from '../core/adModule';
+import { controlModule } from '../core/control';
+import { store } from '../core/store';
+import { teamModule } from '../core/teamModule';
+import { userInfoModule } from '../core/userInfo';
+import { layoutModule, navModule } from '../frame';
+
+/** Registers the modules that are there from the start and begins to load the signed-in user. */
+export function register(): void {
+  store.registerModule('nav', navModule);
+  store.registerModule('userInfo', userInfoModule);
+  store.registerModule('layout', layoutModule);
+  store.registerModule('control', controlModule);
+  store.registerModule('ad', adModule);
+  store.registerModule('team', teamModule);
+  store
+    .dispatch('userInfo/loadUserInfo')
+    .then(() => store.dispatch('team/loadUserTeamList'))
+    // The actions have told the user.
+    .catch(() => undefined);
+}

@@ -1,0 +1,17 @@
+import type { App } from 'vue';
+import { emitter } from '../core/emitter';
+import { provideDialogs } from '../core/windowDialogs';
+import { kitPlugin, zvConfirm, zvToast } from '../kit';
+
+/** What holds for the whole page: element behaviours, dialogs, menus and clicks. */
+export function setUpPage(app: App): void {
+  app.use(kitPlugin);
+  provideDialogs({ toast: zvToast, alert: (options) => zvConfirm.alert(options) });
+  document.body.addEventListener('contextmenu', (event) => {
+    const { tagName } = event.target as Element;
+    // The main process shows the editing menu for fields.
+    if (!['INPUT', 'TEXTAREA'].includes(tagName.toUpperCase())) event.preventDefault();
+  });
+  window.addEventListener('beforeunload', () => emitter.emit('window:beforeunload'));
+  document.body.addEventListener('click', (event) => emitter.emit('uievent:click', event));
+}

@@ -1,0 +1,42 @@
+import '../../static/styles/index.css';
+import { createApp, h, nextTick } from 'vue';
+import { RouterView } from 'vue-router';
+import { bridge } from '../shared/bridge';
+import { loadDelayedModules } from './boot/delayedModules';
+import { reportErrors } from './boot/errorReports';
+import { followMainProcess, saveRecords } from './boot/mainProcessMessages';
+import { register } from './boot/register';
+import { setUpPage } from './boot/setUpPage';
+import { reportStartTimes, tellMonitorOfMainProcess } from './boot/startTimes';
+import { installDebugPanel, log } from './core/console';
+import { emitter } from './core/emitter';
+import { report } from './core/report';
+import { addViewRoutes, router } from './core/router';
+import { store } from './core/store';
+import { ZvMain } from './frame';
+
+const delayBeforeOtherModules = 2000;
+const bootStart = Date.now();
+
+const app = createApp({ render: () => h(RouterView) });
+installDebugPanel();
+reportErrors(app);
+setUpPage(app);
+tellMonitorOfMainProcess(bridge());
+followMainProcess();
+register();
+setTimeout(loadDelayedModules, delayBeforeOtherModules);
+
+addViewRoutes(ZvMain);
+router.afterEach(async ({ name }, _from, failure) => {
+  if (failure) return;
+  await nextTick();
+  emitter.emit(`module:${String(name)}:active`);
+  report.hot(`module_${String(name)}`);
+});
+// The address names the view; without one it is the drive.
+app.use(store).use(router).mount('#app');
+
+window.addEventListener('load', () => log('All resources finished loading!'));
+window.addEventListener('beforeunload', saveRecords);
+setTimeout(() => reportStartTimes(bootStart));
