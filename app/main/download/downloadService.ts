@@ -1,0 +1,203 @@
+import { mkdirSync } from 'node:fs';
+import { hostname } from 'node:os';
+import type {
+  DownloadBridge,
+  DownloadInfo,
+  HttpProxy,
+  TransferBatchItem,
+  TransferCallback,
+} from '../../bridge';
+import {
+  loadDownloadEngine,
+  type DownloadEngine,
+  type DownloadTask,
+} from '../../native/sdk/download';
+import { enviroment, loggerService, path2norm } from '../common';
+import { CloudNameError } from '../files/cloudPath';
+import { ProgressBatch, systemFacts } from '../upload';
+import { TargetNames } from './targetNames';
+
+interface Download {
+  handle: string;
+  taskId: string;
+  /** None for a file that can't be kept under its name: it fails as soon as it is started. */
+  task?: DownloadTask;
+  callback: TransferCallback;
+}
+
+const BAD_NAME = 30122;
+const logger = loggerService.getLogger('uploaddownload');
+
+/** Fetches files for the windows: finds each its name, and tells how it goes. */
+export class DownloadService implements DownloadBridge {
+  private uin_ = 0;
+  private readonly downloads_ = new Map<string, Download>();
+  private readonly names_ = new TargetNames();
+  private isDestroyed_ = false;
+
+  constructor(
+    private readonly engine_: DownloadEngine = new (loadDownloadEngine().DownloadSDKV8)(),
+    private readonly batch_ = new ProgressBatch(),
+    private readonly platform_: NodeJS.Platform = process.platform,
+  ) {
+    const { tempPath, relqAppVersion, relqKua } = enviroment;
+    const { type, system } = systemFacts();
+    const delegate = this.createDelegate_();
+    engine_.initSDK(tempPath, type, system, relqAppVersion, hostname(), relqKua, delegate);
+    engine_.setNetType(1);
+    engine_.speedUp();
+  }
+
+  setContext({ uin }: { uin: string | number }): void {
+    this.uin_ = Number(uin);
+  }
+
+  setTotalCallback(callback: (items: TransferBatchItem[]) => void): void {
+    this.batch_.setTotalCallback(callback);
+  }
+
+  /** With `overwrite`, an older file of the name stays until the new one is complete. */
+  createDownload(
+    taskId: string,
+    folder: string,
+    info: DownloadInfo,
+    overwrite: boolean,
+    callback: TransferCallback,
+  ): { fileId: string; filename: string } {
+    const place = path2norm(folder);
+    const handle = JSON.stringify({ taskId });
+    const shown = { ...info, cookie: undefined, downloadUrl: undefined };
+    logger.trace('[download] create', this.uin_, taskId, place, shown);
+    if (!this.isDestroyed_) createFolder(place);
+    const filename = this.chooseName_(taskId, place, info, overwrite);
+    if (this.isDestroyed_) {
+      logger.trace('[download] create task after destroy');
+      return { fileId: handle, filename: filename ?? info.filename };
+    }
+    const task =
+      filename === undefined ? undefined : this.createTask_(place, filename, handle, info);
+    this.downloads_.set(handle, { handle, taskId, task, callback });
+    return { fileId: handle, filename: filename ?? info.filename };
+  }
+
+  startDownload(handle: string): void {
+    if (this.isDestroyed_) return logger.trace('[download] start after destroy');
+    const download = this.downloads_.get(handle);
+    if (!download) throw new Error(`There is no download to start: ${handle}`);
+    if (download.task) this.engine_.startTask(download.task);
+    else setImmediate(() => this.finish_(download, BAD_NAME, '文件名异常'));
+  }
+
+  stopDownload(handle: string): void {
+    if (this.isDestroyed_) return logger.trace('[download] stop after destroy');
+    const download = this.downloads_.get(handle);
+    if (download?.task) this.engine_.stopTask(download.task);
+    this.forget_(handle, true);
+  }
+
+  setProxy({ proxyUrl, proxyPort, proxyUser, proxyPassword }: HttpProxy): void {
+    const port = parseInt(String(proxyPort), 10) || 0;
+    this.engine_.setProxy(proxyUrl ?? '', port, proxyUser ?? '', proxyPassword ?? '');
+  }
+
+  forceQuit(): void {
+    if (this.platform_ === 'win32') this.engine_.forceQuit?.();
+  }
+
+  destroy(): void {
+    if (this.isDestroyed_) return;
+    this.isDestroyed_ = true;
+    this.engine_.fini?.();
+  }
+
+  private createDelegate_() {
+    const delegate = new (loadDownloadEngine().DownloadDelegateV8)();
+    delegate.getAPN(() => 0);
+    delegate.traceLog((text) => logger.trace(`[download] ${text}`));
+    delegate.downloadFinish((code, message, _path, task) => {
+      const download = this.find_(task);
+      if (download) this.finish_(download, code, message);
+    });
+    delegate.downloadProgress((task, _total, processed, speed, ex_speed, ad_speed) => {
+      const download = this.find_(task);
+      if (!download) return;
+      const data = { processed, speed, ex_speed, ad_speed };
+      this.batch_.add(download.handle, download.callback, { type: 'process', data });
+    });
+    delegate.downloadCancelled(() => logger.trace('[download] task cancelled'));
+    return delegate;
+  }
+
+  /** Nothing for a name that no file can have. */
+  private chooseName_(
+    taskId: string,
+    folder: string,
+    { filename, fileSha1, fileSize }: DownloadInfo,
+    overwrite: boolean,
+  ): string | undefined {
+    const canContinue = (name: string) =>
+      this.engine_.canContinue?.(folder, name, fileSha1 ?? '', fileSize) ?? false;
+    try {
+      return this.names_.choose({ taskId, folder, name: filename, overwrite, canContinue });
+    } catch (error) {
+      if (!(error instanceof CloudNameError)) throw error;
+      logger.error(`[download] ${error.message}`);
+      return undefined;
+    }
+  }
+
+  private createTask_(
+    folder: string,
+    filename: string,
+    handle: string,
+    info: DownloadInfo,
+  ): DownloadTask {
+    return this.engine_.createDownloadTask(
+      this.uin_,
+      info.fileSize,
+      filename,
+      folder,
+      handle,
+      info.downloadUrl,
+      info.downloadIp,
+      info.fileSha1,
+      info.speedLimit,
+      info.highPrority,
+      info.channelCount,
+      info.blockSize,
+      info.cookie,
+    );
+  }
+
+  private finish_({ handle, callback }: Download, code: number, message: string): void {
+    if (!this.downloads_.has(handle)) return;
+    this.forget_(handle, code !== 0);
+    if (code === 0) {
+      callback({ type: 'done', data: {} });
+      return;
+    }
+    logger.error(`[download] ${handle} failed: ${code} ${message}`);
+    callback({ type: 'fail', error: { ret: code, msg: message } });
+  }
+
+  private find_(task: DownloadTask): Download | undefined {
+    for (const download of this.downloads_.values()) if (download.task === task) return download;
+    return undefined;
+  }
+
+  private forget_(handle: string, wasStopped: boolean): void {
+    const download = this.downloads_.get(handle);
+    if (download) this.names_.release(download.taskId, wasStopped);
+    this.downloads_.delete(handle);
+    this.batch_.forget(handle);
+  }
+}
+
+/** A folder that can't be made shows when the download can't write. */
+function createFolder(path: string): void {
+  try {
+    mkdirSync(path, { recursive: true });
+  } catch (error) {
+    logger.trace(`[download] can't create ${path}: ${String(error)}`);
+  }
+}

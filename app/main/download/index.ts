@@ -1,0 +1,2 @@
+/** Downloads of the windows through the download engine. */
+export { DownloadService } from './downloadService';

@@ -1,0 +1,71 @@
+import { lstatSync } from 'node:fs';
+import { cloudPath, localName, splitName } from '../files/cloudPath';
+
+export interface NameWish {
+  taskId: string;
+  folder: string;
+  name: string;
+  overwrite: boolean;
+  /** Whether data of the same content lies under this name, from which the download can go on. */
+  canContinue(name: string): boolean;
+}
+
+/**
+ * Settles under which name a download is kept: no two of them get the same, and one that was stopped
+ * finds its own again.
+ */
+export class TargetNames {
+  private readonly running_ = new Map<string, string>();
+  /** Data of stopped downloads, by path; a later download of another task leaves it alone. */
+  private readonly stopped_ = new Map<string, string>();
+
+  /** Throws a `CloudNameError` for a name that no file can have. */
+  choose(wish: NameWish): string {
+    const { folder, taskId } = wish;
+    const name = this.find_(wish);
+    this.running_.set(taskId, cloudPath(folder, name));
+    return name;
+  }
+
+  release(taskId: string, wasStopped: boolean): void {
+    const path = this.running_.get(taskId);
+    if (!path) return;
+    this.running_.delete(taskId);
+    if (wasStopped) this.stopped_.set(path, taskId);
+    else this.stopped_.delete(path);
+  }
+
+  private find_({ taskId, folder, name, overwrite, canContinue }: NameWish): string {
+    const running = new Set(this.running_.values());
+    let free: string | undefined;
+    for (const candidate of numberedNames(localName(name))) {
+      const path = cloudPath(folder, candidate);
+      const existing = kindOf(path);
+      const isReplaced = overwrite && existing === 'file';
+      if (running.has(path) || (existing && !isReplaced)) continue;
+      const data = kindOf(`${path}.zvdl`);
+      const owner = data && this.stopped_.get(path);
+      if (owner && owner !== taskId) continue;
+      if (isReplaced || (data && canContinue(candidate))) return candidate;
+      free ??= candidate;
+      if (!data) return free;
+    }
+    throw new Error('There is always another number');
+  }
+}
+
+/** "a.txt", "a(1).txt", "a(2).txt" and so on. */
+function* numberedNames(name: string): Generator<string> {
+  yield name;
+  const { base, extension } = splitName(name);
+  for (let number = 1; ; number += 1) yield `${base}(${number})${extension}`;
+}
+
+/** Links count as files: they are replaced, not what they lead to. */
+function kindOf(path: string): 'file' | 'folder' | undefined {
+  try {
+    return lstatSync(path).isDirectory() ? 'folder' : 'file';
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,54 @@
+import { posix, win32 } from 'node:path';
+
+/** A cloud name that can't stand for a file or folder on this system. */
+export class CloudNameError extends Error {}
+
+/** Room for endings that others append: numbers, and those of unfinished downloads. */
+const LONGEST_NAME = 235;
+
+const forbiddenOnWindows = /[\\/:*?"<>|\u0000-\u001f]/g;
+const forbiddenElsewhere = /[/\0]/g;
+const devicesOfWindows = /^(con|prn|aux|nul|com\d|lpt\d)(?=\.|$)/i;
+
+/** The name under which a cloud item is kept on this system. */
+export function localName(name: string, platform: NodeJS.Platform = process.platform): string {
+  const isWindows = platform === 'win32';
+  const clean = isWindows
+    ? name
+        .replace(forbiddenOnWindows, '_')
+        .replace(/[. ]+$/, (end) => (end === name ? end : '_'.repeat(end.length)))
+        .replace(devicesOfWindows, '$1_')
+    : name.replace(forbiddenElsewhere, '_');
+  if (/^(\.{1,2})?$/.test(clean) || (isWindows && /^[. ]*$/.test(clean))) {
+    throw new CloudNameError(`No file can be called "${name}"`);
+  }
+  return shortened(clean, platform === 'linux' ? Buffer.byteLength : (text) => text.length);
+}
+
+/** The only way from a cloud name to a path: whatever the name, the path lies in the folder. */
+export function cloudPath(
+  folder: string,
+  name: string,
+  platform: NodeJS.Platform = process.platform,
+): string {
+  const { join, resolve } = platform === 'win32' ? win32 : posix;
+  const path = join(folder, localName(name, platform));
+  if (resolve(path, '..') !== resolve(folder)) {
+    throw new CloudNameError(`"${name}" leads out of its folder`);
+  }
+  return path;
+}
+
+/** Base and ending: the ending starts with the last dot, unless that is the first letter. */
+export function splitName(name: string): { base: string; extension: string } {
+  const { ext: extension, name: base } = posix.parse(name);
+  return { base, extension };
+}
+
+function shortened(name: string, lengthOf: (text: string) => number): string {
+  if (lengthOf(name) <= LONGEST_NAME) return name;
+  const { base, extension } = splitName(name);
+  const letters = [...base];
+  while (letters.length > 1 && lengthOf(letters.join('') + extension) > LONGEST_NAME) letters.pop();
+  return letters.join('') + extension;
+}

@@ -1,0 +1,244 @@
+import { createHash } from 'node:crypto';
+import { createReadStream, existsSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
+import { mkdir, stat } from 'node:fs/promises';
+import { dirname, resolve } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import type { FileServiceBridge, LocalFileRecord } from '../../bridge';
+import type { Dialogs, ShellWindow, System } from '../../shell/api';
+import { enviroment, logger } from '../common';
+import { cloudPath, localName } from './cloudPath';
+import { EditWatch } from './editWatch';
+import { measure, trim } from './folderSpace';
+import {
+  countFiles,
+  fileRecord,
+  MOST_FILES,
+  tooManyFiles,
+  walkFolder,
+  type FolderContent,
+} from './folderWalk';
+
+const CALLBACK_DELAY = 10;
+
+export interface FileServiceParts {
+  dialogs: Dialogs;
+  system: Pick<System, 'openPath' | 'showItemInFolder'>;
+  /** Parent of the pickers. */
+  focusedWindow(): ShellWindow | undefined;
+  platform?: NodeJS.Platform;
+}
+
+/** What the windows see of the file system: two questions about paths. */
+class RawFileSystem {
+  existsSync(path: string): boolean {
+    return existsSync(path);
+  }
+
+  rmdirSync(path: string): void {
+    rmdirSync(path);
+  }
+}
+
+/** The local files for the windows: picked, dropped, measured, opened and watched. */
+export class FileService implements FileServiceBridge {
+  private readonly rawFs_ = new RawFileSystem();
+  private readonly editWatch_ = new EditWatch(() => enviroment.editPath);
+  private readonly platform_: NodeJS.Platform;
+
+  constructor(private readonly parts_: FileServiceParts) {
+    this.platform_ = parts_.platform ?? process.platform;
+  }
+
+  selectFile(callback: (error: unknown, files: string) => void): void {
+    const options = { kind: 'file', multiple: true } as const;
+    this.parts_.dialogs
+      .showOpenDialog(options, this.parts_.focusedWindow())
+      .then(({ canceled, filePaths = [] }) => this.fileLookup_(canceled ? [] : filePaths))
+      .then(
+        (files) => callback(null, JSON.stringify(files)),
+        (error) => callback(error, '[]'),
+      );
+  }
+
+  /** Lists and folders come as two JSON texts with one list for every chosen folder. */
+  selectDirectory(
+    callback: (error: unknown, files: string, folders?: string) => void,
+    beforeWalk: (paths: string[]) => void,
+  ): void {
+    const choose = async () => {
+      const options = { kind: 'folder', multiple: true } as const;
+      const parent = this.parts_.focusedWindow();
+      const { canceled, filePaths = [] } = await this.parts_.dialogs.showOpenDialog(
+        options,
+        parent,
+      );
+      if (canceled || filePaths.length === 0) return callback(null, '[]');
+      if (this.isRootDirectiry(filePaths[0])) throw new Error('禁止选择磁盘根目录，请重新选择');
+      beforeWalk(filePaths);
+      const contents: FolderContent[] = [];
+      await Promise.all(filePaths.map(async (path) => contents.push(await this.readFolder_(path))));
+      const files = contents.map((content) => content.files);
+      const folders = contents.map((content) => content.folders);
+      callback(null, JSON.stringify(files), JSON.stringify(folders));
+    };
+    choose().catch((error) => callback(error, '[]'));
+  }
+
+  selectDndFile(paths: string[], callback: (error: unknown, files: string) => void): void {
+    this.fileLookup_(paths).then(
+      (files) => callback(null, JSON.stringify(files)),
+      (error) => callback(error, '[]'),
+    );
+  }
+
+  selectDndDirectory(
+    path: string,
+    callback: (error: unknown, files: string, folders: string) => void,
+  ): void {
+    this.readFolder_(path).then(
+      ({ files, folders }) => callback(null, JSON.stringify(files), JSON.stringify(folders)),
+      (error) => callback(error, '[]', '[]'),
+    );
+  }
+
+  dirLookout(
+    path: string,
+    callback: (error: unknown, files: LocalFileRecord[], folders: string[]) => void,
+  ): void {
+    this.readFolder_(path).then(
+      ({ files, folders }) => callback(null, files, folders),
+      (error) => callback(error, [], []),
+    );
+  }
+
+  fileLookup_(paths: string[]): Promise<LocalFileRecord[]> {
+    return Promise.all(paths.map(async (path) => fileRecord(path, await stat(path))));
+  }
+
+  /** Rejects with a text, not an error. */
+  async selectSaveDirectory(): Promise<string> {
+    const { canceled, filePaths } = await this.parts_.dialogs.showOpenDialog({
+      title: '选择下载目录',
+      kind: 'folder',
+    });
+    if (canceled) throw '用户已取消选择';
+    const path = filePaths?.[0];
+    if (!path) throw '选择目录失败';
+    return this.platform_ === 'win32' && /^[a-z]:$/i.test(path) ? `${path}\\` : path;
+  }
+
+  createDirectory(path: string, callback: (error: unknown) => void): void {
+    if (path.split(/[\\/]/).includes('..')) {
+      callback(new Error('A folder is named by a path without ".."'));
+      return;
+    }
+    mkdir(path, { recursive: true }).then(() => callback(null), callback);
+  }
+
+  /** The name under which a cloud folder can be made in the local folder. */
+  checkFoldernameConflict(folder: string, name: string): string {
+    try {
+      mkdirSync(folder, { recursive: true });
+      const wanted = localName(name, this.platform_);
+      let free = wanted;
+      for (let number = 1; existsSync(cloudPath(folder, free, this.platform_)); number += 1) {
+        free = `${wanted}(${number})`;
+      }
+      return free;
+    } catch (error) {
+      logger.error('[fs checkFoldernameConflict] ', error);
+      return name;
+    }
+  }
+
+  deleteFile(path: string): void {
+    unlinkSync(path);
+  }
+
+  deleteFolderRecursive(path: string): void {
+    rmSync(path, { recursive: true });
+  }
+
+  async calcSha1(path: string): Promise<string | undefined> {
+    const hash = createHash('sha1');
+    try {
+      await pipeline(createReadStream(path, { highWaterMark: 1 << 20 }), hash);
+      return hash.digest('hex');
+    } catch (error) {
+      logger.error('calSha1 err ', error);
+      return undefined;
+    }
+  }
+
+  rawFs(): RawFileSystem {
+    return this.rawFs_;
+  }
+
+  openFile(path: string, callback?: () => void): void {
+    void this.parts_.system.openPath(path);
+    callLater(callback);
+  }
+
+  openSaveDirectory(path?: string | (() => void), callback?: () => void): void {
+    const shown = typeof path === 'string' ? path : undefined;
+    if (shown) {
+      const item = this.platform_ === 'win32' ? shown.replaceAll('/', '\\') : shown;
+      this.parts_.system.showItemInFolder(item);
+    } else {
+      void this.parts_.system.openPath(enviroment.downloadPath);
+    }
+    callLater(typeof path === 'function' ? path : callback);
+  }
+
+  watchFile(path: string, callback: () => void): void {
+    this.editWatch_.add(path, callback);
+  }
+
+  unwatchFile(path: string): void {
+    this.editWatch_.remove(path);
+  }
+
+  isRootDirectiry(path: string): boolean {
+    return resolve(path) === dirname(resolve(path));
+  }
+
+  async getFolderSpace(path: string): Promise<number> {
+    try {
+      return await measure(path);
+    } catch (error) {
+      logger.error('getFolderSpace error ', error);
+      return 0;
+    }
+  }
+
+  /** Copies that wait for their upload stay, whatever their age. */
+  async clearFolderSpace(folder: string, bytes: number): Promise<void> {
+    const waiting = resolve(enviroment.localEditBackupPath);
+    try {
+      await trim(folder, bytes, (path) => resolve(path) === waiting);
+    } catch (error) {
+      logger.error('clearFolderSpace error ', error);
+    }
+  }
+
+  destroy(): void {
+    this.editWatch_.close();
+  }
+
+  private async readFolder_(path: string): Promise<FolderContent> {
+    const started = Date.now();
+    const count = await countFiles(path, this.platform_).catch((error) => {
+      logger.error('[fs service] ', error);
+      return 0;
+    });
+    if (count > MOST_FILES) throw tooManyFiles();
+    const counted = Date.now();
+    const content = await walkFolder(path);
+    logger.trace(`[fs service] count ${counted - started} ms, walk ${Date.now() - counted} ms`);
+    return content;
+  }
+}
+
+function callLater(callback?: () => void): void {
+  if (callback) setTimeout(callback, CALLBACK_DELAY);
+}
