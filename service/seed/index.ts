@@ -1,0 +1,156 @@
+import { createHash } from 'node:crypto';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { SignIn, usualLifetimes } from '../accounts/signIn';
+import { Store } from '../store';
+import { ActivityAction } from '../store/activity';
+import type { DriveFile, MediaDetails } from '../store/files';
+import type { Folder } from '../store/folders';
+import { newKey } from '../store/keys';
+import { BlobStore } from '../transfer/blobStore';
+import { archive, pdf, picture, slides, spreadsheet, textDocument, video } from './contents';
+
+const minute = 60_000;
+const day = 24 * 60 * minute;
+const gigabyte = 1024 ** 3;
+
+/** Makes an account whose drive looks as if someone had worked with it for some weeks. */
+export async function seedAccount(
+  dataFolder: string,
+  name: string,
+  password: string,
+  nickname: string,
+): Promise<void> {
+  const clock = { time: Date.now() };
+  const store = Store.open(join(dataFolder, 'drive.db'), () => clock.time);
+  try {
+    const { uin } = await new SignIn(store, () => clock.time, usualLifetimes).register(
+      'kesh',
+      name,
+      password,
+      nickname,
+    );
+    store.database
+      .prepare('UPDATE accounts SET total_space = ? WHERE uin = ?')
+      .run(50 * gigabyte, uin);
+    await new Seeder(store, new BlobStore(join(dataFolder, 'blobs')), dataFolder, clock, uin).run();
+  } finally {
+    store.close();
+    await rm(join(dataFolder, 'seed'), { recursive: true, force: true });
+  }
+}
+
+class Seeder {
+  private readonly top: Folder;
+
+  constructor(
+    private readonly store: Store,
+    private readonly blobs: BlobStore,
+    private readonly dataFolder: string,
+    private readonly clock: { time: number },
+    private readonly uin: number,
+  ) {
+    const space = store.transaction(() => store.spaces.driveOf(uin));
+    this.top = store.folders.byId(space.top_folder)!;
+  }
+
+  async run(): Promise<void> {
+    const report = await textDocument('季度总结');
+    const budget = await spreadsheet('预算');
+    const plan = await slides();
+    const film = await video();
+
+    const work = this.folder(this.top, '工作', 20, '09:00');
+    await this.file(work, '素材打包.zip', 10, '09:30', await archive({ '季度总结.docx': report }));
+    if (film) await this.file(work, '演示录屏.mp4', 8, '11:47', film, { long_time: 6000 });
+    const projects = this.folder(work, '项目资料', 6, '18:03');
+    for (let number = 1; number <= 12; number += 1) {
+      await this.file(projects, `会议纪要 ${number}.docx`, 6, '18:03', report);
+    }
+    await this.picture(work, '海边日落.jpg', 5, '19:05', ['#93c5fd', '#d8b4fe']);
+    await this.file(work, '合同扫描件.pdf', 4, '14:20', pdf('Contract'));
+    await this.picture(work, '晚霞.png', 3, '19:12', ['#fdba94', '#fb7185']);
+    await this.picture(work, '森林.jpg', 2, '08:40', ['#a7f3d0', '#38a3c8']);
+    await this.file(work, '发布会方案.pptx', 1, '17:31', plan);
+    const trip = this.folder(work, '旅行照片 2026', 1, '21:40');
+    for (let number = 1; number <= 24; number += 1) {
+      const colours: [string, string] = [hue(number * 15), hue(number * 15 + 60)];
+      await this.picture(trip, `IMG_${1200 + number}.jpg`, 30 - number, '15:00', colours);
+    }
+    await this.file(work, '预算表.xlsx', 0, '00:10', budget);
+    this.folder(work, '产品设计', 0, '00:12');
+    await this.file(work, '季度总结.docx', 0, '00:26', report);
+
+    const home = this.folder(this.top, '家庭', 15, '20:00');
+    await this.file(home, '购物清单.txt', 12, '20:15', Buffer.from('牛奶\n面包\n苹果\n'));
+    const old = await this.file(home, '旧草稿.docx', 9, '10:00', report);
+    this.at(1, '10:00');
+    this.store.transaction(() => this.store.recycleBin.putFile(old, 30 * day));
+  }
+
+  private folder(parent: Folder, name: string, daysAgo: number, time: string): Folder {
+    this.at(daysAgo, time);
+    return this.store.transaction(() => {
+      const folder = this.store.folders.add(parent, name);
+      this.store.activity.add(this.uin, ActivityAction.made, { folder: folder.id });
+      return folder;
+    });
+  }
+
+  private async picture(
+    folder: Folder,
+    name: string,
+    daysAgo: number,
+    time: string,
+    colours: [string, string],
+  ): Promise<void> {
+    const [width, height] = [1600, 1200];
+    const format = name.endsWith('.png') ? 'png' : 'jpeg';
+    const content = await picture(format, width, height, colours);
+    this.at(daysAgo, time);
+    const details = { width, height, take_time: this.clock.time };
+    await this.file(folder, name, daysAgo, time, content, details);
+  }
+
+  private async file(
+    folder: Folder,
+    name: string,
+    daysAgo: number,
+    time: string,
+    content: Buffer,
+    details: MediaDetails = {},
+  ): Promise<DriveFile> {
+    const sha = createHash('sha1').update(content).digest('hex');
+    const md5 = createHash('md5').update(content).digest('hex');
+    const temporary = join(this.dataFolder, 'seed', newKey());
+    await mkdir(join(this.dataFolder, 'seed'), { recursive: true });
+    await writeFile(temporary, content, { mode: 0o600 });
+    await this.blobs.adopt(temporary, sha);
+    this.at(daysAgo, time);
+    return this.store.transaction(() => {
+      this.store.uploads.addContent(sha, content.length, md5);
+      const file = this.store.files.add(folder, {
+        name,
+        size: content.length,
+        sha,
+        modified: this.clock.time,
+        details,
+        uploader: this.uin,
+      });
+      const batch = `${folder.key} ${daysAgo}`;
+      this.store.activity.add(this.uin, ActivityAction.uploaded, { file: file.id }, batch);
+      return file;
+    });
+  }
+
+  /** Sets the clock back; never to a moment that is still to come. */
+  private at(daysAgo: number, time: string): void {
+    const [hours, minutes] = time.split(':').map(Number);
+    const moment = new Date(Date.now() - daysAgo * day).setHours(hours, minutes, 0, 0);
+    this.clock.time = Math.min(moment, Date.now());
+  }
+}
+
+function hue(degrees: number): string {
+  return `hsl(${degrees % 360}, 75%, 72%)`;
+}
