@@ -7,7 +7,7 @@ export function processed(target: object): unknown {
   const methods = new Map<string, Method>();
   return new Proxy(Object.preventExtensions({}), {
     get(_, name) {
-      if (typeof name !== 'string' || name === 'then') return undefined;
+      if (typeof name !== 'string' || name === 'then' || name in Object.prototype) return undefined;
       const known = methods.get(name);
       if (known) return known;
       const member = (target as Record<string, unknown>)[name];

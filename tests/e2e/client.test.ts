@@ -1,0 +1,194 @@
+import { execFile } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import type { Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { testPassword } from '../../service/testing';
+import { startDesktop, type TestClient, type TestDesktop } from './harness';
+
+describe('a signed-in client', () => {
+  let desktop: TestDesktop;
+  let client: TestClient;
+  let page: Page;
+
+  beforeAll(async () => {
+    desktop = await startDesktop();
+    client = await desktop.start();
+    page = await client.window('app');
+  });
+  afterAll(() => desktop?.remove());
+
+  it('gives its windows the bridge', async () => {
+    const facts = await page.evaluate(async () => {
+      const bridge = window.ZyvoJSBridge;
+      await bridge.preferences.setCommonField('disk_sort_field', 4);
+      const user = await bridge.relq.invoke({
+        protocol: 'zyvoKeshdiskClient',
+        name: 'DiskUserInfoGet',
+        cmd: 2201,
+        data: {},
+      });
+      return {
+        localPath: bridge.env.localPath,
+        signedIn: bridge.loginInfo.loginType,
+        knowsUser: typeof user.main_dir_key,
+        sortField: await bridge.preferences.getCommonField('disk_sort_field'),
+        feed: (bridge.sdk as unknown as Record<string, unknown>).feed ?? null,
+        encrypts: typeof bridge.enc.encrypt,
+        shares: ((bridge.promlyData.pic = 'a.png'), bridge.promlyData.pic),
+      };
+    });
+    expect(facts).toEqual({
+      localPath: join(desktop.dataFolder, 'Morvane/ZyvoApp'),
+      signedIn: 'kesh',
+      knowsUser: 'string',
+      sortField: 4,
+      feed: null,
+      encrypts: 'function',
+      shares: 'a.png',
+    });
+  });
+
+  it('survives whatever a page sends, and keeps to itself what it did not publish', async () => {
+    const reached = await page.evaluate(async () => {
+      const bridge = window.ZyvoJSBridge as unknown as Record<string, Record<string, unknown>>;
+      const junk = [
+        undefined,
+        null,
+        0,
+        -1,
+        NaN,
+        '',
+        '\ud800',
+        [],
+        {},
+        [[[]]],
+        { $: 'object', id: 1 },
+      ];
+      const channels = ['nativeNotice', 'worker-channel', 'zv:updateStore', 'zv:settings:resize'];
+      for (const channel of [...channels, 'zv:console', 'zv:titlebar:close', '__proto__', '']) {
+        for (const value of junk) window.desktop.send(channel, value, value);
+      }
+      const found: string[] = [];
+      const members = ['ui', 'app', 'fs', 'upload', 'download', 'preferences', 'env', 'relq'];
+      for (const name of members) {
+        for (const secret of ['parts_', 'shell_', '__proto__', 'constructor', 'variables_']) {
+          const value = bridge[name]?.[secret];
+          if (value && value !== Object.prototype && value !== Object)
+            found.push(`${name}.${secret}`);
+        }
+      }
+      for (const value of junk) {
+        for (const call of [
+          () => window.ZyvoJSBridge.app.showModal(value as string, value as object),
+          () => window.ZyvoJSBridge.app.updateStore(value as object),
+          () => window.ZyvoJSBridge.ui.console().process(value as []),
+          () => window.ZyvoJSBridge.relq.invoke(value as never),
+          () => window.ZyvoJSBridge.preferences.setCommonField(value as string, value),
+        ]) {
+          try {
+            await call();
+          } catch {
+            // Refused, which is as good as ignored.
+          }
+        }
+      }
+      return found;
+    });
+    expect(reached).toEqual([]);
+    expect(await page.evaluate(() => window.ZyvoJSBridge.platform)).toBe(process.platform);
+    expect(client.process.exitCode).toBeNull();
+  });
+
+  it('gives a framed page no road at all', async () => {
+    const inside = await page.evaluate(async (address) => {
+      const frame = document.createElement('iframe');
+      frame.src = address;
+      document.body.append(frame);
+      await new Promise((resolve) => (frame.onload = resolve));
+      frame.remove();
+      return document.querySelector('iframe') === null;
+    }, desktop.service.address);
+    expect(inside).toBe(true);
+    const own = await page.evaluate(async () => {
+      const frame = document.createElement('iframe');
+      frame.src = '/app/index.html';
+      document.body.append(frame);
+      await new Promise((resolve) => {
+        frame.onload = resolve;
+        setTimeout(resolve, 3000);
+      });
+      const scope = frame.contentWindow as unknown as Record<string, unknown>;
+      const found = ['ZyvoJSBridge', 'desktop', '__desktop'].filter((name) => scope[name]);
+      frame.remove();
+      return found;
+    });
+    expect(own).toEqual([]);
+  });
+
+  it('takes a second start for a wish to see the first', async () => {
+    const second = await desktop.start({ args: ['zyvo://playVideo?sharePwd=s3cret'] });
+    expect(await second.ended).toBe(0);
+    expect(client.process.exitCode).toBeNull();
+    await expect.poll(() => client.log()).toContain('second-instance');
+  });
+
+  it('quits in order, remembers the session, and logs no secret', async () => {
+    const secrets = await page.evaluate(() => {
+      const bridge = window.ZyvoJSBridge;
+      bridge.on('zv:renderQuit', () => bridge.ui.setRenderFinish());
+      const { st, stkey, web_st, accessToken } = bridge.loginInfo;
+      bridge.quit();
+      return [st, stkey, web_st, accessToken].filter((ticket) => ticket !== undefined);
+    });
+    expect(secrets.length).toBeGreaterThan(2);
+    expect(await client.ended).toBe(0);
+    const { stdout } = await promisify(execFile)('ps', ['-axo', 'args']);
+    expect(stdout).not.toContain(desktop.dataFolder);
+
+    const log = await client.log();
+    for (const secret of ['s3cret', testPassword, ...secrets]) expect(log).not.toContain(secret);
+
+    const again = await desktop.start({ account: '', password: '' });
+    await again.window('app');
+  });
+});
+
+describe('a sign-in that fails', () => {
+  let desktop: TestDesktop;
+  beforeEach(async () => {
+    desktop = await startDesktop();
+  });
+  afterEach(() => desktop.remove());
+
+  /** The text of the box that the client shows, and how it ends when the box is answered. */
+  async function outcome(client: TestClient): Promise<{ text: string; code: number | null }> {
+    const box = await client.window('.shell');
+    const text = await box.locator('body').innerText();
+    await box.locator('button').last().click();
+    return { text, code: await client.ended };
+  }
+
+  it('says that the password is wrong', async () => {
+    const { text, code } = await outcome(await desktop.start({ password: 'wrong' }));
+    expect(text).toMatch(/密码/);
+    expect(code).toBe(0);
+  });
+
+  it('says that the service is out of reach', async () => {
+    const serviceAddress = 'http://zyvo.localhost:9';
+    const { text, code } = await outcome(await desktop.start({ serviceAddress }));
+    expect(text).toMatch(/网络/);
+    expect(code).toBe(0);
+  });
+
+  it('ends without a word when the user closes the sign-in', async () => {
+    const client = await desktop.start({ account: '', password: '' });
+    const screen = await client.signInScreen();
+    await screen.close();
+    expect(await client.ended).toBe(0);
+    const log = join(desktop.dataFolder, 'Morvane/ZyvoApp/log/ZyvoApp/common.log');
+    expect(await readFile(log, 'utf8')).not.toContain('[login] error');
+  });
+});
