@@ -50,6 +50,7 @@ export function fakeBridge(members: Record<string, unknown> = {}): FakeBridge {
 
 const quietMainProcess = {
   platform: 'linux',
+  'env.reqDebugEnv': null,
   sentryVer: 'fake',
   loginInfo: { loginType: 'kesh', uin: '10001' },
   'commandLine.content': [],

@@ -21,7 +21,7 @@ const views: [name: string, path: string, load: LoadPage][] = [
   ['note', '/disk/note', () => import('../views/zvnote')],
   ['sharedir', '/disk/sharedir/:id?', () => import('../views/sharedir')],
   ['taskmanager', '/disk/taskmanager', () => import('../views/taskmanager')],
-  ['teamFile', '/team/:team?:folder(/folder/[^/]+)?', () => import('../views/teamFile')],
+  ['teamFile', '/team:team(/[^/]+)?:folder(/folder/[^/]+)?', () => import('../views/teamFile')],
   ['teamInfo', '/team/:team/info', () => import('../views/teamInfo')],
   ['teamMember', '/team/:team/member', () => import('../views/teamMember')],
   ['teamNotice', '/team/:team/notice', () => import('../views/teamNotice')],
@@ -31,15 +31,13 @@ const views: [name: string, path: string, load: LoadPage][] = [
 ];
 
 /** Routes stand behind the "#" of the page's address. Views add their guards to it. */
-export const router = createRouter({
-  history: createWebHashHistory(),
-  routes: [{ path: '/', redirect: '/disk' }],
-});
+export const router = createRouter({ history: createWebHashHistory(), routes: [] });
 
-/** Every view is shown within the frame. */
+/** Every view is shown within the frame. Without a view in its address the page shows the drive. */
 export function addViewRoutes(frame: Component): void {
   router.addRoute({
-    path: '/disk',
+    path: '/',
+    redirect: '/disk',
     component: frame,
     children: views.map(([name, path, load]) => ({ name, path, component: load })),
   });
