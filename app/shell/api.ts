@@ -338,6 +338,8 @@ export interface ShellOptions {
   pagesFolder: string;
   /** Origin of those pages; they share the cookies of its parent domain. */
   origin: string;
+  /** The program's own schemes ("name" for name://): the browser never hands them to the system. */
+  schemes?: string[];
   /** Addresses of local services that pages may load pictures and films from. */
   localServices?: string[];
   /** Opens a debugging port for tests. */

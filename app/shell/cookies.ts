@@ -20,7 +20,12 @@ export class BrowserCookies implements Cookies {
   async set(cookie: Cookie): Promise<void> {
     const { session } = await this.browser();
     const { expirationDate: expires, sameSite, ...rest } = cookie;
-    const entry = { ...rest, expires, sameSite: sameSite && sameSiteNames[sameSite] };
+    const entry = {
+      ...rest,
+      domain: rest.domain && `.${rest.domain.replace(/^\./, '')}`,
+      expires,
+      sameSite: sameSite && sameSiteNames[sameSite],
+    };
     await session.send('Storage.setCookies', { cookies: [entry] });
   }
 

@@ -121,6 +121,7 @@ class ChromiumShell implements Shell {
       environment: process.env,
       servedOrigin: this.options.origin,
       localServices: this.options.localServices ?? [],
+      schemes: this.options.schemes ?? [],
     });
     this.browser = browser;
     this.system.found(await browser.display());

@@ -50,7 +50,7 @@ export class Browser {
 
   private constructor(
     private readonly process: BrowserProcess,
-    private readonly isHeadless: boolean,
+    private readonly settings: Omit<BrowserSettings, 'withAnchor'>,
     readonly native: NativeWindows | undefined,
   ) {
     this.firstWindow = new Promise((resolve) => (this.announceFirstWindow = resolve));
@@ -68,7 +68,7 @@ export class Browser {
       native.browserProcess = process.id ?? 0;
       void native.next().then((window) => window?.keepAway());
     }
-    const browser = new Browser(process, headless, native);
+    const browser = new Browser(process, settings, native);
     await browser.attachToEveryPage();
     return browser;
   }
@@ -86,7 +86,7 @@ export class Browser {
   }
 
   async open(request: OpenRequest): Promise<BrowserPage> {
-    if (request.hidden && !this.isHeadless) await this.firstWindow;
+    if (request.hidden && !this.settings.headless) await this.firstWindow;
     const page = this.opening.then(() => this.openNext(request));
     this.opening = page.catch(() => {});
     return page;
@@ -119,11 +119,16 @@ export class Browser {
       }),
       session.send('Browser.setDownloadBehavior', { behavior: 'deny' }),
     ]);
+    const { servedOrigin: origin, localServices } = this.settings;
+    if (localServices.length === 0) return;
+    for (const name of ['local-network-access', 'loopback-network', 'local-network']) {
+      session.post('Browser.setPermission', { permission: { name }, setting: 'granted', origin });
+    }
   }
 
   private async openNext(request: OpenRequest): Promise<BrowserPage> {
     const anchor = request.hidden ? undefined : await this.anchor;
-    const isEmpty = request.hidden || this.isHeadless || anchor !== undefined;
+    const isEmpty = request.hidden || this.settings.headless || anchor !== undefined;
     if (!request.hidden)
       void this.native?.next().then((window) => window && request.prepareNative(window));
     return new Promise((resolve, reject) => {
@@ -149,11 +154,11 @@ export class Browser {
   private async createPage(request: OpenRequest, anchor: Session | undefined): Promise<void> {
     const { address, bounds, hidden } = request;
     if (anchor) return openFrom(anchor, bounds);
-    if (!hidden && !this.isHeadless) return this.process.openApplicationWindow(address);
+    if (!hidden && !this.settings.headless) return this.process.openApplicationWindow(address);
     const { width, height } = bounds;
     await this.session.send('Target.createTarget', {
       url: 'about:blank',
-      ...(hidden && !this.isHeadless ? { hidden } : { newWindow: true, width, height }),
+      ...(hidden && !this.settings.headless ? { hidden } : { newWindow: true, width, height }),
     });
   }
 

@@ -1,5 +1,12 @@
 import { spawn, type ChildProcess } from 'node:child_process';
-import { accessSync, constants, existsSync, mkdirSync, readlinkSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  mkdirSync,
+  readFileSync,
+  readlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { delimiter, join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from './connection';
@@ -20,6 +27,8 @@ export interface BrowserSettings {
   servedOrigin: string;
   /** Addresses of this machine or network that those pages may use. */
   localServices: string[];
+  /** The program's own schemes. */
+  schemes: string[];
 }
 
 /** The page of a window that is never shown. The other windows are opened from it. */
@@ -59,8 +68,8 @@ export class BrowserProcess {
 
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
     const executable = settings.executable || findBrowser(settings.environment.PATH);
-    prepareProfile(settings.profileFolder);
     await formerBrowserEnded(settings.profileFolder);
+    prepareProfile(settings.profileFolder, settings.schemes);
     return new BrowserProcess(executable, settings);
   }
 
@@ -141,21 +150,31 @@ function isExecutable(path: string): boolean {
   }
 }
 
-/** First start: windows with the system's own frame, no downloads, no offers to keep passwords. */
-function prepareProfile(folder: string): void {
-  const preferences = join(folder, 'Default', 'Preferences');
-  if (existsSync(preferences)) return;
+/**
+ * The browser's preferences: windows with the system's own frame, no offers to keep passwords or to
+ * translate, and no question whether the system should open an address of the program's schemes.
+ */
+function prepareProfile(folder: string, schemes: string[]): void {
+  const file = join(folder, 'Default', 'Preferences');
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
-  writeFileSync(
-    preferences,
-    JSON.stringify({
-      browser: { custom_chrome_frame: false, has_seen_welcome_page: true },
-      credentials_enable_service: false,
-      autofill: { profile_enabled: false, credit_card_enabled: false },
-      translate: { enabled: false },
-      download: { prompt_for_download: false },
-    }),
-  );
+  const preferences = readPreferences(file);
+  const wanted = {
+    ...preferences,
+    browser: { ...preferences.browser, custom_chrome_frame: false, has_seen_welcome_page: true },
+    credentials_enable_service: false,
+    autofill: { ...preferences.autofill, profile_enabled: false, credit_card_enabled: false },
+    translate: { ...preferences.translate, enabled: false },
+    policy: { ...preferences.policy, url_blocklist: schemes.map((scheme) => `${scheme}:*`) },
+  };
+  writeFileSync(file, JSON.stringify(wanted));
+}
+
+function readPreferences(file: string): Record<string, object | undefined> {
+  try {
+    return JSON.parse(readFileSync(file, 'utf8')) as Record<string, object>;
+  } catch {
+    return {};
+  }
 }
 
 /**

@@ -17,6 +17,9 @@ interface PausedRequest {
   requestId: string;
   frameId: string;
   resourceType: string;
+  /** Only where an answer has come already. */
+  responseStatusCode?: number;
+  responseHeaders?: { name: string; value: string }[];
   request: {
     url: string;
     method: string;
@@ -34,7 +37,12 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
   session.on<PausedRequest>('Fetch.requestPaused', (paused) => {
     const { requestId, frameId, request, resourceType } = paused;
     const isTopFrame = frameId === targetId;
-    if (isTopFrame && resourceType === 'Document' && !handlers.mayNavigate(request.url)) {
+    if (paused.responseStatusCode !== undefined) {
+      const target = isTopFrame && redirectOutOfTheWeb(paused);
+      if (!target) return session.post('Fetch.continueRequest', { requestId });
+      handlers.mayNavigate(target);
+      session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    } else if (isTopFrame && resourceType === 'Document' && !handlers.mayNavigate(request.url)) {
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else if (!request.url.startsWith(`${origin}/`)) {
       session.post('Fetch.continueRequest', { requestId });
@@ -48,7 +56,11 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     }
   });
   session.post('Fetch.enable', {
-    patterns: [{ urlPattern: `${origin}/*` }, { urlPattern: '*', resourceType: 'Document' }],
+    patterns: [
+      { urlPattern: `${origin}/*` },
+      { urlPattern: '*', resourceType: 'Document' },
+      { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
+    ],
   });
 
   function respond(requestId: string, file: PageFile): void {
@@ -62,6 +74,15 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
 }
 
 const refused: PageFile = { status: 403, headers: {}, body: Buffer.alloc(0) };
+
+/** A redirect to an address that no page of the web has: such ones are calls to the program. */
+function redirectOutOfTheWeb(paused: PausedRequest): string | undefined {
+  const { responseStatusCode: status = 0, responseHeaders = [], request } = paused;
+  const location = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value;
+  if (status < 300 || status > 399 || !location) return undefined;
+  const target = new URL(location, request.url);
+  return /^https?:$/.test(target.protocol) ? undefined : target.href;
+}
 
 function bodyOf({ request }: PausedRequest): string {
   if (!request.postDataEntries) return request.postData ?? '';

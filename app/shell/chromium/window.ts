@@ -1,7 +1,8 @@
 import type { Rectangle, ShellWindow, WindowEvents, WindowOptions } from '../api';
 import { Emitter } from '../emitter';
 import type { PageNote } from '../page/desktop';
-import { pageScript } from '../page/pageScript';
+import { callInPage, pageScript } from '../page/pageScript';
+import { watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
 import type { NativeWindow } from '../x11/nativeWindow';
 import type { Browser, BrowserPage } from './browser';
@@ -298,6 +299,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       this.emit('did-finish-load');
     });
     if (this.options.preload !== undefined) this.openRoad(page, this.options.preload);
+    else this.watchWebPage(page);
     this.applyLook(page);
     if (!this.options.hidden) void this.place(page).catch(() => {});
     answerRequests(page, {
@@ -339,6 +341,21 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
   }
 
+  private watchWebPage({ session }: BrowserPage): void {
+    const world = 'shell';
+    const { binding } = this.road.settings;
+    session.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }) => {
+      if (name === binding) this.take(JSON.parse(payload) as PageNote);
+    });
+    session.post('Runtime.enable');
+    session.post('Runtime.addBinding', { name: binding, executionContextName: world });
+    session.post('Page.addScriptToEvaluateOnNewDocument', {
+      worldName: world,
+      source: callInPage(watchWebPage, JSON.stringify(binding)),
+    });
+    session.post('Page.addScriptToEvaluateOnNewDocument', { source: 'window.open = () => null;' });
+  }
+
   private applyLook({ session }: BrowserPage): void {
     const { backgroundColor, darkTheme } = this.options;
     const color = backgroundColor && colorOf(backgroundColor);
@@ -378,6 +395,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         return void this.findFiles(Math.min(Number(note.count) || 0, 10_000));
       case 'window':
         return this.windowChanged(note.event);
+      case 'leave':
+        return void this.emitPreventable('will-navigate', String(note.address));
       case 'open':
         return this.openHandler(String(note.address), String(note.frameName));
       case 'context-menu': {
