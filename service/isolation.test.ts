@@ -56,6 +56,7 @@ it.each([
   attempt('DiskDirFileBatchDelete', () => items()),
   attempt('DiskFileBatchDownload', () => items()),
   attempt('DiskFilePackageDownload', () => ({ pdir_list: [items()], zip_filename: 'x' })),
+  attempt('DiskFileDocDownloadAbs', () => ({ file_id: keys.file })),
   attempt('DiskFileCloudPlay', () => ({ file_id: keys.file, uin: owner.tickets.uin })),
   attempt('DiskFileUpload', () => ({ pdir_key: keys.folder, filename: 'intruder', file_size: 0 })),
   attempt('DiskRecycleDirFileClear', () => recycled()),
@@ -84,9 +85,9 @@ it.each([
 });
 
 async function everythingOf(user: TestUser) {
-  const { server_time: _time, ...info } = await user.command('DiskUserInfoGet', {});
   return {
-    ...info,
+    ...(await user.command('DiskUserInfoGet', {})),
+    server_time: 0,
     listing: await user.command('DiskDirBatchList', { dir_list: [{ dir_key: user.mainFolder }] }),
     bin: await user.command('DiskRecycleList', {}),
     groups: await user.command('LibGetPicGroup', {}),

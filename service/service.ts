@@ -6,6 +6,7 @@ import { AccountRoad } from './http/accountRoad';
 import { CommandTable, drivePart } from './commands';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
+import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
 import { Store } from './store';
 import { startTransfer } from './transfer';
@@ -47,7 +48,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   const { dataFolder } = options;
   const core: ServiceCore = { store, signIn, dataFolder, address: () => address, now, log };
-  const parts: ServicePart[] = [drivePart, startTransfer(core)];
+  const parts: ServicePart[] = [drivePart, startTransfer(core), startPages(core)];
   const accounts = new AccountRoad(signIn);
   const commands = new CommandRoad(core, new CommandTable(parts));
 

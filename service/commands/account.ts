@@ -36,7 +36,6 @@ export const accountCommands: Commands = {
       is_keshdisk_pwd_open: account.independent_password !== null,
       is_keshdisk_pwd_entry_visible: true,
       is_zyvo_keshdisk_user: true,
-      agreement_url: `${context.address}/xy.html`,
       terminal_info: terminalInfo,
       vip_terminal_info: terminalInfo,
       keshdisk_flow_info: request.is_get_upload_flow_flag ? uploadFlow : undefined,

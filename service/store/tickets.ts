@@ -10,7 +10,8 @@ export type TicketPurpose =
   | 'account refresh'
   | 'session'
   | 'independent password'
-  | 'web sign-in';
+  | 'web sign-in'
+  | 'browser';
 
 export interface Ticket {
   uin: number;

@@ -1,0 +1,79 @@
+import type { ServerResponse } from 'node:http';
+import { answer } from '../http/bodies';
+
+/** Markup that is safe to put into a page; only `html` and `join` make it. */
+export class Markup {
+  constructor(readonly text: string) {}
+}
+
+/** A template whose values come out as text, never as markup. */
+export function html(parts: TemplateStringsArray, ...values: (string | Markup)[]): Markup {
+  const text = values.map((value) => (value instanceof Markup ? value.text : escape(value)));
+  return new Markup(parts.map((part, index) => part + (text[index] ?? '')).join(''));
+}
+
+export function join(parts: Markup[]): Markup {
+  return new Markup(parts.map((part) => part.text).join(''));
+}
+
+/** A page without scripts, which other sites cannot put into a frame. */
+export function answerPage(
+  response: ServerResponse,
+  status: number,
+  title: string,
+  body: Markup,
+): void {
+  const page = html`<!doctype html>
+    <html lang="zh-CN">
+      <meta charset="utf-8" />
+      <title>${title}</title>
+      <style>
+        body {
+          margin: 0 auto;
+          max-width: 916px;
+          padding: 32px;
+          background: #fff;
+          color: #1d2129;
+          font:
+            14px/22px system-ui,
+            'PingFang SC',
+            'Microsoft YaHei',
+            'Noto Sans CJK SC',
+            sans-serif;
+        }
+        pre {
+          margin: 0;
+          font: inherit;
+          white-space: pre-wrap;
+          overflow-wrap: anywhere;
+        }
+        table {
+          width: 100%;
+          border-collapse: collapse;
+        }
+        td {
+          padding: 10px 8px;
+          border-bottom: 1px solid #e5e8ef;
+          overflow-wrap: anywhere;
+        }
+        td + td {
+          width: 120px;
+          color: #86909c;
+        }
+        .notice {
+          padding-top: 160px;
+          color: #86909c;
+          text-align: center;
+        }
+      </style>
+      ${body}
+    </html>`;
+  answer(response, status, 'text/html; charset=utf-8', Buffer.from(page.text), {
+    'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'",
+    'referrer-policy': 'no-referrer',
+  });
+}
+
+function escape(text: string): string {
+  return text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
+}

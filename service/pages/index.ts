@@ -1,0 +1,30 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import type { ServiceCore, ServicePart } from '../part';
+import { AccessKeys } from '../transfer/accessKeys';
+import { BlobStore } from '../transfer/blobStore';
+import { Previewer, previewCommands } from './preview';
+import { WebSignIn } from './webSignIn';
+
+type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => void | Promise<void>;
+
+/** The plain web pages whose addresses the service's commands give out. */
+export function startPages(core: ServiceCore): ServicePart {
+  const keys = new AccessKeys(join(core.dataFolder, 'download.key'), core.now);
+  const previewer = new Previewer(keys, new BlobStore(join(core.dataFolder, 'blobs')));
+  const webSignIn = new WebSignIn(core);
+  const pages: Record<string, Page> = {
+    '/zyvo_previewer.html': previewer.showDocument.bind(previewer),
+    '/compress_file_previewer.html': previewer.showArchive.bind(previewer),
+    '/zvclient_jump': webSignIn.jumpKesh.bind(webSignIn),
+    '/': webSignIn.jumpTolli.bind(webSignIn),
+  };
+  return {
+    commands: previewCommands(keys),
+    async handle(request, response, url) {
+      if (request.method !== 'GET' || !Object.hasOwn(pages, url.pathname)) return false;
+      await pages[url.pathname](request, response, url);
+      return true;
+    },
+  };
+}

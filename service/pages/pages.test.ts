@@ -1,0 +1,77 @@
+import { createHash } from 'node:crypto';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { archive } from '../seed/contents';
+import { startTestService, type TestService, type TestUser } from '../testing';
+import { BlobStore } from '../transfer/blobStore';
+
+let service: TestService;
+let user: TestUser;
+
+beforeAll(async () => {
+  service = await startTestService();
+  user = await service.addUser('reader');
+});
+afterAll(() => service.remove());
+
+async function preview(name: string, content: Buffer, page = 'zyvo_previewer.html') {
+  const sha = createHash('sha1').update(content).digest('hex');
+  const path = new BlobStore(join(service.dataFolder, 'blobs')).path(sha);
+  mkdirSync(dirname(path), { recursive: true });
+  writeFileSync(path, content);
+  const { store } = service;
+  store.uploads.addContent(sha, content.length, '0'.repeat(32));
+  const file = store.files.add(store.folders.byKey(user.mainFolder)!, {
+    name,
+    sha,
+    size: content.length,
+    modified: 1,
+    details: {},
+    uploader: user.tickets.uin,
+  });
+  const answer = await user.command('DiskFileDocDownloadAbs', { file_id: file.key });
+  const address = answer.https_download_url!.replace('zyvo_previewer.html', page);
+  const cookie = `${answer.cookie_name}=${answer.cookie}`;
+  const response = await fetch(address, { headers: { cookie } });
+  return { address, response, text: await response.text() };
+}
+
+it('shows texts of both codings as text, whatever stands in them', async () => {
+  const script = '<script>alert("中文")</script>';
+  const gbk = Buffer.from([0xd6, 0xd0, 0xce, 0xc4]);
+  const { response, text, address } = await preview('</title><b>.txt', Buffer.from(script));
+  expect(text).toContain('&#60;script&#62;alert(&#34;中文&#34;)&#60;/script&#62;');
+  expect(text).not.toMatch(/<script|<b>/);
+  expect(response.headers.get('content-security-policy')).toContain("default-src 'none'");
+  expect((await preview('old.txt', gbk)).text).toContain('<pre>中文</pre>');
+  expect((await fetch(address)).status).toBe(403);
+});
+
+it('shows a PDF in the browser and an archive as a list', async () => {
+  const pdf = await preview('a.pdf', Buffer.from('%PDF-1.4 …'));
+  expect(pdf.response.headers.get('content-type')).toBe('application/pdf');
+  const zip = await archive({ 'folder/<i>name.txt': Buffer.alloc(2048) });
+  const page = 'compress_file_previewer.html';
+  const { text } = await preview('a.zip', zip, page);
+  expect(text).toContain('folder/&#60;i&#62;name.txt');
+  expect(text).toContain('2.0 KB');
+  expect((await preview('broken.zip', Buffer.from('PK'), page)).text).toContain('无法预览');
+});
+
+it.each([
+  ['http://127.0.0.1/disk?a=1', 302],
+  ['http://127.0.0.1.evil.example/', 403],
+  ['https://evil.example/', 403],
+  ['javascript:alert(1)', 403],
+])('signs the browser in and sends it on to %s: %i', async (s_url, status) => {
+  const { uin, web_st: clientkey } = user.tickets;
+  const query = new URLSearchParams({ clientuin: String(uin), clientkey, s_url });
+  const jump = (parameters: URLSearchParams) =>
+    fetch(`${service.address}/zvclient_jump?${parameters}`, { redirect: 'manual' });
+  const response = await jump(query);
+  expect(response.status).toBe(status);
+  expect(response.headers.get('location')).toBe(status === 302 ? s_url : null);
+  query.set('clientkey', 'guessed');
+  expect((await jump(query)).headers.get('set-cookie')).toBeNull();
+});

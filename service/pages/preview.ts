@@ -1,0 +1,143 @@
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { pipeline } from 'node:stream/promises';
+import { promisify } from 'node:util';
+import { open as openArchive, type Entry, type Options, type ZipFile } from 'yauzl';
+import { requireFile } from '../commands/access';
+import type { Commands } from '../commands/command';
+import { extensionOf } from '../store/libraries';
+import { ActivityAction } from '../store/activity';
+import { cookieName, type Access, type AccessKeys } from '../transfer/accessKeys';
+import type { BlobStore } from '../transfer/blobStore';
+import { checkCookie, lifetimeOfKeys } from '../transfer/downloadRoad';
+import { answerPage, html, join } from './html';
+
+const largestText = 4 * 1024 * 1024;
+const mostEntries = 10_000;
+
+/** The command that gives a previewer's address. */
+export function previewCommands(keys: AccessKeys): Commands {
+  return {
+    DiskFileDocDownloadAbs(context, request) {
+      const file = requireFile(context, request.file_id);
+      const { uin } = context.account;
+      context.store.activity.add(uin, ActivityAction.viewed, { file: file.id }, file.key);
+      const expires = context.now() + lifetimeOfKeys;
+      const key = keys.create({ uin, sha: file.sha, name: file.name, expires });
+      const name = encodeURIComponent(file.name);
+      const address = `${context.address}/zyvo_previewer.html?fname=${name}&key=${key}`;
+      return {
+        https_download_url: address,
+        download_url: address,
+        https_downloaddns: new URL(context.address).hostname,
+        cookie_name: cookieName,
+        cookie: keys.cookieOf(uin),
+      };
+    },
+  };
+}
+
+/** Shows one file: a PDF in the browser's own viewer, a text as text, an archive as its list. */
+export class Previewer {
+  constructor(
+    private readonly keys: AccessKeys,
+    private readonly blobs: BlobStore,
+  ) {}
+
+  async showDocument(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
+    const access = this.access(request, url);
+    if (!access) return answerNotice(response, 403, '预览地址已失效，请重新打开');
+    const path = this.blobs.path(access.sha);
+    if (extensionOf(access.name) === 'pdf') return sendPdf(response, path);
+    const { size } = await stat(path);
+    if (size > largestText) return answerNotice(response, 200, '文件过大，请下载后查看');
+    const text = decodeText(await readFile(path));
+    if (text === undefined) return answerNotice(response, 200, '该文件无法预览，请下载后查看');
+    answerPage(response, 200, access.name, html`<pre>${text}</pre>`);
+  }
+
+  async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
+    const access = this.access(request, url);
+    if (!access) return answerNotice(response, 403, '预览地址已失效，请重新打开');
+    const entries = await listArchive(this.blobs.path(access.sha)).catch(() => undefined);
+    if (!entries) return answerNotice(response, 200, '该压缩包无法预览，请下载后查看');
+    const rows = entries.map(
+      ({ fileName, uncompressedSize }) =>
+        html`<tr>
+          <td>${fileName}</td>
+          <td>${fileName.endsWith('/') ? '-' : formatSize(uncompressedSize)}</td>
+        </tr>`,
+    );
+    answerPage(
+      response,
+      200,
+      access.name,
+      html`<table>
+        ${join(rows)}
+      </table>`,
+    );
+  }
+
+  private access(request: IncomingMessage, url: URL): Access | undefined {
+    const access = this.keys.read(url.searchParams.get('key') ?? '');
+    if (access) checkCookie(this.keys, request, access);
+    return access;
+  }
+}
+
+function answerNotice(response: ServerResponse, status: number, text: string): void {
+  answerPage(response, status, text, html`<p class="notice">${text}</p>`);
+}
+
+async function sendPdf(response: ServerResponse, path: string): Promise<void> {
+  const { size } = await stat(path);
+  response.writeHead(200, {
+    'content-type': 'application/pdf',
+    'content-length': size,
+    'content-disposition': 'inline',
+    'cache-control': 'private, no-store',
+    'x-content-type-options': 'nosniff',
+  });
+  await pipeline(createReadStream(path), response);
+}
+
+/** UTF-8, UTF-16 with its mark, or the older Chinese coding; nothing for what is no text. */
+function decodeText(bytes: Buffer): string | undefined {
+  const isWide =
+    bytes.length >= 2 && (bytes.readUInt16BE(0) === 0xfffe || bytes.readUInt16BE(0) === 0xfeff);
+  if (!isWide && bytes.includes(0)) return undefined;
+  const codings = isWide ? [bytes[0] === 0xff ? 'utf-16le' : 'utf-16be'] : ['utf-8', 'gb18030'];
+  for (const coding of codings) {
+    try {
+      return new TextDecoder(coding, { fatal: true }).decode(bytes);
+    } catch {
+      // The next coding may fit.
+    }
+  }
+  return undefined;
+}
+
+async function listArchive(path: string): Promise<Entry[]> {
+  const open = promisify<string, Options, ZipFile>(openArchive);
+  const archive = await open(path, { lazyEntries: true, autoClose: true });
+  return new Promise((resolve, reject) => {
+    const entries: Entry[] = [];
+    archive.on('error', reject);
+    archive.on('end', () => resolve(entries));
+    archive.on('entry', (entry: Entry) => {
+      entries.push(entry);
+      if (entries.length < mostEntries) return archive.readEntry();
+      archive.close();
+      resolve(entries);
+    });
+    archive.readEntry();
+  });
+}
+
+function formatSize(bytes: number): string {
+  const units = ['B', 'KB', 'MB', 'GB', 'TB'];
+  const step = Math.min(units.length - 1, Math.floor(Math.log2(bytes || 1) / 10));
+  const size = bytes / 1024 ** step;
+  return `${size.toFixed(step > 0 && size < 100 ? 1 : 0)} ${units[step]}`;
+}

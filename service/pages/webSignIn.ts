@@ -1,0 +1,62 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { ServiceCore } from '../part';
+import { answerPage, html } from './html';
+
+const sessionLifetime = 24 * 60 * 60 * 1000;
+
+/**
+ * Pages that the client opens in the user's browser to sign them in there, before they see the
+ * page that they wanted.
+ */
+export class WebSignIn {
+  constructor(private readonly core: ServiceCore) {}
+
+  /** With the web ticket of a Kesh sign-in. */
+  jumpKesh(_request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
+    const ticket = this.core.store.tickets.find('web', searchParams.get('clientkey') ?? '');
+    const isOwn = ticket?.uin === Number(searchParams.get('clientuin'));
+    this.jump(response, searchParams, isOwn ? ticket : undefined);
+  }
+
+  /** With a ticket of the command `TlLoginTicketGet`, which counts once. */
+  jumpTolli(_request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
+    const { tickets, accounts } = this.core.store;
+    const ticket = tickets.take('web sign-in', searchParams.get('tl_login_ticket') ?? '');
+    const isOwn = ticket && accounts.byUin(ticket.uin)?.openid === searchParams.get('openid');
+    this.jump(response, searchParams, isOwn ? ticket : undefined);
+  }
+
+  private jump(
+    response: ServerResponse,
+    parameters: URLSearchParams,
+    ticket: { uin: number; session: string } | undefined,
+  ): void {
+    const target = this.ownAddress(parameters.get('s_url'));
+    if (!ticket || !target) {
+      const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
+      answerPage(response, 403, text, html`<p class="notice">${text}</p>`);
+      return;
+    }
+    const { store } = this.core;
+    const session = store.tickets.issue('browser', ticket.uin, ticket.session, sessionLifetime);
+    const isSecure = this.core.address().startsWith('https:');
+    response.writeHead(302, {
+      location: target,
+      'set-cookie':
+        `zyvo_session=${ticket.uin}.${session}; Path=/; HttpOnly; SameSite=Lax; ` +
+        `Max-Age=${sessionLifetime / 1000}${isSecure ? '; Secure' : ''}`,
+      'referrer-policy': 'no-referrer',
+      'cache-control': 'no-store',
+    });
+    response.end();
+  }
+
+  /** Only pages of the service itself; nobody is sent on to a foreign site. */
+  private ownAddress(address: string | null): string | undefined {
+    if (!address || !URL.canParse(address)) return undefined;
+    const { protocol, hostname, href } = new URL(address);
+    const own = new URL(this.core.address()).hostname;
+    const isWeb = protocol === 'http:' || protocol === 'https:';
+    return isWeb && (hostname === own || hostname.endsWith(`.${own}`)) ? href : undefined;
+  }
+}
