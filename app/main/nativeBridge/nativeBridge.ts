@@ -3,6 +3,7 @@ import type { HttpProxy } from '../../bridge';
 import type { Cookies, Dialogs } from '../../shell/api';
 import type { IPCInteraction, SignInResult } from '../companions';
 import { assert, enviroment, findProcesses, logger, memorize } from '../common';
+import type { DownloadService } from '../download';
 import {
   DiskInvoker,
   FeedInvoker,
@@ -13,16 +14,11 @@ import {
   type SDKRequest,
   type SDKService,
 } from '../sdk';
+import type { UploadService } from '../upload';
 import { describeLoginError, LoginRecord, type LoginFailureRecord } from './loginRecord';
 import type { VerifyProxy } from './verifyHttpProxy';
 
-/** A transfer service, as far as the account and its proxy concern it. */
-interface TransferService {
-  setContext(context: { uin: string }): void;
-  setProxy(proxy: HttpProxy): void;
-}
-
-export interface NativeBridgeParts<Upload, Download> {
+export interface NativeBridgeParts {
   ipc: Pick<
     IPCInteraction,
     | 'logout'
@@ -38,8 +34,8 @@ export interface NativeBridgeParts<Upload, Download> {
     SDKService,
     'on' | 'login' | 'request' | 'relqRequest' | 'updateST' | 'setProxy' | 'destroy'
   >;
-  createUpload(): Upload;
-  createDownload(): Download;
+  createUpload(): UploadService;
+  createDownload(): DownloadService;
   /** The user's proxy as the login program keeps it. */
   proxyLoaded(proxy: HttpProxy): void;
   verifyProxy: VerifyProxy;
@@ -63,19 +59,16 @@ const loginTypes: Record<string, number> = { kesh: 6, tolli: 2 };
  * The main process's road to the signed-in account: signs the network service in with the tickets
  * of the login program, keeps them fresh, and hands out what was made for the account.
  */
-export class NativeBridge<
-  Upload extends TransferService,
-  Download extends TransferService & { forceQuit(): void },
-> {
+export class NativeBridge {
   private sdkRequest_: SDKRequest | undefined;
   private relqRequest_: RelqRequest | undefined;
-  private upload_: Upload | undefined;
-  private download_: Download | undefined;
+  private upload_: UploadService | undefined;
+  private download_: DownloadService | undefined;
   private loginInfo_: LoginRecord | undefined;
   private logOutCallback_: ((relaunch: boolean, update: boolean) => void) | undefined;
   private readonly platform_: NodeJS.Platform;
 
-  constructor(private readonly parts_: NativeBridgeParts<Upload, Download>) {
+  constructor(private readonly parts_: NativeBridgeParts) {
     this.platform_ = parts_.platform ?? process.platform;
     parts_.sdk.on('relogin', () => this.relogin_());
     parts_.sdk.on('updated', (token: string, expires: string) => {
@@ -160,11 +153,11 @@ export class NativeBridge<
     return assert(this.relqRequest_, 'relq request is not initialize')!;
   }
 
-  upload(): Upload {
+  upload(): UploadService {
     return assert(this.upload_, 'upload service is not initialize')!;
   }
 
-  download(): Download {
+  download(): DownloadService {
     return assert(this.download_, 'download service is not initialize')!;
   }
 

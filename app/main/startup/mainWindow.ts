@@ -43,6 +43,7 @@ export function publishBridge(shell: Shell, services: Services, times: StartTime
   };
   Object.assign(mainGlobals, root);
   shell.remote.publish(BRIDGE_ROOT, () => ({ ...root, app: pageSide(mainGlobals.zyvoApp) }));
+  shell.remote.publish('ShellNotifier', () => services.shellNotifier);
   shell.messages.on('zv:console', (_sender, entries) => {
     services.uiService.console().process(entries as { level: string; message: string }[]);
   });

@@ -6,6 +6,9 @@ import { AutoLauncherService, createLoginEntry } from '../autoLaunch';
 import { createBridgeScript } from '../bridge';
 import { enviroment, logger, memorize } from '../common';
 import { ipcInteraction } from '../companions';
+import { DownloadService } from '../download';
+import { ShellNotifier } from '../dragOut';
+import { FileService } from '../files';
 import { createExternalService } from '../links';
 import { NativeBridge, verifyHttpProxy } from '../nativeBridge';
 import { RenderNotice, ReportService } from '../notices';
@@ -13,9 +16,9 @@ import { createPlayer } from '../player';
 import { Preferences, WorkerService } from '../preferences';
 import { SDKService } from '../sdk';
 import { createUpgradeService } from '../updater';
+import { UploadService } from '../upload';
 import { RenderStore, UiService, WindowsService } from '../windows';
 import { bridgeFacts } from './mainWindow';
-import { createDownload, createUpload, fsService } from './transfers';
 
 export type Services = ReturnType<typeof createServices>;
 
@@ -31,19 +34,24 @@ export function createServices(shell: Shell) {
   const nativeBridge = new NativeBridge({
     ipc: ipcInteraction,
     sdk: SDKService.singleton(),
-    createUpload,
-    createDownload,
+    createUpload: () => new UploadService(),
+    createDownload: () => new DownloadService(),
     proxyLoaded: (proxy) => autoLauncherService.setHttpProxy(proxy),
     verifyProxy: verifyHttpProxy(serviceAddress),
     dialogs: shell.dialogs,
     cookies: shell.cookies,
   });
   const { mainPage } = enviroment;
+  const monitor = loadOptional('event monitor', loadEventMonitor);
   return {
     nativeBridge,
     sdkService: memorize(() => nativeBridge.sdk()),
     autoLauncherService,
-    fsService,
+    fsService: new FileService({
+      dialogs: shell.dialogs,
+      system: shell.system,
+      focusedWindow: () => shell.windows().find((window) => window.isFocused()),
+    }),
     external,
     windows,
     uiService: new UiService({ shell, windows, external, createPlayer }),
@@ -52,7 +60,11 @@ export function createServices(shell: Shell) {
     reportService: new ReportService(windows, mainPage),
     renderStore: new RenderStore(),
     preferences: new Preferences(new WorkerService(shell), enviroment.downloadPath),
-    monitor: loadOptional('event monitor', loadEventMonitor),
+    monitor,
+    shellNotifier: new ShellNotifier(
+      monitor,
+      () => windows.get(mainPage)?.window.getNativeHandle() ?? '',
+    ),
     pasteService: loadOptional('file clipboard', loadFileClipboard),
   };
 }

@@ -65,6 +65,7 @@ function openShell(): Shell {
     dataFolder: join(enviroment.localPath, 'shell'),
     pagesFolder: join(execPath(), '..', 'renderer'),
     origin: pagesOrigin,
+    schemes: ['zyvo'],
     localServices: [serviceAddress],
     browser,
     debugPort: debugPort || undefined,
