@@ -1,0 +1,71 @@
+import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
+import { connect, type AddressInfo } from 'node:net';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { AccountService, ServiceUnreachable } from './accountService';
+import type { Credentials, NetProxyData } from './records';
+
+const lin: Credentials = { login_type: 'kesh', account: 'lin', password: 'secret' };
+
+let server: Server;
+let port: number;
+let answer: { status: number; body: string };
+let seen: { url?: string; headers: IncomingHttpHeaders }[];
+
+beforeEach(async () => {
+  seen = [];
+  answer = { status: 200, body: '{"uin":7}' };
+  server = createServer(({ url, headers }, response) => {
+    seen.push({ url, headers });
+    response.writeHead(answer.status).end(answer.body);
+  });
+  server.on('connect', ({ url, headers }, socket) => {
+    seen.push({ url, headers });
+    const target = connect(port, '127.0.0.1', () => {
+      socket.write('HTTP/1.1 200 OK\r\n\r\n');
+      socket.pipe(target).pipe(socket);
+    });
+    target.on('error', () => socket.destroy());
+    socket.on('error', () => target.destroy());
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  port = (server.address() as AddressInfo).port;
+});
+
+afterEach(() => {
+  server.closeAllConnections();
+  server.close();
+});
+
+const proxy = (): NetProxyData => ({
+  proxy_type: 'http',
+  url: '127.0.0.1',
+  net_port: port,
+  user: 'u',
+  password: 'p',
+});
+
+it('goes through the proxy, with its user', async () => {
+  const accounts = new AccountService('http://drive.example', proxy);
+  await expect(accounts.signIn(lin)).resolves.toMatchObject({ uin: 7, account: 'lin' });
+  expect(seen[0]).toMatchObject({
+    url: 'http://drive.example/account/sign-in',
+    headers: { host: 'drive.example', 'proxy-authorization': 'Basic dTpw' },
+  });
+});
+
+it('asks the proxy for a tunnel to a secure service, and speaks nothing in the clear', async () => {
+  const accounts = new AccountService('https://drive.example', proxy);
+  await expect(accounts.signIn(lin)).rejects.toThrow(ServiceUnreachable);
+  expect(seen.map(({ url }) => url)).toEqual(['drive.example:443']);
+});
+
+it.each([
+  [401, '{"ret":1,"msg":"账号或密码错误"}', '账号或密码错误'],
+  [407, '', '代理服务器需要正确的用户名和密码'],
+  [502, '<html>', '无法连接服务器，请检查网络后重试'],
+  [200, '<html>sign in to the hotel', '无法连接服务器，请检查网络后重试'],
+])('turns an answer of %i %s into a text for the user', async (status, body, text) => {
+  answer = { status, body };
+  const accounts = new AccountService(`http://127.0.0.1:${port}`, () => undefined);
+  await expect(accounts.signIn(lin)).rejects.toThrow(text);
+});
