@@ -20,7 +20,7 @@ import { flatten, LiveMenu, pressedKeys } from './menus';
 import { MessageChannels } from './messages';
 import { popupMenu } from './popupMenu';
 import { DesktopSystem } from './system';
-import { openTray } from './tray';
+import { openTray } from './tray/tray';
 
 /** The browser starts with the first call of `whenReady`, or when something first needs it. */
 export function createShell(options: ShellOptions): Shell {

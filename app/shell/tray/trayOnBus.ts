@@ -1,0 +1,102 @@
+import { Message, sessionBus, Variant, type MessageBus } from '@jellybrick/dbus-next';
+import type { MenuItem } from '../api';
+import { TrayMenu } from './trayMenu';
+
+export interface TrayOnBus {
+  menuChanged(): void;
+  remove(): void;
+}
+
+interface TrayFacts {
+  name: string;
+  icon: string;
+  tooltip: string;
+  items: MenuItem[];
+  clicked: () => void;
+}
+
+/** What a call is answered with: the signature of the values, and the values. */
+export type Reply = [signature: string, ...values: unknown[]];
+
+const watcher = 'org.kde.StatusNotifierWatcher';
+const iconPath = '/StatusNotifierItem';
+const menuPath = '/MenuBar';
+const menuInterface = 'com.canonical.dbusmenu';
+
+/** Offers the icon to the desktop's panel. Fails where there is no session bus or no such panel. */
+export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
+  const connection = sessionBus();
+  const menu = new TrayMenu(facts.items);
+  try {
+    answerCalls(connection, (call) =>
+      call.path === menuPath ? answerMenu(menu, call) : answerIcon(facts, call),
+    );
+    const service = `org.kde.StatusNotifierItem-${process.pid}-1`;
+    await connection.requestName(service);
+    await connection.call(
+      new Message({
+        destination: watcher,
+        path: '/StatusNotifierWatcher',
+        interface: watcher,
+        member: 'RegisterStatusNotifierItem',
+        signature: 's',
+        body: [service],
+      }),
+    );
+  } catch (error) {
+    connection.disconnect();
+    throw error;
+  }
+  return {
+    menuChanged: () => {
+      const news = [menu.nextRevision(), 0];
+      connection.send(Message.newSignal(menuPath, menuInterface, 'LayoutUpdated', 'ui', news));
+    },
+    remove: () => connection.disconnect(),
+  };
+}
+
+function answerCalls(connection: MessageBus, answer: (call: Message) => Reply | undefined): void {
+  connection.addMethodHandler((call: Message) => {
+    if (call.path !== iconPath && call.path !== menuPath) return false;
+    const reply = answer(call);
+    if (!reply) return false;
+    const [signature, ...values] = reply;
+    connection.send(Message.newMethodReturn(call, signature, values));
+    return true;
+  });
+}
+
+function answerIcon(facts: TrayFacts, call: Message): Reply | undefined {
+  const { name, icon, tooltip } = facts;
+  if (call.member === 'Activate' || call.member === 'SecondaryActivate') {
+    facts.clicked();
+    return [''];
+  }
+  return answerProperties(call, {
+    Category: new Variant('s', 'ApplicationStatus'),
+    Id: new Variant('s', name),
+    Title: new Variant('s', name),
+    Status: new Variant('s', 'Active'),
+    IconName: new Variant('s', icon),
+    ItemIsMenu: new Variant('b', false),
+    Menu: new Variant('o', menuPath),
+    ToolTip: new Variant('(sa(iiay)ss)', [icon, [], tooltip, '']),
+  });
+}
+
+function answerMenu(menu: TrayMenu, call: Message): Reply | undefined {
+  const facts = {
+    Version: new Variant('u', 3),
+    Status: new Variant('s', 'normal'),
+    TextDirection: new Variant('s', 'ltr'),
+  };
+  return menu.answer(call.member ?? '', call.body) ?? answerProperties(call, facts);
+}
+
+function answerProperties(call: Message, facts: Record<string, Variant>): Reply | undefined {
+  if (call.interface !== 'org.freedesktop.DBus.Properties') return undefined;
+  if (call.member === 'GetAll') return ['a{sv}', facts];
+  const fact = facts[String(call.body[1])];
+  return call.member === 'Get' && fact ? ['v', fact] : undefined;
+}
