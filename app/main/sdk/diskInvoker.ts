@@ -1,7 +1,7 @@
 import type { ServiceRecord } from '../../bridge/records';
 import { loadCoreSdk, type ItemResult, type NativeRecord } from '../../native/sdk/core';
 import { logger } from '../common';
-import { build, type BuiltMethods } from './build';
+import { withBuilt } from './build';
 import { DriveListings } from './driveListings';
 import { plain } from './listingRecords';
 import { PreCheckQueue } from './preCheckQueue';
@@ -22,7 +22,7 @@ export interface CookieStore {
 
 const { messages } = loadCoreSdk();
 
-const builtMessages = {
+const DriveRequests = withBuilt(DriveListings, {
   checkPackageDownloadFiles: 'DiskFilePackageDownloadMsgReq',
   createDirReqRsp: 'DiskDirCreateMsgReq',
   fetchRecycleList: 'DiskRecycleListMsgReq',
@@ -36,14 +36,10 @@ const builtMessages = {
   deleteSharePassword: 'ZyvoSharePwdDeleteMsgReq',
   searchTips: 'FileSearchTipsListMsgReq',
   verifySafeBoxPassword: 'SafeBoxPasswordVerifyMsgReq',
-} as const;
-
-// eslint-disable-next-line @typescript-eslint/no-unsafe-declaration-merging
-export interface DiskInvoker extends BuiltMethods<keyof typeof builtMessages> {}
+});
 
 /** The drive as the windows use it: its lists, the checks before transfers, and every change. */
-// eslint-disable-next-line @typescript-eslint/no-unsafe-declaration-merging
-export class DiskInvoker extends DriveListings {
+export class DiskInvoker extends DriveRequests {
   private readonly uploadChecks_ = new PreCheckQueue((milliseconds) =>
     logger.trace(`[checkUploadFile execute time] ${milliseconds}`),
   );
@@ -234,10 +230,6 @@ export class DiskInvoker extends DriveListings {
       sameSite: 'no_restriction',
     });
   }
-}
-
-for (const [operation, message] of Object.entries(builtMessages)) {
-  build(DiskInvoker, operation, messages[message]);
 }
 
 interface NativeItems {

@@ -1,11 +1,11 @@
 import type { JsonEnvelope, LoadParams, SdkError, ServiceRecord } from '../../bridge/records';
 import type { NativeRecord } from '../../native/sdk/core';
+import { Invoker } from './build';
 import { answerSelection, type Selected, type SelectionOptions } from './answerSelection';
 import { fileOrder, safeBoxOrder, shareOrder, type Comparator } from './listOrder';
 import { envelope, listingRecord, plain, type ListingRecord } from './listingRecords';
 import { pageOfBoth, selectFirst } from './paging';
 import { SdkReadbale } from './sdkReadbale';
-import type { SDKRequest } from './sdkRequest';
 
 const PICTURES = 2;
 
@@ -20,9 +20,7 @@ interface SafeBoxRecord<Item> {
  * The lists of the drive: folders, libraries, safebox and shares. Multi-shot lists answer first
  * from the local database and then with what the server says; folders always come before files.
  */
-export class DriveListings {
-  constructor(readonly sdk_: SDKRequest) {}
-
+export class DriveListings extends Invoker {
   /** One sorted page of a folder. */
   fetchDirFileList(dirKey: string, params: LoadParams): SdkReadbale<ListingRecord> {
     const result = new SdkReadbale<ListingRecord>();
@@ -234,10 +232,10 @@ export class DriveListings {
 
   /** One sorted page of the share links. */
   async fetchRecentShareList({ start, count, ...order }: LoadParams): Promise<ServiceRecord> {
-    const { total_share_count: _, ...answer } = await this.fetchRecentShareListGreedy();
+    const { share_list, finish_flag, server_version } = await this.fetchRecentShareListGreedy();
     const compare = shareOrder({ start, count, ...order });
-    const shares = compare ? [...answer.share_list].sort(compare) : answer.share_list;
-    return { ...answer, share_list: plain(shares.slice(start, start + count)) };
+    const shares = compare ? [...share_list].sort(compare) : share_list;
+    return { share_list: plain(shares.slice(start, start + count)), finish_flag, server_version };
   }
 
   fetchRecentShareListGreedy(greedy = true): Promise<{

@@ -1,5 +1,5 @@
 /** Requests to the drive: typed calls through the core SDK, raw commands, and their results. */
-export { build, type BuiltMethods } from './build';
+export { build } from './build';
 export { DiskInvoker, type CookieStore } from './diskInvoker';
 export { RelqAppType, RelqLoginInfoType, RelqLoginType } from './enumerations';
 export { FeedInvoker } from './feedInvoker';

@@ -1,20 +1,18 @@
 import type { ServiceRecord } from '../../bridge/records';
 import { loadCoreSdk, SERVER, type NativeRecord } from '../../native/sdk/core';
 import { logger } from '../common';
-import { build, type BuiltMethods } from './build';
+import { Invoker, withBuilt } from './build';
 import { plain } from './listingRecords';
-import type { SDKRequest } from './sdkRequest';
 
 const { messages } = loadCoreSdk();
 
-// eslint-disable-next-line @typescript-eslint/no-unsafe-declaration-merging
-export interface NoteInvoker extends BuiltMethods<'addNote' | 'deleteNote'> {}
+const NoteRequests = withBuilt(Invoker, {
+  addNote: 'NoteAddMsgReq',
+  deleteNote: 'NoteDeleteMsgReq',
+});
 
 /** Notes and their groups. What the server says counts; earlier answers are passed over. */
-// eslint-disable-next-line @typescript-eslint/no-unsafe-declaration-merging
-export class NoteInvoker {
-  constructor(readonly sdk_: SDKRequest) {}
-
+export class NoteInvoker extends NoteRequests {
   /** The whole list of a group, or of all groups with 0; `start` and `count` don't cut it. */
   fetchNoteList(
     groupId: number | string,
@@ -86,9 +84,6 @@ export class NoteInvoker {
     return { ret_msg: plain(results), dst_group_item: group.toJsObject() };
   }
 }
-
-build(NoteInvoker, 'addNote', messages.NoteAddMsgReq);
-build(NoteInvoker, 'deleteNote', messages.NoteDeleteMsgReq);
 
 function groupAnswer([group]: [NativeRecord]): { group_item: ServiceRecord } {
   return { group_item: group.toJsObject() };

@@ -1,16 +1,15 @@
 import type { ServiceRecord } from '../../bridge/records';
 import { loadCoreSdk, SERVER } from '../../native/sdk/core';
 import { logger } from '../common';
-import { build, type BuiltMethods } from './build';
+import { Invoker, withBuilt } from './build';
 import { plain } from './listingRecords';
-import type { SDKRequest } from './sdkRequest';
 
 const ADD = 1;
 const REMOVE = 2;
 
 const { messages } = loadCoreSdk();
 
-const builtMessages = {
+const TeamRequests = withBuilt(Invoker, {
   fetchTeamUserAndGroupList: 'ZyvoTeamUserAndGroupGetMsgReq',
   addTeamUser: 'ZyvoTeamUserAddMsgReq',
   deleteTeamUser: 'ZyvoTeamUserBatchDeleteMsgReq',
@@ -32,18 +31,12 @@ const builtMessages = {
   processNoticeItem: 'ZyvoProcessNoticeItemMsgReq',
   fetchTeamData: 'ZyvoTeamTeamDataGetMsgReq',
   modifyTeam: 'ZyvoTeamModifyTeamMsgReq',
-} as const;
-
-// eslint-disable-next-line @typescript-eslint/no-unsafe-declaration-merging
-export interface TeamInvoker extends BuiltMethods<keyof typeof builtMessages> {}
+});
 
 /** Team spaces. The business type and team set here hold for every request of the core SDK. */
-// eslint-disable-next-line @typescript-eslint/no-unsafe-declaration-merging
-export class TeamInvoker {
+export class TeamInvoker extends TeamRequests {
   private buzzType_: unknown;
   private teamUin_: unknown;
-
-  constructor(readonly sdk_: SDKRequest) {}
 
   setBuzzType(type: number): void {
     logger.trace(`[set buzz type] ${type}`);
@@ -88,8 +81,4 @@ export class TeamInvoker {
     const [answer] = await this.sdk_.invoke('fetchTeamDirListBasicInfo', message);
     return answer?.toJsObject().dir_basic_info_list?.[0];
   }
-}
-
-for (const [operation, message] of Object.entries(builtMessages)) {
-  build(TeamInvoker, operation, messages[message]);
 }

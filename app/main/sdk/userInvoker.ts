@@ -1,16 +1,11 @@
 import type { SdkError, ServiceRecord } from '../../bridge/records';
-import { loadCoreSdk } from '../../native/sdk/core';
-import { build, type BuiltMethods } from './build';
+import { Invoker, withBuilt } from './build';
 import type { SDKRequest } from './sdkRequest';
 
-// eslint-disable-next-line @typescript-eslint/no-unsafe-declaration-merging
-export interface UserInvoker extends BuiltMethods<'fetchUserConfig'> {}
+const UserRequests = withBuilt(Invoker, { fetchUserConfig: 'DiskUserConfigGetMsgReq' });
 
 /** The signed-in account. */
-// eslint-disable-next-line @typescript-eslint/no-unsafe-declaration-merging
-export class UserInvoker {
-  constructor(readonly sdk_: SDKRequest) {}
-
+export class UserInvoker extends UserRequests {
   getUin(): number | undefined {
     return this.sdk_.getUin();
   }
@@ -37,5 +32,3 @@ export class UserInvoker {
     return { cs_sig: await this.sdk_.invoke('verifyPassword', password, '') };
   }
 }
-
-build(UserInvoker, 'fetchUserConfig', loadCoreSdk().messages.DiskUserConfigGetMsgReq);

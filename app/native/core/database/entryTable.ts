@@ -29,10 +29,10 @@ export interface RecordTexts {
 
 export interface Entries {
   /** Per entry the place of its text. */
-  places: Uint32Array;
-  keyTexts: string[];
-  suffixes: string[];
-  columns: SortColumns;
+  readonly places: Uint32Array;
+  readonly keyTexts: string[];
+  readonly suffixes: string[];
+  readonly columns: Readonly<SortColumns>;
 }
 
 export interface PageOrder {

@@ -1,4 +1,4 @@
-import type { Database } from 'better-sqlite3';
+import type { Database, Statement } from 'better-sqlite3';
 import type { RecordTexts } from './entryTable';
 
 const PART = 64;
@@ -6,12 +6,19 @@ const PART = 64;
 /** The records' texts of one list and kind in the database. They are read in small parts. */
 export class KeptTexts implements RecordTexts {
   private lastRead_ = { part: -1, texts: [''] };
+  private readonly part_: Statement<[number, number, number], string>;
 
   constructor(
     private readonly database_: Database,
     private readonly list_: number,
     private readonly kind_: number,
-  ) {}
+  ) {
+    this.part_ = database_
+      .prepare<[number, number, number], string>(
+        'SELECT texts FROM texts WHERE list = ? AND kind = ? AND part = ?',
+      )
+      .pluck();
+  }
 
   replace(texts: readonly string[]): void {
     this.lastRead_.part = -1;
@@ -45,13 +52,7 @@ export class KeptTexts implements RecordTexts {
   }
 
   private read_(part: number): string[] {
-    const texts = this.database_
-      .prepare<[number, number, number], string>(
-        'SELECT texts FROM texts WHERE list = ? AND kind = ? AND part = ?',
-      )
-      .pluck()
-      .get(this.list_, this.kind_, part);
-    return texts?.split('\n') ?? [];
+    return this.part_.get(this.list_, this.kind_, part)?.split('\n') ?? [];
   }
 
   private keep_(part: number, texts: string): void {

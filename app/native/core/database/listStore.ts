@@ -1,7 +1,7 @@
 import type { Database } from 'better-sqlite3';
-import { deserialize, serialize } from 'node:v8';
 import type { PlainRecord } from '../records';
-import { dirFields, EntryTable, fileFields, type Entries } from './entryTable';
+import { dirFields, EntryTable, fileFields } from './entryTable';
+import { KeptEntries } from './keptEntries';
 import { KeptTexts } from './keptTexts';
 
 const DIR = 0;
@@ -60,8 +60,10 @@ export class ListStore {
       const list = this.find(name);
       if (id === undefined || !list) return;
       const changed = edit(list);
-      if (changed.dirs !== list.dirs) this.keep_(id, DIR, changed.dirs.entries);
-      if (changed.files !== list.files) this.keep_(id, FILE, changed.files.entries);
+      if (changed.dirs !== list.dirs)
+        KeptEntries.keep(this.database_, id, DIR, changed.dirs.entries);
+      if (changed.files !== list.files)
+        KeptEntries.keep(this.database_, id, FILE, changed.files.entries);
       this.database_.prepare(`UPDATE lists SET digest = '' WHERE id = ?`).run(id);
       this.keepOpen_(name, changed);
     })();
@@ -86,29 +88,16 @@ export class ListStore {
   }
 
   private readKind_(list: number, kind: number): EntryTable {
-    const bytes = this.database_
-      .prepare<[number, number], Buffer>('SELECT entries FROM entries WHERE list = ? AND kind = ?')
-      .pluck()
-      .get(list, kind)!;
-    return new EntryTable(
-      deserialize(bytes) as Entries,
-      new KeptTexts(this.database_, list, kind),
-      fieldsOf[kind],
-    );
+    const entries = new KeptEntries(this.database_, list, kind);
+    return new EntryTable(entries, new KeptTexts(this.database_, list, kind), fieldsOf[kind]);
   }
 
   private keepAll_(list: number, kind: number, records: PlainRecord[]): EntryTable {
     const texts = new KeptTexts(this.database_, list, kind);
     texts.replace(records.map((record) => JSON.stringify(record)));
     const table = EntryTable.of(records, texts, fieldsOf[kind]);
-    this.keep_(list, kind, table.entries);
+    KeptEntries.keep(this.database_, list, kind, table.entries);
     return table;
-  }
-
-  private keep_(list: number, kind: number, entries: Entries): void {
-    this.database_
-      .prepare('INSERT OR REPLACE INTO entries (list, kind, entries) VALUES (?, ?, ?)')
-      .run(list, kind, serialize(entries));
   }
 
   private idOf_(name: string): number | undefined {

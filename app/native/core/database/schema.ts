@@ -14,12 +14,13 @@ const schema = `
     digest TEXT NOT NULL
   ) STRICT;
 
-  -- The folders (kind 0) or files (kind 1) of a list: what is needed to sort them.
-  CREATE TABLE entries (
+  -- The folders (kind 0) or files (kind 1) of a list: per column the values of all entries.
+  CREATE TABLE columns (
     list INTEGER NOT NULL REFERENCES lists ON DELETE CASCADE,
     kind INTEGER NOT NULL,
-    entries BLOB NOT NULL,
-    PRIMARY KEY (list, kind)
+    name TEXT NOT NULL,
+    entries ANY NOT NULL,
+    PRIMARY KEY (list, kind, name)
   ) STRICT;
 
   -- Their records as JSON texts, one a line, in parts of equal length.
@@ -79,6 +80,7 @@ function openForm(path: string): Database.Database | undefined {
     database.pragma('page_size = 16384');
     database.pragma('journal_mode = WAL');
     database.pragma('synchronous = NORMAL');
+    database.pragma('cache_size = -32000');
     database.pragma('foreign_keys = ON');
     const form = database.pragma('user_version', { simple: true });
     if (form === FORM) return database;

@@ -5,6 +5,7 @@ import { connect as connectSecure } from 'node:tls';
 import { lookupAddress } from '../../../settings/localAddress';
 import { proxyHeaders, type Proxy } from '../../transfer/proxy';
 import { CommandFailure, coreCodes } from '../coreCodes';
+import { BodyReader } from './bodyReader';
 
 export interface Answer {
   headers: IncomingMessage['headers'];
@@ -80,12 +81,12 @@ export class ServiceConnection {
         reject(wasIdle ? new StaleConnection() : lostConnection(onTheWay));
       });
       request.on('response', (response) => {
-        const parts: Buffer[] = [];
-        response.on('data', (part: Buffer) => parts.push(part));
+        const body = new BodyReader(Number(response.headers['content-length']));
+        response.on('data', (part: Buffer) => body.add(part));
         response.on('end', () => {
           if (response.statusCode === 407) reject(new CommandFailure(coreCodes.proxyFailed));
           else if (response.statusCode !== 200) reject(lostConnection(onTheWay));
-          else resolve({ headers: response.headers, body: Buffer.concat(parts) });
+          else resolve({ headers: response.headers, body: body.bytes() });
         });
         response.on('error', () => reject(new CommandFailure(coreCodes.notConnected)));
       });

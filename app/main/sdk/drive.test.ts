@@ -1,0 +1,244 @@
+import { readdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
+import type { ServiceRecord } from '../../bridge/records';
+import { startTestService, type TestService, type TestUser } from '../../../service/testing';
+import { answers, parsed, signInClient, type TestClient } from './testing';
+
+let service: TestService;
+let accounts = 0;
+
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.remove());
+
+async function signIn(user?: TestUser, folder?: string) {
+  const account = user ?? (await service.addUser(`user${++accounts}`));
+  const client = await signInClient(service.address, account.tickets, folder);
+  onTestFinished(() => client.close());
+  return { account, client, main: account.mainFolder };
+}
+
+const byName = { start: 0, count: 100, sortField: 2, sortReverse: true };
+
+async function list(client: TestClient, dirKey: string, params = {}, count = 1) {
+  const pages = client.disk.fetchDirFileList(dirKey, { ...byName, ...params });
+  return answers(pages, count);
+}
+
+function names({ dir_list, file_list }: { dir_list: ServiceRecord[]; file_list: ServiceRecord[] }) {
+  return [...dir_list.map((dir) => dir.dir_name), ...file_list.map((file) => file.filename)];
+}
+
+const makeFolder = (account: TestUser, parent: string, name: string) =>
+  account.command('DiskDirCreate', { pdir_key: parent, dir_name: name });
+
+describe('a folder', () => {
+  it('is listed first as it was, then as another client has changed it', async () => {
+    const { account, client, main } = await signIn();
+    const { client: other } = await signIn(account);
+    expect((await list(client, main)).map(names)).toEqual([[]]);
+    const created = await other.disk.createDirReqRsp({ pdir_key: main, dir_name: 'First' });
+    expect((await list(client, main)).map(names)).toEqual([['First']]);
+    await other.disk.modifyDir(created!, { ...created, dir_name: 'Second' });
+    expect((await list(client, main, {}, 2)).map(names)).toEqual([['First'], ['Second']]);
+    await client.disk.deleteDirFile([created!], []);
+    expect((await list(other, main)).map(names)).toEqual([[]]);
+  });
+
+  it('is cut into pages of folders and then files', async () => {
+    const { account, client, main } = await signIn();
+    for (const name of ['b', 'A', 'c']) await makeFolder(account, main, name);
+    for (const number of [10, 2, 1, 3, 4]) service.addFile(main, `File${number}`);
+    const cases = [
+      [{ count: 4 }, ['A', 'b', 'c', 'File1'], false],
+      [{ start: 4, count: 4 }, ['File2', 'File3', 'File4', 'File10'], true],
+      [{ start: 3, count: 2 }, ['File1', 'File2'], false],
+      [{ start: 2, count: 1 }, ['c'], false],
+      [{ start: 8, count: 5 }, [], true],
+      [{ sortReverse: false, count: 4 }, ['c', 'b', 'A', 'File10'], false],
+    ] as const;
+    await list(client, main);
+    for (const [params, expected, reachesEnd] of cases) {
+      const page = (await list(client, main, params))[0];
+      expect({ names: names(page), finish_flag: page.finish_flag }).toEqual({
+        names: expected,
+        finish_flag: reachesEnd,
+      });
+      expect(page).toMatchObject({ total_dir_count: 3, total_file_count: 5 });
+    }
+  });
+
+  it('gives names back exactly as they were, whatever they look like', async () => {
+    const { client, main } = await signIn();
+    const strange = [`'; DROP TABLE lists; --`, '..\\..\\x', '<img src=x onerror=alert(1)>', '%_'];
+    for (const dir_name of strange) await client.disk.createDirReqRsp({ pdir_key: main, dir_name });
+    const [page] = await list(client, main);
+    expect(new Set(names(page))).toEqual(new Set(strange));
+    expect((await client.disk.searchDirFromDB('%_', 10)).dir_list).toHaveLength(1);
+  });
+
+  it('knows its path once it was opened, and asks nobody for unknown ones', async () => {
+    const { account, client, main } = await signIn();
+    const parent = await makeFolder(account, main, 'Parent');
+    const child = await makeFolder(account, parent.dir_key!, 'Child');
+    expect(await client.disk.fetchDirPath(child.dir_key!)).toEqual({ items: [] });
+    await list(client, child.dir_key!);
+    await expect
+      .poll(async () =>
+        (await client.disk.fetchDirPath(child.dir_key!)).items.map((dir) => dir.dir_key),
+      )
+      .toEqual([main, parent.dir_key, child.dir_key]);
+  });
+
+  it('that is gone fails with a text for people', async () => {
+    const { client } = await signIn();
+    await expect(list(client, 'ffff')).rejects.toMatchObject({
+      ret: 1019,
+      msg: '文件夹不存在或已被删除',
+      from: 'fetchDirFilePage',
+    });
+  });
+});
+
+describe('changes of several items', () => {
+  it('tell for every item whether it was done', async () => {
+    const { account, client, main } = await signIn();
+    const outer = await makeFolder(account, main, 'Outer');
+    const inner = await makeFolder(account, outer.dir_key!, 'Inner');
+    const other = await makeFolder(account, main, 'Other');
+    await list(client, main);
+    const moved = await client.disk.moveDirFile([outer, other], [], main, inner.dir_key!);
+    expect(moved.dir_list).toMatchObject([
+      { dir_name: 'Outer', retcode: 400107, retmsg: expect.stringContaining('自身') },
+      { dir_name: 'Other', retcode: 0, retmsg: '' },
+    ]);
+    const early = (await list(client, main, {}, 2))[0];
+    expect(names(early)).toEqual(['Outer']);
+  });
+});
+
+describe('the local database', () => {
+  it('answers after a restart, also without the service', async () => {
+    const own = await startTestService();
+    onTestFinished(() => own.remove());
+    const account = await own.addUser('offline');
+    own.addFile(account.mainFolder, 'kept.txt');
+    const first = await signInClient(own.address, account.tickets);
+    await list(first, account.mainFolder);
+    first.close(true);
+    const second = await signInClient(own.address, account.tickets, first.folder);
+    onTestFinished(() => second.close());
+    await own.close();
+    const failures: unknown[] = [];
+    const pages = await new Promise<ServiceRecord[]>((resolve) => {
+      const received: ServiceRecord[] = [];
+      second.disk.fetchDirFileList(account.mainFolder, byName).then(
+        (page) => received.push(page),
+        (error) => {
+          failures.push(error);
+          resolve(received);
+        },
+      );
+    });
+    expect(pages.map((page) => names(page as never))).toEqual([['kept.txt']]);
+    expect(failures).toMatchObject([{ ret: -101, msg: '网络连接失败，请检查网络设置' }]);
+  });
+
+  it('is made anew when it is damaged', async () => {
+    const { account, client, main } = await signIn();
+    service.addFile(main, 'safe.txt');
+    await list(client, main);
+    client.close(true);
+    const cache = join(client.folder, 'Morvane/ZyvoApp/relq');
+    for (const file of readdirSync(cache)) writeFileSync(join(cache, file), 'x'.repeat(50_000));
+    const { client: next } = await signIn(account, client.folder);
+    expect((await list(next, main)).map(names)).toEqual([['safe.txt']]);
+    expect((await list(next, main, {}, 2)).map(names)).toEqual([['safe.txt'], ['safe.txt']]);
+  });
+
+  it('shows nobody the lists of another account', async () => {
+    const { account, client, main } = await signIn();
+    service.addFile(main, 'private.txt');
+    await list(client, main);
+    client.close(true);
+    const { client: stranger } = await signIn(undefined, client.folder);
+    expect(account.tickets.uin).not.toBe(stranger.user.getUin());
+    await expect(list(stranger, main)).rejects.toMatchObject({ from: 'fetchDirFilePage' });
+  });
+});
+
+it('pages a library by its endings, sizes and times', async () => {
+  const { client, main } = await signIn();
+  service.addFile(main, 'Report.DOCX', 3);
+  service.addFile(main, 'letter.doc', 1);
+  service.addFile(main, 'table.xlsx', 2);
+  const libraryPage = async (suffixList: string[], params: object) => {
+    const pages = client.disk.fetchLibFileList(1, 0, { suffixList }, { ...byName, ...params });
+    const record = parsed((await answers(pages, 1))[0]);
+    const files = record.FileItem_items.map((file: ServiceRecord) => file.filename);
+    return [files, record.finish_flag];
+  };
+  const smallestFirst = { sortField: 4, sortReverse: false };
+  expect(await libraryPage([], smallestFirst)).toEqual([
+    ['letter.doc', 'table.xlsx', 'Report.DOCX'],
+    1,
+  ]);
+  expect(await libraryPage(['doc', 'docx'], { start: 1, count: 1, ...smallestFirst })).toEqual([
+    ['Report.DOCX'],
+    0,
+  ]);
+});
+
+describe('a session that has ended', () => {
+  it('is opened again with the tickets, and the command goes on', async () => {
+    const { account, client, main } = await signIn();
+    const updated = new Promise((resolve) => client.sdk.once('updated', resolve));
+    service.store.tickets.endAll('session', account.tickets.uin);
+    expect((await list(client, main)).map(names)).toEqual([[]]);
+    expect(await updated).toEqual(expect.any(String));
+  });
+
+  it('asks for a new sign-in when the tickets have ended too', async () => {
+    const { account, client, main } = await signIn();
+    const relogin = new Promise<void>((resolve) => client.sdk.once('relogin', () => resolve()));
+    for (const purpose of ['session', 'st', 'stkey'] as const) {
+      service.store.tickets.endAll(purpose, account.tickets.uin);
+    }
+    await expect(list(client, main)).rejects.toMatchObject({ ret: 400001 });
+    await relogin;
+  });
+});
+
+describe('raw commands', () => {
+  const userInfo = { protocol: 'zyvoKeshdiskClient', name: 'DiskUserInfoGet', cmd: 2201, data: {} };
+
+  it('answer with plain records; others than the start-up ones wait for their messages', async () => {
+    const { account, client, main } = await signIn();
+    const path = { protocol: '', name: 'LibDirPathGet', cmd: 26150, data: { dir_key: main } };
+    let hasPath = false;
+    const waiting = client.relq.invoke(path).finally(() => (hasPath = true));
+    expect(await client.relq.invoke(userInfo)).toMatchObject({
+      uin: account.tickets.uin,
+      main_dir_key: main,
+    });
+    expect(hasPath).toBe(false);
+    client.relq.loadMainProto();
+    expect((await waiting).items).toMatchObject([{ dir_key: main }]);
+  });
+
+  it('fail with the reason, and send nothing that is not right', async () => {
+    const { client } = await signIn();
+    const wrong = { ...userInfo, data: { is_get_zyvo_flag: 'yes' } };
+    await expect(client.relq.invoke(wrong)).rejects.toEqual({
+      ret: -1,
+      msg: expect.stringMatching(/^请求构建失败：.*is_get_zyvo_flag/),
+    });
+    await expect(client.relq.invoke({ ...userInfo, cmd: 99 })).rejects.toEqual({
+      ret: 400002,
+      msg: '服务不支持该操作',
+      from: 'DiskUserInfoGet',
+    });
+  });
+});

@@ -1,0 +1,35 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { PreCheckQueue } from './preCheckQueue';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it.each([
+  { what: 'slow checks', took: 1000, fails: false, starts: [0, 300, 600] },
+  { what: 'quick checks', took: 50, fails: false, starts: [0, 50, 100] },
+  { what: 'failed checks', took: 10, fails: true, starts: [0, 300, 600] },
+])('starts $what one after the other', async ({ took, fails, starts }) => {
+  const begun = Date.now();
+  const started: number[] = [];
+  const queue = new PreCheckQueue(() => {});
+  const checks = starts.map((_, index) =>
+    queue.run(
+      () =>
+        new Promise((resolve, reject) => {
+          started.push(Date.now() - begun);
+          setTimeout(() => (fails ? reject(index) : resolve(index)), took);
+        }),
+    ),
+  );
+  const settled = Promise.allSettled(checks);
+  await vi.runAllTimersAsync();
+  expect(started.map((time) => Math.round(time / 10) * 10)).toEqual(starts);
+  const results = await settled;
+  expect(
+    results.map((result) =>
+      fails
+        ? (result as PromiseRejectedResult).reason
+        : (result as PromiseFulfilledResult<unknown>).value,
+    ),
+  ).toEqual([0, 1, 2]);
+});

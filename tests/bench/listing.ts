@@ -1,0 +1,142 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { signInClient, type TestClient } from '../../app/main/sdk/testing';
+import { loadCoreSdk } from '../../app/native/sdk/core';
+import { commandNumbers, encodeAnswer, type FileItem } from '../../protocol';
+import type { Figure } from './index';
+
+const ENTRIES = 100_000;
+const PAGE = 100;
+const PAGES = 1000;
+/** A service doesn't put such a list together in less. */
+const SERVICE_TIME = 500;
+const FOLDER = 'f01d';
+
+const byName = { start: 0, count: PAGE, sortField: 2, sortReverse: true };
+const tickets = { uin: 10001, st: 'st', stkey: 'stkey' };
+
+/** A folder with 100,000 entries, against a plain sort of its names. */
+export async function measure(): Promise<Figure[]> {
+  const files = Array.from({ length: ENTRIES }, (_, index) => fileItem(index));
+  const service = await startService(files);
+  const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  const sort = Math.min(...[1, 2, 3].map(() => plainSort(files)));
+
+  const first = await signInClient(address, tickets);
+  const delay = monitorEventLoopDelay({ resolution: 5 });
+  delay.enable();
+  await page(first, byName, 1);
+  delay.disable();
+  const block = delay.max / 1e6;
+  first.close(true);
+
+  const figures: Figure[] = [];
+  for (const [name, sortField] of Object.entries({ name: 2, time: 1 })) {
+    const client = await signInClient(address, tickets, first.folder);
+    await client.disk.fetchDirPath(FOLDER);
+    const time = await page(client, { ...byName, sortField }, 1);
+    figures.push({
+      name: `first of ${ENTRIES / PAGE} pages by ${name} / plain sort`,
+      figure: time / sort,
+      aim: 0.5,
+      better: 'lower',
+      note: `${time.toFixed(0)} ms / ${sort.toFixed(0)} ms`,
+    });
+    client.close(true);
+  }
+
+  const client = await signInClient(address, tickets, first.folder);
+  await page(client, byName, 2);
+  const growth = await memoryGrowth(client);
+  client.close();
+  service.close();
+  return [
+    ...figures,
+    {
+      name: 'longest wait of the main thread / plain sort',
+      figure: block / sort,
+      aim: 0.5,
+      better: 'lower',
+      note: `${block.toFixed(0)} ms while the folder is listed for the first time`,
+    },
+    {
+      name: `memory after ${PAGES} pages / before`,
+      figure: growth,
+      aim: 1.1,
+      better: 'lower',
+    },
+  ];
+}
+
+/** Milliseconds until the list has answered so many times. */
+function page(client: TestClient, params: typeof byName, answers: number): Promise<number> {
+  const started = performance.now();
+  let left = answers;
+  return new Promise((resolve, reject) => {
+    client.disk.fetchDirFileBatchList(FOLDER, params).then(() => {
+      left -= 1;
+      if (left === 0) resolve(performance.now() - started);
+    }, reject);
+  });
+}
+
+async function memoryGrowth(client: TestClient): Promise<number> {
+  const walk = async () => {
+    for (let start = PAGE; start < PAGES * PAGE; start += PAGE) {
+      await page(client, { ...byName, start }, 1);
+    }
+  };
+  await walk();
+  const before = process.memoryUsage().rss;
+  await walk();
+  return process.memoryUsage().rss / before;
+}
+
+function plainSort(files: FileItem[]): number {
+  const { compareNames } = loadCoreSdk();
+  const started = performance.now();
+  [...files].sort((left, right) => compareNames(left.filename!, right.filename!));
+  return performance.now() - started;
+}
+
+function fileItem(index: number): FileItem {
+  const shuffled = (index * 7919) % ENTRIES;
+  return {
+    file_id: index.toString(16).padStart(32, '0'),
+    pdir_key: FOLDER,
+    filename: `${index % 3 ? '文件' : 'File '}${shuffled}${index % 2 ? '.jpg' : '.docx'}`,
+    file_size: shuffled * 13,
+    file_cursize: shuffled * 13,
+    file_sha: 'a'.repeat(40),
+    file_ctime: 1.6e12 + index,
+    file_mtime: 1.6e12 + shuffled,
+    file_version: 1,
+  };
+}
+
+/** Answers the sign-in and the one folder, so that only the client is measured. */
+function startService(files: FileItem[]): Promise<Server> {
+  const listing = { retcode: 0, dir_key: FOLDER, file_list: files, finish_flag: true };
+  const session = { 2: '10001', 39: 'ticket', 40: String(Date.now() / 1000 + 3600) };
+  const info = Object.entries(session).map(([key, value]) => ({ key: Number(key), value }));
+  const answers = new Map<number, Uint8Array>([
+    [commandNumbers.RelqLogin, encodeAnswer('RelqLogin', { login_type: 6, info })],
+    [commandNumbers.DiskDirBatchList, encodeAnswer('DiskDirBatchList', { dir_list: [listing] })],
+    [commandNumbers.LibDirPathGet, encodeAnswer('LibDirPathGet', { items: [{ dir_key: FOLDER }] })],
+  ]);
+  const server = createServer((request, response) => {
+    const body = answers.get(Number(request.url!.split('/').at(-1)));
+    const wait = body && body.length > 1e6 ? SERVICE_TIME : 0;
+    request.resume().on('end', () => {
+      setTimeout(() => {
+        response.writeHead(200, {
+          'x-ret': body ? '0' : '400002',
+          'content-length': body?.length ?? 0,
+        });
+        response.end(body);
+      }, wait);
+    });
+  });
+  return new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(server)));
+}
