@@ -40,7 +40,7 @@ const noProxy: NetProxyData = {
 const done = { errcode: 0, errmsg: '' };
 const signOutPatience = 1_000;
 /** While everything starts at once, the service may need longer than the login program. */
-const serviceStartPatience = 20_000;
+const serviceStartPatience = 10_000;
 const retryInterval = 500;
 
 /** The login program's side of the conversation with the client. */
