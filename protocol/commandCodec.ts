@@ -1,5 +1,11 @@
+import protobuf from 'protobufjs';
 import descriptors from './generated/protocol.json' with { type: 'json' };
-import type { CommandMessages, ExtReqHead } from './generated/messages';
+import {
+  commandNumbers,
+  type CommandMessages,
+  type DirListing,
+  type ExtReqHead,
+} from './generated/messages';
 import { MessageCodec } from './messageCodec';
 
 export type CommandName = keyof CommandMessages;
@@ -44,6 +50,28 @@ export function decodeAnswer<Name extends CommandName>(
 ): Answer<Name> {
   const body = codec().decode(bytes).RspMsg_body ?? {};
   return (body[`.zyvo.${name}MsgRsp_body`] ?? {}) as Answer<Name>;
+}
+
+/** A part of a long folder listing, for `joinListing`. */
+export function encodeListingPiece(piece: DirListing): Uint8Array {
+  return codec().encodeMessage('DirListing', piece);
+}
+
+/**
+ * The answer of `DiskDirBatchList` for one folder whose listing was encoded in pieces: readers take
+ * the lists of all pieces together, and other fields from the last one.
+ */
+export function joinListing(pieces: Uint8Array[]): Uint8Array[] {
+  const answerField = 2;
+  const listField = 1;
+  return nest(answerField, nest(commandNumbers.DiskDirBatchList, nest(listField, pieces)));
+}
+
+function nest(field: number, parts: Uint8Array[]): Uint8Array[] {
+  const lengthDelimited = 2;
+  const length = parts.reduce((sum, part) => sum + part.length, 0);
+  const tag = (field << 3) | lengthDelimited;
+  return [protobuf.Writer.create().uint32(tag).uint32(length).finish(), ...parts];
 }
 
 let sharedCodec: MessageCodec | undefined;

@@ -8,7 +8,9 @@ export {
   decodeAnswer,
   decodeRequest,
   encodeAnswer,
+  encodeListingPiece,
   encodeRequest,
+  joinListing,
   type CommandName,
 } from './commandCodec';
 export { resultCodes, resultText } from './resultCodes';

@@ -10,19 +10,23 @@ import type { MsgBody } from './generated/messages';
  * 2^53. Absent fields stay absent, except lists, which are then empty.
  */
 export class MessageCodec {
+  private readonly root: protobuf.Root;
   private readonly body: protobuf.Type;
 
   constructor(descriptors: protobuf.INamespace) {
-    const root = protobuf.Root.fromJSON(descriptors);
-    root.resolveAll();
-    this.body = root.lookupType('zyvo.MsgBody');
+    this.root = protobuf.Root.fromJSON(descriptors);
+    this.root.resolveAll();
+    this.body = this.root.lookupType('zyvo.MsgBody');
   }
 
   /** Throws an `Error` that names the field when a value does not have its field's type. */
   encode(record: MsgBody): Uint8Array {
-    const fault = this.body.verify(record);
-    if (fault) throw new Error(fault);
-    return this.body.encode(record, new KeyTextWriter()).finish();
+    return encodeAs(this.body, record);
+  }
+
+  /** The bytes of one message by itself, without the envelope. */
+  encodeMessage(type: string, record: object): Uint8Array {
+    return encodeAs(this.root.lookupType(`zyvo.${type}`), record);
   }
 
   /** Throws when the bytes are not a `MsgBody`. */
@@ -31,6 +35,12 @@ export class MessageCodec {
     const message = this.body.decode(new KeyTextReader(buffer));
     return this.body.toObject(message, { longs: Number, arrays: true }) as MsgBody;
   }
+}
+
+function encodeAs(type: protobuf.Type, record: object): Uint8Array {
+  const fault = type.verify(record);
+  if (fault) throw new Error(fault);
+  return type.encode(record, new KeyTextWriter()).finish();
 }
 
 class KeyTextWriter extends protobuf.BufferWriter {

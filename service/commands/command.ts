@@ -26,7 +26,12 @@ type Handler<Name extends CommandName> = (
 type SlowHandler<Name extends CommandName> = (
   context: CommandContext,
   request: CommandMessages[Name]['request'],
-) => Promise<CommandMessages[Name]['answer']>;
+) => Promise<CommandMessages[Name]['answer'] | EncodedAnswer>;
+
+/** An answer that was encoded piece by piece, because it is very long. */
+export class EncodedAnswer {
+  constructor(readonly parts: Uint8Array[]) {}
+}
 
 /**
  * Commands by name. Each runs in one transaction: a `Refusal` (or any other error) takes back all

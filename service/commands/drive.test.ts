@@ -46,6 +46,21 @@ describe('listing', () => {
     expect(await content(user.mainFolder, { get_type: 1 })).toEqual(all.slice(0, 3));
   });
 
+  it('puts the listing of a long folder together from pieces of one moment', async () => {
+    const names = Array.from({ length: 4500 }, (_, number) => `${number}.txt`);
+    service.store.transaction(() => {
+      for (const name of names) service.addFile(user.mainFolder, name);
+    });
+    expect(await content()).toEqual(names);
+    const part = { start: 1000, count: 2500 };
+    expect(await content(user.mainFolder, part)).toEqual(names.slice(1000, 3500));
+
+    const moment = service.store.snapshot();
+    await makeFolder('later');
+    expect(moment.folders.count(moment.folders.byKey(user.mainFolder)!.id)).toBe(0);
+    moment.close();
+  });
+
   it('answers for each folder by itself', async () => {
     const folder = await makeFolder('kept');
     const { dir_list } = await user.command('DiskDirBatchList', {

@@ -1,24 +1,18 @@
-import { resultCodes, type DirListing, type DirListReqItem } from '../../protocol';
+import { resultCodes } from '../../protocol';
 import { Refusal } from '../refusal';
 import { ActivityAction } from '../store/activity';
-import type { Folder, ItemOrder } from '../store/folders';
+import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
-import { findFolder, owns, requireFolder } from './access';
+import { findFolder, requireFolder } from './access';
 import type { CommandContext, Commands } from './command';
-import { dirItem, fileItem, placeIn } from './items';
+import { dirItem } from './items';
 import { deepestFolder } from './limits';
 
 const mergeIntoExisting = 2;
 const madeByUser = 1;
 const topOfUpload = 2;
-const foldersOnly = 1;
 
 export const folderCommands: Commands = {
-  DiskDirBatchList(context, request) {
-    const wanted = request.dir_list ?? [];
-    return { dir_list: wanted.map((entry) => listFolder(context, entry)) };
-  },
-
   DiskDirCreate(context, request) {
     const parent = requireFolder(context, request.pdir_key);
     const name = request.dir_name ?? '';
@@ -80,47 +74,4 @@ export const folderCommands: Commands = {
 export function checkDepth(context: CommandContext, parent: Folder, levels: number): void {
   const depth = context.store.folders.path(parent).length - 1;
   if (depth + levels > deepestFolder) throw new Refusal(resultCodes.tooDeep);
-}
-
-function listFolder(context: CommandContext, wanted: DirListReqItem): DirListing {
-  const folder = findFolder(context, wanted.dir_key);
-  if (!folder || !owns(context, folder.space)) {
-    return { retcode: resultCodes.folderGone, dir_key: wanted.dir_key, finish_flag: true };
-  }
-  const { folders, files } = context.store;
-  const withFiles = wanted.get_type !== foldersOnly;
-  const folderCount = folders.count(folder.id);
-  const fileCount = withFiles ? files.count(folder.id) : 0;
-  const start = wanted.count ? (wanted.start ?? 0) : 0;
-  const count = wanted.count || folderCount + fileCount;
-  const order = orderOf(wanted.sort_field);
-  const reverse = wanted.reverse_order ?? false;
-
-  const listedFolders =
-    start < folderCount ? folders.list(folder.id, order, reverse, start, count) : [];
-  const place = placeIn(context, folder);
-  const firstFile = Math.max(0, start - folderCount);
-  const restCount = count - listedFolders.length;
-  const listedFiles =
-    restCount > 0 && firstFile < fileCount
-      ? files.list(folder.id, order, reverse, firstFile, restCount)
-      : [];
-  return {
-    retcode: resultCodes.done,
-    dir_key: folder.key,
-    pdir_key: place.parentKey,
-    dir_list: listedFolders.map((listed) => dirItem(context, listed, place)),
-    file_list: listedFiles.map((listed) => fileItem(context, listed, place)),
-    total_dir_count: folderCount,
-    total_file_count: fileCount,
-    total_space: 0,
-    finish_flag: start + count >= folderCount + fileCount,
-    hide_dir_count: 0,
-    hide_file_count: 0,
-  };
-}
-
-function orderOf(sortField: number | undefined): ItemOrder {
-  if (sortField === 1) return 'name';
-  return sortField === 2 ? 'time' : 'none';
 }

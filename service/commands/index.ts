@@ -9,11 +9,12 @@ import { Refusal } from '../refusal';
 import type { ServicePart } from '../part';
 import { accountCommands } from './account';
 import { activityCommands } from './activity';
-import type { CommandContext } from './command';
+import { EncodedAnswer, type CommandContext } from './command';
 import { fileCommands } from './files';
 import { folderCommands } from './folders';
 import { independentPasswordCommands } from './independentPassword';
 import { libraryCommands } from './libraries';
+import { listingCommands } from './listing';
 import { recycleBinCommands } from './recycleBin';
 import { searchCommands } from './search';
 
@@ -28,7 +29,7 @@ export const drivePart: ServicePart = {
     ...recycleBinCommands,
     ...searchCommands,
   },
-  slowCommands: independentPasswordCommands,
+  slowCommands: { ...independentPasswordCommands, ...listingCommands },
 };
 
 const nameByNumber = new Map(
@@ -52,12 +53,12 @@ export class CommandTable {
     this.slowCommands = Object.assign({}, ...parts.map((part) => part.slowCommands));
   }
 
-  /** Runs a command and answers its answer's bytes; throws a `Refusal` when it is refused. */
+  /** Runs a command and answers the parts of its answer's bytes; throws a `Refusal` when it is refused. */
   async run(
     name: CommandName,
     body: Uint8Array,
     caller: Omit<CommandContext, 'head' | 'afterCommit'>,
-  ): Promise<Uint8Array> {
+  ): Promise<Uint8Array[]> {
     const { head, request } = decode(name, body);
     const afterwards: (() => void)[] = [];
     const context = { ...caller, head, afterCommit: (work: () => void) => afterwards.push(work) };
@@ -68,7 +69,7 @@ export class CommandTable {
       ? context.store.transaction(() => run(context, request))
       : await runSlowly!(context, request);
     for (const work of afterwards) work();
-    return encodeAnswer(name, answer as never);
+    return answer instanceof EncodedAnswer ? answer.parts : [encodeAnswer(name, answer as never)];
   }
 }
 

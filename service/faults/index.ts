@@ -66,6 +66,7 @@ export class Faults {
         request.destroy();
         return true;
       case 'lose answer':
+        response.write = () => true;
         response.end = () => response.destroy();
         return false;
       case 'delay':
@@ -94,11 +95,18 @@ export class Faults {
 
   private rememberAnswer(request: IncomingMessage, response: ServerResponse): void {
     if (!request.url?.startsWith('/command/')) return;
-    const end = response.end.bind(response) as (body?: Uint8Array) => ServerResponse;
-    response.end = ((body: Uint8Array) => {
+    const parts: Uint8Array[] = [];
+    const write = response.write.bind(response) as (part: Uint8Array) => boolean;
+    response.write = ((part: Uint8Array) => {
+      parts.push(part);
+      return write(part);
+    }) as typeof response.write;
+    const end = response.end.bind(response) as (part?: Uint8Array) => ServerResponse;
+    response.end = ((part?: Uint8Array) => {
+      const body = Buffer.concat(part ? [...parts, part] : parts);
       const headers = { 'x-ret': String(response.getHeader('x-ret') ?? 0) };
       this.oldAnswers.set(keyOf(request), { headers, body });
-      return end(body);
+      return end(part);
     }) as typeof response.end;
   }
 }

@@ -34,17 +34,19 @@ export function answer(
   response: ServerResponse,
   status: number,
   type: string,
-  body: Uint8Array,
+  body: Uint8Array | Uint8Array[],
   headers: Record<string, string> = {},
 ): void {
+  const parts = Array.isArray(body) ? body : [body];
   response.statusCode = status;
   const all = {
     'content-type': type,
-    'content-length': String(body.byteLength),
+    'content-length': String(parts.reduce((sum, part) => sum + part.byteLength, 0)),
     'cache-control': 'no-store',
     'x-content-type-options': 'nosniff',
     ...headers,
   };
   for (const [name, value] of Object.entries(all)) response.setHeader(name, value);
-  response.end(body);
+  for (const part of parts.slice(0, -1)) response.write(part);
+  response.end(parts.at(-1));
 }

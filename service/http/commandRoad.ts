@@ -25,14 +25,18 @@ export class CommandRoad {
     } catch (error) {
       const refusal = error instanceof Refusal ? error : new Refusal(resultCodes.serviceFault);
       if (refusal !== error) this.core.log(`${name} failed: ${(error as Error).stack}`);
-      reply(response, refusal.code, refusal.message, new Uint8Array());
+      reply(response, refusal.code, refusal.message, []);
     }
   }
 
-  private async run(name: CommandName, body: Buffer, authorization?: string): Promise<Uint8Array> {
+  private async run(
+    name: CommandName,
+    body: Buffer,
+    authorization?: string,
+  ): Promise<Uint8Array[]> {
     const { store, signIn, address, now } = this.core;
     if (name === 'RelqLogin') {
-      return encodeAnswer(name, signIn.openSession(decodeRequest(name, body).request));
+      return [encodeAnswer(name, signIn.openSession(decodeRequest(name, body).request))];
     }
     const { account, session } = signIn.sessionOf(authorization);
     return this.commands.run(name, body, {
@@ -46,7 +50,7 @@ export class CommandRoad {
   }
 }
 
-function reply(response: ServerResponse, code: number, text: string, body: Uint8Array): void {
+function reply(response: ServerResponse, code: number, text: string, body: Uint8Array[]): void {
   answer(response, 200, 'application/x-protobuf', body, {
     'x-ret': String(code),
     ...(text && { 'x-ret-msg': encodeURIComponent(text) }),

@@ -27,6 +27,15 @@ export function openDatabase(path: string): Database {
   return database;
 }
 
+/** A second, reading connection that keeps seeing the database as it is at this moment. */
+export function openSnapshot(path: string): Database {
+  const database = new Sqlite(path, { readonly: true });
+  keepStatements(database);
+  database.exec('BEGIN');
+  database.prepare('SELECT count(*) FROM sqlite_schema').get();
+  return database;
+}
+
 /** Compiles each text once. Texts are therefore constants: values always go in as parameters. */
 function keepStatements(database: Database): void {
   const statements = new Map<string, Statement>();

@@ -1,6 +1,6 @@
 import { Accounts } from './accounts';
 import { Activity } from './activity';
-import { openDatabase, type Database } from './database';
+import { openDatabase, openSnapshot, type Database } from './database';
 import { Files } from './files';
 import { Folders } from './folders';
 import { LibraryFiles } from './libraryFiles';
@@ -49,6 +49,11 @@ export class Store {
   /** All or nothing. When it returns, the changes are on the disk. */
   transaction<Result>(work: () => Result): Result {
     return this.database.transaction(work)();
+  }
+
+  /** The store as it is now, for reading while it goes on changing. Close it soon. */
+  snapshot(): Store {
+    return new Store(openSnapshot(this.database.name));
   }
 
   close(): void {
