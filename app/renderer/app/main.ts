@@ -4,6 +4,7 @@ import { RouterView } from 'vue-router';
 import { bridge } from '../shared/bridge';
 import { loadDelayedModules } from './boot/delayedModules';
 import { reportErrors } from './boot/errorReports';
+import { serveLegacyHost } from './boot/legacyHost';
 import { followMainProcess, saveRecords } from './boot/mainProcessMessages';
 import { register } from './boot/register';
 import { setUpPage } from './boot/setUpPage';
@@ -36,6 +37,7 @@ router.afterEach(async ({ name }, _from, failure) => {
 });
 // The address names the view; without one it is the drive.
 app.use(store).use(router).mount('#app');
+serveLegacyHost();
 
 window.addEventListener('load', () => log('All resources finished loading!'));
 window.addEventListener('beforeunload', saveRecords);

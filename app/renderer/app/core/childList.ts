@@ -1,4 +1,3 @@
-import { toRaw } from 'vue';
 import type { FileNode } from './fileNode';
 import { sortBy, sortInSteps, type SortOrder } from './sortInSteps';
 
@@ -43,7 +42,7 @@ export class ChildList {
   append(nodes: readonly FileNode[]): number {
     const before = this.size;
     for (const node of nodes) {
-      const record = toRaw(node);
+      const record = node._record;
       if (!this.take(record)) continue;
       this.records.nodes.push(record);
       this.records[record._is_dir ? 'dirs' : 'files'].push(record);
@@ -54,7 +53,7 @@ export class ChildList {
 
   /** Puts a folder ahead of all, a file ahead of the files. Answers false when its id is known. */
   prepend(node: FileNode): boolean {
-    const record = toRaw(node);
+    const record = node._record;
     if (!this.take(record)) return false;
     const { dirs, files, nodes } = this.records;
     const position = record._is_dir ? 0 : files[0] ? nodes.indexOf(files[0]) : nodes.length;
@@ -66,21 +65,21 @@ export class ChildList {
 
   /** Takes out the children with the nodes' ids and answers how many they were. */
   remove(nodes: readonly FileNode[]): number {
-    const leaving = new Set<FileNode>();
+    let left = 0;
     for (const node of nodes) {
-      const record = toRaw(node);
+      const record = node._record;
       if (record._parent === this.parent) record._parent = undefined;
       const child = this.findSame(record._id);
       if (!child) continue;
-      leaving.add(child);
       this.release(child);
+      left += 1;
     }
-    if (leaving.size === 0) return 0;
+    if (left === 0) return 0;
     for (const kind of ['dirs', 'files', 'nodes'] as const) {
-      this.records[kind] = without(this.records[kind], leaving);
+      this.records[kind] = this.records[kind].filter((record) => record._holder === this);
     }
     this.changed();
-    return leaving.size;
+    return left;
   }
 
   /**
@@ -88,11 +87,11 @@ export class ChildList {
    * stays the same node and takes the newer word on it. Answers the children that stand for `nodes`.
    */
   replace(earlier: readonly FileNode[], nodes: readonly FileNode[]): FileNode[] {
-    const leaving = new Set(earlier.map(toRaw));
+    const leaving = new Set(earlier.map((node) => node._record));
     const standing = nodes.map((node) => {
-      const known = this.findSame(toRaw(node)._id);
+      const known = this.findSame(node._record._id);
       if (known) known._self.update(node);
-      return known ?? toRaw(node);
+      return known ?? node._record;
     });
     const placed = [...new Set(standing)].filter(
       (record) => leaving.has(record) || this.take(record),
@@ -133,7 +132,7 @@ export class ChildList {
 
   /** A child's id is about to change; it stays held under the one it had. */
   keepId(child: FileNode): void {
-    if (this.byId.get(child._id) === child) this.renamed.set(child, child._id);
+    if (!this.renamed.has(child)) this.renamed.set(child, child._id);
   }
 
   /** A child was selected or deselected. Tells the parent once between two readings. */
@@ -176,6 +175,7 @@ export class ChildList {
     if (this.byId.has(record._id)) return false;
     this.byId.set(record._id, record);
     record._parent = this.parent;
+    record._holder = this;
     return true;
   }
 
@@ -183,6 +183,7 @@ export class ChildList {
     this.byId.delete(this.renamed.get(record) ?? record._id);
     this.renamed.delete(record);
     record._parent = undefined;
+    record._holder = undefined;
   }
 
   private findSame(id: string): FileNode | undefined {
@@ -191,10 +192,4 @@ export class ChildList {
     for (const each of this.renamed.keys()) if (each._id === id) return each;
     return undefined;
   }
-}
-
-function without(records: FileNode[], leaving: Set<FileNode>): FileNode[] {
-  if (leaving.size > 1) return records.filter((record) => !leaving.has(record));
-  const position = records.indexOf([...leaving][0]!);
-  return position < 0 ? records : records.toSpliced(position, 1);
 }

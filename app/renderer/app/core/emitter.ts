@@ -12,7 +12,7 @@ export class Emitter {
   private readonly listeners = new Map<string, Listener[]>();
   private readonly held = new Map<string, unknown[][]>();
 
-  constructor(private readonly report: (error: unknown) => void = reportError) {}
+  constructor(private readonly report = (error: unknown): void => reportError(error)) {}
 
   on(event: string, listener: Listener): this {
     this.listeners.set(event, [...(this.listeners.get(event) ?? []), listener]);

@@ -32,8 +32,11 @@ export class FileNode extends FileRecord {
   /** These count changes of the children and of their selection: what views of them watch. */
   _kids_changes = 0;
   _selections = 0;
-  /** The reactive node, as everyone but `ChildList` knows it. */
+  /** The reactive node, as everyone but `ChildList` knows it, and the record behind it. */
   readonly _self: this;
+  readonly _record: this;
+  /** The list that holds it among its parent's children. */
+  _holder: ChildList | undefined = undefined;
   private _selection_seen = false;
   private _kids: ChildList | undefined = undefined;
 
@@ -45,6 +48,7 @@ export class FileNode extends FileRecord {
     this._tempname = item.tempname ?? '';
     this._downloading = item.downloading ?? false;
     this._processed = item.processed ?? 0;
+    this._record = this;
     this._self = shallowReactive(this) as this;
     return this._self;
   }
@@ -57,7 +61,7 @@ export class FileNode extends FileRecord {
   }
   /** The parent goes on holding this node under the id it had. */
   setId(id: string): void {
-    toRaw(this._parent)?._kids?.keepId(toRaw(this));
+    this._holder?.keepId(this._record);
     this._id = id;
   }
   getPdirKey(): string {
@@ -108,7 +112,7 @@ export class FileNode extends FileRecord {
     // Writing past the reactivity is much faster, and most children of a large folder are never shown.
     if (self._selection_seen) this._selected = selected;
     else self._selected = selected;
-    toRaw(self._parent)?._kids?.selectionChanged();
+    self._holder?.selectionChanged();
   }
   isSelected(): boolean {
     toRaw(this)._selection_seen = true;

@@ -113,7 +113,9 @@ const tokens: Record<string, Token> = {
 };
 
 function readDate(value: DateLike): Date {
-  const time = value instanceof Date ? value : value ? new Date(milliseconds(value)) : new Date();
+  const isGiven = Boolean(value) || Number.isNaN(value);
+  const time =
+    value instanceof Date ? value : isGiven ? new Date(milliseconds(value!)) : new Date();
   if (Number.isNaN(time.getTime())) throw new TypeError('Invalid date');
   return time;
 }

@@ -6,10 +6,10 @@ export interface SortOrder<Item, Key> {
 }
 
 export function sortBy<Item, Key>(items: readonly Item[], order: SortOrder<Item, Key>): Item[] {
-  return items
-    .map((item) => ({ item, key: order.key(item) }))
-    .sort((first, second) => order.compare(first.key, second.key))
-    .map(({ item }) => item);
+  const keys = items.map((item) => order.key(item));
+  const places = items.map((_item, place) => place);
+  places.sort((first, second) => order.compare(keys[first]!, keys[second]!));
+  return places.map((place) => items[place]!);
 }
 
 /** The same for lists of any length: works a few milliseconds at a time, so the page stays fluid. */
@@ -31,42 +31,56 @@ export async function sortInSteps<Item, Key>(
 }
 
 const stepMilliseconds = 8;
-const runLength = 256;
+/** Items between two looks at the clock. */
+const pieceLength = 256;
 
-interface Keyed<Item, Key> {
-  item: Item;
-  key: Key;
-}
-
-/** Stable. Yields after every small piece of work. */
+/** Stable. Sorts places, not items, so that it leaves no garbage behind. Yields after every piece. */
 function* mergeSort<Item, Key>(
   items: readonly Item[],
-  { key, compare }: SortOrder<Item, Key>,
+  order: SortOrder<Item, Key>,
 ): Generator<void, Item[]> {
-  let source: Keyed<Item, Key>[] = [];
-  for (let start = 0; start < items.length; start += runLength) {
-    const run = items.slice(start, start + runLength).map((item) => ({ item, key: key(item) }));
-    source.push(...run.sort((first, second) => compare(first.key, second.key)));
+  const keys: Key[] = [];
+  const compare = (first: number, second: number) => order.compare(keys[first]!, keys[second]!);
+  let source = Uint32Array.from(items, (_item, place) => place);
+  for (let start = 0; start < items.length; start += pieceLength) {
+    const end = Math.min(start + pieceLength, items.length);
+    for (let place = start; place < end; place += 1) keys.push(order.key(items[place]!));
+    source.subarray(start, end).sort(compare);
     yield;
   }
-  for (let width = runLength; width < source.length; width *= 2) {
-    const target: Keyed<Item, Key>[] = [];
-    for (let start = 0; start < source.length; start += 2 * width) {
-      let left = start;
-      let right = Math.min(start + width, source.length);
-      const leftEnd = right;
-      const rightEnd = Math.min(start + 2 * width, source.length);
-      while (left < leftEnd || right < rightEnd) {
-        const takeLeft =
-          right >= rightEnd ||
-          (left < leftEnd && compare(source[left]!.key, source[right]!.key) <= 0);
-        target.push(source[takeLeft ? left++ : right++]!);
-        if (target.length % runLength === 0) yield;
-      }
+  let target = new Uint32Array(items.length);
+  for (let width = pieceLength; width < items.length; width *= 2) {
+    for (let start = 0; start < items.length; start += 2 * width) {
+      yield* merge(source, target, start, width, compare);
     }
-    source = target;
+    [source, target] = [target, source];
   }
-  return source.map(({ item }) => item);
+  const sorted: Item[] = [];
+  for (const place of source) {
+    sorted.push(items[place]!);
+    if (sorted.length % (16 * pieceLength) === 0) yield;
+  }
+  return sorted;
+}
+
+/** Merges two neighbouring sorted runs of the width. */
+function* merge(
+  source: Uint32Array,
+  target: Uint32Array,
+  start: number,
+  width: number,
+  compare: (first: number, second: number) => number,
+): Generator<void, void> {
+  const leftEnd = Math.min(start + width, source.length);
+  const end = Math.min(start + 2 * width, source.length);
+  let left = start;
+  let right = leftEnd;
+  for (let place = start; place < end; place += 1) {
+    const takesLeft =
+      right >= end || (left < leftEnd && compare(source[left]!, source[right]!) <= 0);
+    target[place] = source[takesLeft ? left++ : right++]!;
+    if (place % pieceLength === 0) yield;
+  }
 }
 
 function nextTurn(): Promise<void> {

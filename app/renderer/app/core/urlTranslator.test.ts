@@ -1,0 +1,28 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from 'vitest';
+import { translateCgi, translateNotepicUrl } from './urlTranslator';
+
+beforeEach(() => {
+  window.location.href = 'http://app.zyvo.test/app/index.html';
+  document.head.innerHTML = '<meta name="image-gateway" content="gate.test">';
+});
+
+it.each([
+  [undefined, ''],
+  ['https://elsewhere.test/p.png', 'https://gate.test/mv_tls_gate=elsewhere.test/p.png'],
+  ['https://gate.test/mv_tls_gate=x/p.png', 'https://gate.test/mv_tls_gate=x/p.png'],
+  ['http://data:image/png;base64,AA', 'data:image/png;base64,AA'],
+  ['http://pic.zyvo.test/p.png', 'http://pic.zyvo.test/p.png'],
+  ['http://evil.test/?x=.zyvo.test/', 'https://gate.test/mv_tls_gate=evil.test/?x=.zyvo.test/'],
+])('loads the note picture %s from %s', (address, translated) => {
+  expect(translateNotepicUrl(address)).toBe(translated);
+});
+
+it.each([
+  ['http://disk.zyvo.test/a?b=1', 'https://user.zyvo.test/disk/a?b=1'],
+  ['http://share.zyvo.test/s', 'https://share.zyvo.test/s'],
+  ['http://other.zyvo.test/s', 'http://other.zyvo.test/s'],
+  ['http://disk.zyvo.test.evil/s', 'http://disk.zyvo.test.evil/s'],
+])('sends a request for %s to %s', (address, translated) => {
+  expect(translateCgi(address)).toBe(translated);
+});
