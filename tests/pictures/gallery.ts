@@ -1,9 +1,8 @@
-import vue from '@vitejs/plugin-vue';
 import { mkdirSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { chromium, type Page } from 'playwright-core';
-import { createServer } from 'vite';
+import type { Page } from 'playwright-core';
+import { openGallery } from './openGallery';
 
 /**
  * Takes pictures of the main window's components with made-up data:
@@ -39,6 +38,10 @@ const pictures: Picture[] = [
     act: (page) => page.getByRole('button', { name: '新建' }).click(),
   },
   { name: 'list', scene: 'List' },
+  { name: 'pieces', scene: 'Pieces' },
+  { name: 'pop-images', scene: 'Pop' },
+  { name: 'pop-note', scene: 'Pop&kind=note' },
+  { name: 'pop-markdown', scene: 'Pop&kind=markdown' },
   {
     name: 'list-selection',
     scene: 'List',
@@ -89,29 +92,17 @@ const pictures: Picture[] = [
 ];
 
 mkdirSync(target, { recursive: true });
-const server = await createServer({
-  root,
-  configFile: false,
-  plugins: [vue()],
-  server: { port: 0, host: '127.0.0.1' },
-  logLevel: 'warn',
-});
-await server.listen();
-const address = server.resolvedUrls?.local[0];
-const browser = await chromium.launch({
-  executablePath: process.env.ZYVO_BROWSER || '/usr/bin/chromium',
-  args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-});
+const gallery = await openGallery();
 try {
   for (const { name, scene, size, act } of pictures) {
     if (wanted && !name.startsWith(wanted)) continue;
-    const page = await browser.newPage({ viewport: size ?? { width: 1200, height: 798 } });
+    const page = await gallery.browser.newPage({ viewport: size ?? { width: 1200, height: 798 } });
     page.on('pageerror', (error) => console.error(`${name}: ${error.stack}`));
     page.on('console', (message) => {
       if (['warning', 'error'].includes(message.type()))
         console.error(`${name}: ${message.text()}`);
     });
-    await page.goto(`${address}app/renderer/gallery/index.html?scene=${scene}`);
+    await page.goto(gallery.addressOf(scene));
     await page.waitForLoadState('networkidle');
     await act?.(page);
     await page.waitForTimeout(300);
@@ -119,6 +110,5 @@ try {
     await page.close();
   }
 } finally {
-  await browser.close();
-  await server.close();
+  await gallery.close();
 }

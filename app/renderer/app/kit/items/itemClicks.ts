@@ -34,12 +34,14 @@ export function createItemClicks(
   emit: ItemEmit,
 ): (event: MouseEvent, opensAtOnce: boolean) => void {
   let lastClick = 0;
+  let lastNode: FileNode | undefined;
   return (event, opensAtOnce) => {
     const fileNode = node();
     if (fileNode.isTempcreate()) return;
     const now = Date.now();
-    const isSecond = now - lastClick < doubleClickTime;
+    const isSecond = fileNode === lastNode && now - lastClick < doubleClickTime;
     lastClick = now;
+    lastNode = fileNode;
 
     if (event.shiftKey) emit('shiftAndClick', fileNode);
     else if (event.ctrlKey) emit('ctrlAndClick', fileNode);

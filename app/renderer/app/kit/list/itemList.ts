@@ -46,8 +46,7 @@ export interface ItemListOptions {
 
 export interface ItemList extends VisibleRows {
   selection: NodeSelection;
-  /** The nodes to draw, with their places. */
-  visibleItems: ComputedRef<{ node: FileNode; place: number }[]>;
+  visibleItems: ComputedRef<VisibleItem[]>;
   /** The id of the node whose name is being edited, or empty. */
   editingItemKey: Readonly<Ref<string>>;
   selectBox: SelectBoxBinding;
@@ -56,6 +55,16 @@ export interface ItemList extends VisibleRows {
   focus: () => void;
   /** The menu key, pressed while the list itself has the keyboard. */
   openMenuByKey: (event: MouseEvent) => void;
+}
+
+export interface VisibleItem {
+  node: FileNode;
+  place: number;
+  /**
+   * Names the component that draws it. One that scrolls out of view goes on to draw the next that
+   * comes in; only the node being edited has its own.
+   */
+  key: string | number;
 }
 
 /** The common inside of the list and the thumbnail view. */
@@ -85,9 +94,13 @@ export function useItemList(options: ItemListOptions): ItemList {
       const start = row * options.columns();
       return nodes()
         .slice(start, start + options.columns())
-        .map((node, column) => ({ node, place: start + column }));
+        .map((node, column) => ({ node, place: start + column, key: keyOf(node, start + column) }));
     }),
   );
+  function keyOf(node: FileNode, place: number): string | number {
+    if (node === editingNode.value) return node.getId();
+    return place % (visible.rowLimit.value * options.columns());
+  }
 
   watch(
     () => nodes()[0]?.getParent(),

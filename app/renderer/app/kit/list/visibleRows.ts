@@ -3,12 +3,14 @@ import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch, type Ref
 export interface VisibleRows {
   /** Places of the rows to draw, in order. */
   readonly rows: Readonly<Ref<number[]>>;
+  /** At most so many rows are drawn at once, besides a kept one. */
+  readonly rowLimit: Readonly<Ref<number>>;
   readonly totalHeight: Readonly<Ref<number>>;
   scrollToRow(row: number): void;
 }
 
-/** Rows drawn beyond each end of the visible part, so that a quick turn of the wheel finds them. */
-const reserve = 8;
+/** Pixels drawn beyond each end of the visible part, so that a turn of the wheel finds rows there. */
+const reservedHeight = 320;
 
 /**
  * Which rows of a long list lie in view. All rows have one height, so a list of any length scrolls
@@ -33,6 +35,7 @@ export function useVisibleRows(
   const visible = ref(0);
   const totalHeight = computed(() => options.count() * options.height);
 
+  const reserve = Math.ceil(reservedHeight / options.height);
   const rows = computed(() => {
     const start = Math.max(0, first.value - reserve);
     const end = Math.min(options.count(), first.value + visible.value + reserve);
@@ -76,6 +79,7 @@ export function useVisibleRows(
 
   return {
     rows,
+    rowLimit: computed(() => visible.value + 2 * reserve),
     totalHeight,
     scrollToRow(row) {
       const box = scrollBox.value;
