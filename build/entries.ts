@@ -5,6 +5,7 @@
 
 /** Name below `out/` → source file. */
 export const programs: Record<string, string> = {
+  launcher: 'app/launcher/index.ts',
   'main/index': 'app/main/index.ts',
   'service/index': 'service/index.ts',
   'workers/digest': 'app/native/digest/digestWorker.ts',
