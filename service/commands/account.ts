@@ -21,7 +21,7 @@ export const accountCommands: Commands = {
       ...limits,
       server_time: context.now(),
       user_ctime: account.created,
-      user_mtime: space.modified,
+      user_mtime: account.created,
       index_number: count.folders + count.files,
       dir_total: count.folders,
       file_total: count.files,

@@ -45,8 +45,7 @@ const steps: readonly string[] = [
     owner INTEGER NOT NULL REFERENCES accounts,
     root_key TEXT NOT NULL UNIQUE,
     top_folder INTEGER,
-    used_space INTEGER NOT NULL DEFAULT 0,
-    modified INTEGER NOT NULL
+    used_space INTEGER NOT NULL DEFAULT 0
   ) STRICT;
   CREATE INDEX spaces_of_owner ON spaces (owner, kind);
 

@@ -10,8 +10,6 @@ export interface Space {
   root_key: string;
   top_folder: number;
   used_space: number;
-  /** When something in it last changed, Unix milliseconds. */
-  modified: number;
 }
 
 export class Spaces {
@@ -33,8 +31,8 @@ export class Spaces {
     if (found) return found;
     const now = this.now();
     const space = this.database
-      .prepare("INSERT INTO spaces (kind, owner, root_key, modified) VALUES ('drive', ?, ?, ?)")
-      .run(uin, newKey(), now).lastInsertRowid;
+      .prepare("INSERT INTO spaces (kind, owner, root_key) VALUES ('drive', ?, ?)")
+      .run(uin, newKey()).lastInsertRowid;
     const top = this.database
       .prepare(
         `INSERT INTO folders (key, space, parent, name, name_order, created, modified)
@@ -51,10 +49,6 @@ export class Spaces {
       .prepare<[number]>('SELECT coalesce(sum(used_space), 0) FROM spaces WHERE owner = ?')
       .pluck()
       .get(uin) as number;
-  }
-
-  touch(id: number): void {
-    this.database.prepare('UPDATE spaces SET modified = ? WHERE id = ?').run(this.now(), id);
   }
 
   countItems(id: number): { folders: number; files: number } {
