@@ -89,14 +89,17 @@ export function useItemList(options: ItemListOptions): ItemList {
       if (scrolled || !options.hasLoadDone()) emit('loadMore');
     },
   });
-  const visibleItems = computed(() =>
-    visible.rows.value.flatMap((row) => {
+  const visibleItems = computed(() => {
+    const items = visible.rows.value.flatMap((row) => {
       const start = row * options.columns();
       return nodes()
         .slice(start, start + options.columns())
         .map((node, column) => ({ node, place: start + column, key: keyOf(node, start + column) }));
-    }),
-  );
+    });
+    // Moving its field in the page would take the keyboard from it, so it keeps the first place.
+    const edited = items.findIndex(({ node }) => node === editingNode.value);
+    return edited > 0 ? [items[edited]!, ...items.toSpliced(edited, 1)] : items;
+  });
   function keyOf(node: FileNode, place: number): string | number {
     if (node === editingNode.value) return node.getId();
     return place % (visible.rowLimit.value * options.columns());

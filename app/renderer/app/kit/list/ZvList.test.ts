@@ -1,0 +1,135 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { FileNode } from '../../core/fileNode';
+import { kitPlugin } from '../plugin';
+import ZvList from './ZvList.vue';
+
+let folder: FileNode;
+let list: ReturnType<typeof mountList>;
+
+function mountList() {
+  return mount(ZvList, {
+    props: { nodeList: folder.getKidNodes(), selectable: true, hasLoadDone: true },
+    global: { plugins: [kitPlugin] },
+    attachTo: document.body,
+  });
+}
+
+beforeEach(() => {
+  document.body.replaceChildren();
+  folder = new FileNode({ dir_key: 'folder', dir_name: '文件夹' });
+  folder.addNodes(
+    Array.from({ length: 180 }, (_, index) => {
+      return new FileNode({ file_id: `${index}`, filename: `${index}.txt`, file_size: 1 });
+    }),
+  );
+  list = mountList();
+});
+
+const selected = () => folder.getSelectedKids().map((node) => Number(node.getId()));
+const rows = () => list.findAll('[role=option]');
+const press = (key: string, modifiers = {}) =>
+  list.get('[role=listbox]').trigger('keydown', { key, ...modifiers });
+
+it('selects by click, Ctrl and Shift from one anchor', async () => {
+  await rows()[2]!.trigger('click');
+  await rows()[5]!.trigger('click', { shiftKey: true });
+  expect(selected()).toEqual([2, 3, 4, 5]);
+  await rows()[1]!.trigger('click', { shiftKey: true });
+  expect(selected()).toEqual([1, 2]);
+  await rows()[7]!.trigger('click', { ctrlKey: true });
+  expect(selected()).toEqual([1, 2, 7]);
+  await rows()[8]!.trigger('click', { shiftKey: true });
+  expect(selected()).toEqual([7, 8]);
+});
+
+it('selects everything by Ctrl+A, drawn or not, but leaves text fields alone', async () => {
+  expect(rows().length).toBeLessThan(60);
+  await press('a', { ctrlKey: true });
+  expect(selected()).toHaveLength(180);
+
+  folder.getKidNodes().forEach((node) => node.setSelected(false));
+  folder.getKidNodes()[0]!.setSelected(true);
+  folder.getKidNodes()[0]!.setRenaming(true);
+  await nextTick();
+  await list.get('input').trigger('keydown', { key: 'a', ctrlKey: true });
+  expect(selected()).toEqual([0]);
+});
+
+it('walks, extends, opens, renames and goes up by keyboard alone', async () => {
+  for (const key of ['ArrowDown', 'ArrowDown', 'ArrowDown']) await press(key);
+  expect(selected()).toEqual([2]);
+  await press('ArrowDown', { shiftKey: true });
+  expect(selected()).toEqual([2, 3]);
+  await press('End');
+  expect(selected()).toEqual([179]);
+  await press('Enter');
+  await press('F2');
+  await press('Backspace');
+  const last = folder.getKidNodes()[179];
+  expect(list.emitted('itemClick')).toEqual([[last]]);
+  expect(list.emitted('itemRename')).toEqual([[last]]);
+  expect(list.emitted('openParent')).toHaveLength(1);
+});
+
+it('opens at once by the name, and elsewhere by the second click', async () => {
+  const start = Date.now() + 1000;
+  vi.useFakeTimers({ now: start });
+  await rows()[0]!.get('a').trigger('click');
+  await rows()[0]!.get('a').trigger('click');
+  expect(list.emitted('itemClick')).toHaveLength(1);
+  vi.setSystemTime(start + 1000);
+  await rows()[1]!.trigger('click');
+  expect(selected()).toEqual([1]);
+  vi.setSystemTime(start + 1200);
+  await rows()[1]!.trigger('click');
+  expect(list.emitted('itemClick')).toHaveLength(2);
+  vi.useRealTimers();
+});
+
+it('keeps a selection that is right-clicked and replaces any other', async () => {
+  await rows()[1]!.trigger('click');
+  await rows()[2]!.trigger('click', { ctrlKey: true });
+  await rows()[2]!.trigger('contextmenu', { clientX: 7, clientY: 9 });
+  expect(selected()).toEqual([1, 2]);
+  await rows()[4]!.trigger('contextmenu');
+  expect(selected()).toEqual([4]);
+  expect(list.emitted('itemContextmenu')?.[0]).toEqual([{ x: 7, y: 9 }]);
+});
+
+it('hands a new name over for the renamed node, and nothing after Esc', async () => {
+  const node = folder.getKidNodes()[3]!;
+  node.setSelected(true);
+  node.setRenaming(true);
+  await nextTick();
+  const field = list.get('input');
+  field.element.focus();
+  await field.setValue('neu.txt');
+  await field.trigger('keyup', { key: 'Enter' });
+  expect(list.emitted('confirmRename')).toBeUndefined();
+  await field.trigger('keydown', { key: 'Enter' });
+  await field.trigger('keyup', { key: 'Enter' });
+  expect(list.emitted('confirmRename')).toEqual([[node]]);
+  expect(node.getTempname()).toBe('neu.txt');
+
+  field.element.focus();
+  await field.trigger('keydown', { key: 'Escape' });
+  await field.trigger('keyup', { key: 'Escape' });
+  expect(list.emitted('confirmRename')).toHaveLength(1);
+  expect([node.isRenaming(), node.getTempname(), node.isSelected()]).toEqual([false, '', false]);
+});
+
+it('only ends an edit in progress when another row is clicked', async () => {
+  const temporary = new FileNode({ dir_key: '__temp__', dir_name: '新建文件夹', tempcreate: true });
+  folder.unshiftNode(temporary);
+  await list.setProps({ nodeList: folder.getKidNodes() });
+  await list.get('input').element.focus();
+  await rows()[5]!.trigger('click');
+  expect(list.emitted('confirmCreate')).toEqual([[temporary]]);
+  expect(temporary.getTempname()).toBe('新建文件夹');
+  expect(selected()).toEqual([]);
+  await rows()[6]!.trigger('click');
+  expect(selected()).toEqual([5]);
+});

@@ -1,0 +1,57 @@
+import { join } from 'node:path';
+import { chromium, type Browser, type Page } from 'playwright-core';
+import { build, type Rollup } from 'vite';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+
+// Cleaning markup is only as good as the parser below it, so the real one is asked.
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  const entry = join(import.meta.dirname, 'noteHtml.ts');
+  const [output] = (await build({
+    configFile: false,
+    logLevel: 'error',
+    build: { write: false, lib: { entry, formats: ['iife'], name: 'notes', fileName: 'notes' } },
+  })) as Rollup.RollupOutput[];
+  browser = await chromium.launch({
+    executablePath: process.env.ZYVO_BROWSER || '/usr/bin/chromium',
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+  });
+  page = await browser.newPage();
+  await page.addScriptTag({ content: output!.output[0].code });
+});
+afterAll(() => browser?.close());
+
+const noteHtml = (stored: string) =>
+  page.evaluate<string>(`notes.noteHtml(${JSON.stringify(stored)})`);
+
+it('turns both stored forms of check boxes into marks', async () => {
+  const html = await noteHtml(
+    '<img class=&quot;checkbox_check&quot;><p><input type="checkbox" checked="true">预算表</p>' +
+      '<p><input type="checkbox"/>合同</p>',
+  );
+  expect(html).toMatch(/<img (checked="" class="checkbox"|class="checkbox" checked="")>/);
+  expect(html).toContain('<ul data-checked="true"><li>预算表</li></ul>');
+  expect(html).toContain('<ul data-checked="false"><li>合同</li></ul>');
+});
+
+it.each([
+  '<img src="x" onerror="alert(1)">',
+  '<a href="javascript:alert(1)">x</a>',
+  '<script>alert(1)</script>',
+  '<iframe src="https://example.com"></iframe>',
+  '<p style="position:fixed;inset:0;background:url(https://example.com)">x</p>',
+  '<svg><a xlink:href="javascript:alert(1)">x</a></svg>',
+  '<math><mtext><style><img src onerror=alert(1)></style></mtext></math>',
+])('keeps nothing dangerous of %s', async (stored) => {
+  expect(await noteHtml(stored)).not.toMatch(/alert|script|iframe|example|fixed|onerror/);
+});
+
+it('keeps what a note looks like, and opens its links outside', async () => {
+  const stored = '<p style="color: red"><b>周会</b> <a href="https://zyvo.example/">链接</a></p>';
+  const html = await noteHtml(stored);
+  expect(html).toMatch(/<p style="color: red"><b>周会<\/b> <a .*href="https:\/\/zyvo.example\/"/);
+  expect(html).toContain('target="_blank"');
+  expect(html).toContain('rel="noopener noreferrer"');
+});

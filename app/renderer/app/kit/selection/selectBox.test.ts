@@ -1,0 +1,94 @@
+// @vitest-environment happy-dom
+import { mount, type VueWrapper } from '@vue/test-utils';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { defineComponent } from 'vue';
+import { coveredRange, drawnBand } from './bandGeometry';
+import { vSelectBox } from './selectBox';
+import { vSelectItem } from './selectItem';
+
+const box = { x1: 100, x2: 500, y1: 50, y2: 350 };
+let wrapper: VueWrapper;
+let page: HTMLElement;
+const covered = [false, false, false, false];
+const selectCallback = vi.fn();
+let enabled: boolean;
+
+/** Four rows of 50 px in a scrolling box of 400 × 300 px. */
+const List = defineComponent({
+  directives: { selectBox: vSelectBox, selectItem: vSelectItem },
+  setup: () => ({
+    binding: { selectEnable: () => enabled, selectCallback },
+    toggle: (row: number) => (value: boolean) => (covered[row] = value),
+  }),
+  template: `<div v-select-box="binding" class="box" style="overflow-y: auto">
+    <p v-for="row in 4" v-select-item="toggle(row - 1)" :key="row">{{ row }}</p></div>`,
+});
+
+beforeEach(() => {
+  enabled = true;
+  covered.fill(false);
+  selectCallback.mockReset();
+  page = document.createElement('div');
+  page.id = 'app';
+  document.body.append(page);
+  wrapper = mount(List, { attachTo: page });
+  wrapper.element.getBoundingClientRect = () => new DOMRect(100, 50, 400, 300);
+  wrapper.findAll('p').forEach((row, place) => {
+    row.element.getBoundingClientRect = () => new DOMRect(100, 50 + place * 50, 400, 50);
+  });
+});
+afterEach(() => {
+  wrapper.unmount();
+  page.remove();
+});
+
+function mouse(type: string, x: number, y: number, target: EventTarget = wrapper.element): void {
+  target.dispatchEvent(new MouseEvent(type, { clientX: x, clientY: y, bubbles: true }));
+}
+
+it('selects exactly the items that the rectangle touches, back and forth', () => {
+  mouse('mousedown', 200, 60);
+  mouse('mousemove', 200, 95, document);
+  mouse('mousemove', 200, 160, document);
+  expect(covered).toEqual([true, true, true, false]);
+  mouse('mousemove', 200, 120, document);
+  expect(covered).toEqual([true, true, false, false]);
+  mouse('mouseup', 200, 120, document);
+  expect(document.querySelector('.mod-selectable-helper')).toBeNull();
+  mouse('mousemove', 200, 300, document);
+  expect(covered).toEqual([true, true, false, false]);
+});
+
+it('draws nothing within 20 px, while disabled, or from outside the box', () => {
+  mouse('mousedown', 200, 60);
+  mouse('mousemove', 215, 75, document);
+  expect(document.querySelector('.mod-selectable-helper')).toBeNull();
+  mouse('mouseup', 215, 75, document);
+
+  mouse('mousedown', 600, 60);
+  mouse('mousemove', 650, 160, document);
+  enabled = false;
+  mouse('mousedown', 200, 60);
+  mouse('mousemove', 200, 160, document);
+  expect(document.querySelector('.mod-selectable-helper')).toBeNull();
+});
+
+it('reports clicks beside the items, but not the one that ends a rectangle', () => {
+  mouse('click', 200, 60, wrapper.find('p').element);
+  expect(selectCallback).not.toHaveBeenCalled();
+  mouse('mousedown', 200, 60);
+  mouse('mousemove', 200, 95, document);
+  mouse('mouseup', 200, 95, document);
+  mouse('click', 200, 95);
+  expect(selectCallback).not.toHaveBeenCalledWith(false);
+  mouse('click', 10, 10, page);
+  expect(selectCallback).toHaveBeenLastCalledWith(false);
+});
+
+it('follows the content that scrolls under the rectangle', () => {
+  const start = { press: { x: 200, y: 100 }, scroll: { x: 0, y: 0 }, box };
+  const pointer = { x: 260, y: 400 };
+  const scrolled = { x: 0, y: 80 };
+  expect(drawnBand(start, pointer, scrolled)).toEqual({ x1: 200, x2: 260, y1: 50, y2: 350 });
+  expect(coveredRange(start, pointer, scrolled)).toEqual({ x1: 100, x2: 160, y1: 50, y2: 430 });
+});

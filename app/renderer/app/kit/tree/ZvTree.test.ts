@@ -1,0 +1,61 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
+import { beforeEach, expect, it } from 'vitest';
+import { nextTick } from 'vue';
+import { FileNode } from '../../core/fileNode';
+import ZvTree from './ZvTree.vue';
+
+let root: FileNode;
+let work: FileNode;
+
+const folder = (id: string, more = {}) => new FileNode({ dir_key: id, dir_name: id, ...more });
+const mountTree = (props = {}) =>
+  mount(ZvTree, { props: { rootNode: root, ...props }, attachTo: document.body });
+const texts = (tree: ReturnType<typeof mountTree>) =>
+  tree.findAll('.zv-tree-row').map((row) => row.text());
+
+beforeEach(() => {
+  root = folder('root');
+  work = folder('work');
+});
+
+it('chooses a clicked folder, then asks for its children unless they are there', async () => {
+  const tree = mountTree();
+  expect([tree.emitted('chooseDir'), tree.emitted('expandDir')]).toEqual([[[root]], [[root]]]);
+  root.addNode(work);
+  root.setLoadDone(true);
+  await nextTick();
+  expect(texts(tree)).toEqual(['root', 'work']);
+
+  const row = tree.findAll('.zv-tree-row')[0]!;
+  await row.trigger('click');
+  expect(texts(tree)).toEqual(['root']);
+  await row.trigger('click');
+  expect(tree.emitted('chooseDir')).toHaveLength(3);
+  expect(tree.emitted('expandDir')).toHaveLength(1);
+});
+
+it('hides the top folder and chooses its first folder instead', async () => {
+  const tree = mountTree({ noRoot: true });
+  root.addNodes([work, folder('second')]);
+  await nextTick();
+  expect(texts(tree)).toEqual(['work', 'second']);
+  expect(tree.emitted('chooseDir')).toEqual([[root], [work]]);
+});
+
+it('tells a new folder its name once, with the folder in which it stands', async () => {
+  root.addNode(work);
+  const tree = mountTree();
+  const other = mountTree();
+  const temporary = folder('__temp__', { tempcreate: true });
+  work.unshiftNode(temporary);
+  await nextTick();
+  other.unmount();
+
+  const field = tree.get('input');
+  field.element.focus();
+  await field.setValue('');
+  await field.trigger('keydown', { key: 'Enter' });
+  field.element.blur();
+  expect(tree.emitted('createDir')).toEqual([['', work, temporary]]);
+});
