@@ -2,7 +2,6 @@ import { execFile, spawn } from 'node:child_process';
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import { parse } from 'plist';
 import type { Dialogs } from '../../shell/api';
 import { findProcesses, logger } from '../common';
 
@@ -127,6 +126,7 @@ export function runUninstallers(commands: string[], failed: () => void): void {
 async function bundleIdentifier(bundle: string): Promise<unknown> {
   try {
     const text = await readFile(join(bundle, 'Contents', 'Info.plist'), 'utf8');
+    const { parse } = await import('plist');
     return (parse(text) as Record<string, unknown>).CFBundleIdentifier;
   } catch {
     return undefined;

@@ -1,5 +1,4 @@
 import { readFile, writeFile } from 'node:fs/promises';
-import { dump, load } from 'js-yaml';
 import { logger } from '../common';
 
 export interface Architecture {
@@ -19,6 +18,7 @@ export async function switchFeedToX64(
   const { platform, system, process } = architecture;
   if (platform === 'darwin' || !system.includes('64') || !process.includes('32')) return;
   try {
+    const { dump, load } = await import('js-yaml');
     const feed = load(await readFile(feedFile, 'utf8')) as Record<string, unknown>;
     await writeFile(feedFile, dump({ ...feed, channel: 'latest', url: feedAddress }), 'utf8');
   } catch (error) {

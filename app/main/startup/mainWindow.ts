@@ -102,6 +102,7 @@ export function bridgeFacts(): BridgeFacts {
       localEditPath,
       localEditBackupPath,
       appName,
+      serviceAddress: readSettings().serviceAddress,
     },
     variables: Object.fromEntries(
       pageVariables.flatMap((name) => {

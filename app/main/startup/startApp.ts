@@ -3,7 +3,6 @@ import { readSettings } from '../../settings';
 import { createShell, type Shell } from '../../shell';
 import { enviroment, execPath, logger, withoutSecrets } from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
-import { handleBetaCopies } from './betaVersion';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { mainGlobals } from './mainGlobals';
 import { onStartupError } from './startupError';
@@ -24,7 +23,10 @@ export async function startApp(): Promise<void> {
     logger.info(`app ready start ${gate.value}`);
     gate.add(LaunchFlag.ready);
   }, fail);
-  if (process.platform === 'darwin') await handleBetaCopies(shell);
+  if (process.platform === 'darwin') {
+    const { handleBetaCopies } = await import('./betaVersion');
+    await handleBetaCopies(shell);
+  }
   await checkSingletonAndLaunch(shell, gate, fail);
 }
 
@@ -35,7 +37,7 @@ async function checkSingletonAndLaunch(
 ): Promise<void> {
   const { application } = shell;
   if (!(await application.requestSingleInstanceLock())) return application.exit();
-  application.whenReady().catch(fail);
+  application.whenReady().then(() => logger.info('the browser is ready'), fail);
   connectCompanionHost({
     isSignedIn: () => mainGlobals.loginInfo !== undefined,
     quit: () => application.quit(),
