@@ -91,6 +91,8 @@ class ChromiumShell implements Shell {
         return () => this.dialogWindows.delete(window);
       },
       getPath: (name) => this.application.getPath(name),
+      canBeAnswered: !this.headless || options.debugPort !== undefined,
+      log: (line) => options.log?.(line),
       screenArea: () => this.system.primaryDisplay().workArea,
     });
   }
@@ -112,6 +114,8 @@ class ChromiumShell implements Shell {
   /** The browser's profile belongs to one process, so a second start never gets one. */
   private async startBrowser(): Promise<Browser> {
     if (!(await this.application.requestSingleInstanceLock())) return new Promise(() => {});
+    const started = Date.now();
+    if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
     const browser = await Browser.start({
       name: this.options.name,
       profileFolder: join(this.options.dataFolder, 'browser'),
@@ -124,6 +128,7 @@ class ChromiumShell implements Shell {
       schemes: this.options.schemes ?? [],
     });
     this.browser = browser;
+    this.options.log?.(`the browser is ready after ${Date.now() - started} ms`);
     this.system.found(await browser.display());
     browser.onPageClosed = (targetId) => {
       const windows = [...this.clientWindows, ...this.dialogWindows.keys()] as ChromiumWindow[];

@@ -1,9 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { execFile } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { promisify } from 'node:util';
+import { chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { createShell, shareLive, type Shell, type ShellWindow } from './index';
+import { shareLive, type Shell, type ShellWindow } from './index';
+import { openTestShell, type TestShell } from './testing';
 
 class Counter {
   count = 0;
@@ -37,37 +39,22 @@ class Counter {
   }
 }
 
-const pagesFolder = fileURLToPath(new URL('test/pages', import.meta.url));
 const counter = new Counter();
 const shared = shareLive({ picture: '' });
-let dataFolder: string;
+let opened: TestShell;
 let shell: Shell;
 let window: ShellWindow;
 
 beforeAll(async () => {
-  delete process.env.DISPLAY;
-  dataFolder = mkdtempSync(join(tmpdir(), 'shell-'));
-  shell = createShell({
-    name: 'Test',
-    version: '1.0.0',
-    dataFolder,
-    pagesFolder,
-    origin: 'http://app.test.localhost',
-  });
+  opened = await openTestShell();
+  ({ shell } = opened);
   shell.remote.publish('counter', () => counter);
   shell.remote.publish('shared', () => shared);
-  shell.application.on('window-all-closed', () => {});
-  await shell.application.whenReady();
   window = shell.createWindow({ name: 'main', preload: 'window.early = 1', remote: true });
   await window.loadPage('plain/index.html');
 });
 
-afterAll(async () => {
-  const exit = vi.spyOn(process, 'exit').mockImplementation((() => {}) as never);
-  shell.application.exit();
-  await vi.waitFor(() => expect(exit).toHaveBeenCalled(), 10_000);
-  rmSync(dataFolder, { recursive: true, force: true, maxRetries: 10 });
-});
+afterAll(() => opened.close());
 
 test('a page has the preload script, a secure context and its own files', async () => {
   expect(await window.evaluate('[early, isSecureContext, document.title]')).toEqual([
@@ -123,3 +110,142 @@ test('a live record is shared, not copied', async () => {
   await window.evaluate(`desktop.remote.get('shared').picture = 'a.png'`);
   expect(shared.picture).toBe('a.png');
 });
+
+test('a dropped or chosen file has its local path before the page hears of it', async () => {
+  const path = join(opened.dataFolder, '文件.txt');
+  writeFileSync(path, 'content');
+  await window.evaluate(`files.onchange = () => {
+    window.chosen = [...files.files].map((file) => [file.name, desktop.filePath(file)]) }`);
+  const page = await debuggedPage('/plain/index.html');
+  const session = await page.context().newCDPSession(page);
+  const { result } = await session.send('Runtime.evaluate', { expression: 'files' });
+  await session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId });
+  await vi.waitFor(async () =>
+    expect(await window.evaluate('window.chosen')).toEqual([['文件.txt', path]]),
+  );
+});
+
+test('a message box answers the pressed button and the tick', async () => {
+  const answer = shell.dialogs.showMessageBox(
+    {
+      message: '提示',
+      detail: '确认退出？<b>',
+      buttons: ['取消', '确认'],
+      cancelId: 0,
+      checkboxLabel: '不再询问',
+    },
+    window,
+  );
+  const page = await debuggedPage('/.shell/');
+  expect(await page.textContent('#detail')).toBe('确认退出？<b>');
+  await page.getByLabel('不再询问').check();
+  await page.getByRole('button', { name: '确认' }).click();
+  expect(await answer).toEqual({ response: 1, checkboxChecked: true });
+  await vi.waitFor(() => expect(page.isClosed()).toBe(true));
+
+  const closed = shell.dialogs.showMessageBox({ message: 'x', buttons: ['a', 'b'], cancelId: 0 });
+  const next = await debuggedPage('/.shell/');
+  // The page is gone before the key is released.
+  await next.keyboard.press('Escape').catch(() => {});
+  expect(await closed).toEqual({ response: 0, checkboxChecked: false });
+});
+
+test('the folder dialog walks the real folders by keyboard', async () => {
+  for (const name of ['a10', 'a2', 'b']) {
+    mkdirSync(join(opened.dataFolder, 'pick', name, 'inner'), { recursive: true });
+  }
+  writeFileSync(join(opened.dataFolder, 'pick', 'file.txt'), '');
+  const defaultPath = join(opened.dataFolder, 'pick');
+  const answer = shell.dialogs.showOpenDialog({ kind: 'folder', multiple: true, defaultPath });
+  const page = await debuggedPage('/.shell/');
+  await page.locator('li b').first().waitFor();
+  expect(await page.locator('li b').allTextContents()).toEqual(['a2', 'a10', 'b']);
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Shift+ArrowDown');
+  await page.getByRole('button', { name: '选择' }).click();
+  expect(await answer).toEqual({
+    canceled: false,
+    filePaths: [join(defaultPath, 'a2'), join(defaultPath, 'a10')],
+  });
+});
+
+test('cookies of the shared domain reach the pages', async () => {
+  const url = 'http://test.localhost/';
+  await shell.cookies.set({ url, domain: 'test.localhost', name: 'ticket', value: 'one' });
+  await shell.cookies.set({
+    url: 'https://files.test.localhost/',
+    name: 'download',
+    value: 'two',
+    secure: true,
+    sameSite: 'no_restriction',
+  });
+  expect(await window.evaluate('document.cookie')).toBe('ticket=one');
+  expect(await shell.cookies.get({ url: 'https://files.test.localhost/' })).toMatchObject([
+    { name: 'ticket', value: 'one' },
+    { name: 'download', value: 'two', secure: true, sameSite: 'no_restriction' },
+  ]);
+  await shell.cookies.remove(url, 'ticket');
+  expect(await window.evaluate('document.cookie')).toBe('');
+});
+
+test('a client page stays where it is; new windows and other addresses are only reported', async () => {
+  const seen: unknown[] = [];
+  window.setWindowOpenHandler((...asked) => seen.push(asked));
+  const stop = window.on('will-navigate', (_event, address) => seen.push(address));
+  await window.evaluate(`elsewhere.click(); open('/two', 'NotLogin');
+    void (location.href = 'http://elsewhere.test/away')`);
+  await vi.waitFor(() =>
+    expect(seen).toEqual([
+      ['http://elsewhere.test/', '_blank'],
+      ['http://app.test.localhost/two', 'NotLogin'],
+      'http://elsewhere.test/away',
+    ]),
+  );
+  stop();
+  expect(await window.evaluate('location.pathname')).toBe('/plain/index.html');
+});
+
+test('a hidden page outlives every window, and the last window to close is told', async () => {
+  const hidden = shell.createWindow({ hidden: true, preload: '' });
+  await hidden.loadPage('plain/index.html');
+  const other = shell.createWindow({ preload: '' });
+  await other.loadPage('plain/index.html');
+  const stop = other.on('close', (event) => event.preventDefault());
+  other.close();
+  expect(other.isDestroyed).toBe(false);
+  stop();
+  const closed = vi.fn();
+  other.on('closed', closed);
+  await other.evaluate('void setTimeout(close)');
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+  expect(shell.windows()).toEqual([window]);
+  expect(await hidden.evaluate('document.title')).toBe('Plain page');
+});
+
+test('a second start hands over its arguments and folder', async () => {
+  const started = vi.fn();
+  shell.application.on('second-instance', started);
+  const script = `
+    import { InstanceLock } from '${new URL('application/instanceLock.ts', import.meta.url).pathname}';
+    const lock = new InstanceLock(${JSON.stringify(opened.dataFolder)}, () => {});
+    console.log(await lock.take({ argv: ['program', 'test://x'], workingFolder: '/somewhere' }));`;
+  const file = join(opened.dataFolder, 'second.mts');
+  writeFileSync(file, script);
+  const { stdout } = await promisify(execFile)('npx', ['tsx', file]);
+  expect(stdout.trim()).toBe('false');
+  expect(started).toHaveBeenCalledExactlyOnceWith(['program', 'test://x'], '/somewhere');
+});
+
+/** The page whose address has this part, as an outside debugger sees it. */
+async function debuggedPage(part: string): Promise<Page> {
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${opened.debugPort}`);
+  return vi.waitFor(
+    () => {
+      const pages = browser.contexts().flatMap((context) => context.pages());
+      const found = pages.find((page) => page.url().includes(part));
+      if (!found) throw new Error(`No page at ${part}`);
+      return found;
+    },
+    { timeout: 5000 },
+  );
+}

@@ -2,7 +2,7 @@ import type { Rectangle, ShellWindow, WindowEvents, WindowOptions } from '../api
 import { Emitter } from '../emitter';
 import type { PageNote } from '../page/desktop';
 import { callInPage, pageScript } from '../page/pageScript';
-import { watchWebPage } from '../page/watchWebPage';
+import { limitWebPage, watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
 import type { NativeWindow } from '../x11/nativeWindow';
 import type { Browser, BrowserPage } from './browser';
@@ -353,7 +353,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       worldName: world,
       source: callInPage(watchWebPage, JSON.stringify(binding)),
     });
-    session.post('Page.addScriptToEvaluateOnNewDocument', { source: 'window.open = () => null;' });
+    session.post('Page.addScriptToEvaluateOnNewDocument', {
+      source: callInPage(limitWebPage),
+    });
   }
 
   private applyLook({ session }: BrowserPage): void {
@@ -395,6 +397,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         return void this.findFiles(Math.min(Number(note.count) || 0, 10_000));
       case 'window':
         return this.windowChanged(note.event);
+      case 'close':
+        return this.close();
       case 'leave':
         return void this.emitPreventable('will-navigate', String(note.address));
       case 'open':

@@ -21,6 +21,9 @@ export interface DialogSurroundings {
   listen: (window: ShellWindow, listener: (channel: string, argument: unknown) => void) => Disposer;
   getPath: (name: PathName) => string;
   screenArea: () => Rectangle;
+  /** False where nobody sees a dialog: it is then logged and answered as if it was closed. */
+  canBeAnswered: boolean;
+  log: (line: string) => void;
 }
 
 /** Message boxes and file dialogs, each a small window with a page of the shell's own. */
@@ -33,6 +36,8 @@ export class PageDialogs implements Dialogs {
     options: MessageBoxOptions,
     parent?: ShellWindow,
   ): Promise<MessageBoxAnswer> {
+    const { canBeAnswered, log } = this.surroundings;
+    if (!canBeAnswered) log([options.title, options.message, options.detail].join(' | '));
     const lines = Math.ceil(((options.detail?.length ?? 0) + options.message.length) / 24);
     const size = { width: 420, height: Math.min(480, 150 + lines * 20) };
     const answer = await this.ask('message-box', messageBoxPage(options), size, parent, {
@@ -92,7 +97,8 @@ export class PageDialogs implements Dialogs {
     { title }: { title?: string },
     list?: (folder: string) => Promise<unknown>,
   ): Promise<unknown> {
-    const { openWindow, servePage, listen, screenArea } = this.surroundings;
+    const { openWindow, servePage, listen, screenArea, canBeAnswered } = this.surroundings;
+    if (!canBeAnswered) return Promise.resolve(undefined);
     const page = servePage(markup);
     const window = openWindow({
       ...{ name, title, parent, ...size },

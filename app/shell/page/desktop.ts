@@ -33,6 +33,7 @@ export type PageNote =
   | { kind: 'release'; objects: Releases }
   | { kind: 'files'; count: number }
   | { kind: 'window'; event: 'focus' | 'blur' | 'resize' }
+  | { kind: 'close' }
   | { kind: 'leave'; address: string }
   | { kind: 'open'; address: string; frameName: string }
   | { kind: 'context-menu'; x: number; y: number; isEditable: boolean; selectionText: string }

@@ -24,4 +24,12 @@ export function watchWebPage(binding: string): void {
     note({ kind: 'open', address: link.href, frameName: link.target });
   });
   addEventListener('contextmenu', (event) => event.preventDefault());
+  addEventListener('shell:close', () => note({ kind: 'close' }));
+}
+
+/** In the page's own world: it opens no windows, and may close its own. */
+export function limitWebPage(): void {
+  if (window !== top) return;
+  window.open = () => null;
+  window.close = () => void dispatchEvent(new Event('shell:close'));
 }

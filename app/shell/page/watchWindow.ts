@@ -50,6 +50,7 @@ export function watchWindow(
     openElsewhere(String(address), frameName);
     return null;
   };
+  window.close = () => note({ kind: 'close' });
   addEventListener('click', (event) => {
     const link = (event.target as Element).closest?.('a[href]') as HTMLAnchorElement | null;
     const staysHere = !link?.target || link.target === '_self';

@@ -1,3 +1,4 @@
+import type { EventEmitter } from 'node:events';
 import { Message, sessionBus, Variant, type MessageBus } from '@jellybrick/dbus-next';
 import type { MenuItem } from '../api';
 import { TrayMenu } from './trayMenu';
@@ -26,6 +27,8 @@ const menuInterface = 'com.canonical.dbusmenu';
 /** Offers the icon to the desktop's panel. Fails where there is no session bus or no such panel. */
 export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
   const connection = sessionBus();
+  // Its type doesn't say so, but it raises "error", also when the bus goes away later.
+  (connection as EventEmitter).on('error', () => {});
   const menu = new TrayMenu(facts.items);
   try {
     answerCalls(connection, (call) =>

@@ -1,0 +1,137 @@
+import { expect, test, vi } from 'vitest';
+import { PageRoad } from './pageRoad';
+
+class Account {
+  readonly name = 'Ann';
+  private readonly password_ = 'secret';
+  friends = { list: [1] };
+
+  greet(): string {
+    return `Hello ${this.name}`;
+  }
+
+  reveal_(): string {
+    return this.password_;
+  }
+
+  call(listener: (text: string) => void): void {
+    listener(this.name);
+  }
+}
+
+const secrets = ['secret', 'process', 'native code'];
+
+function openRoad() {
+  const note = vi.fn();
+  const evaluate = vi.fn();
+  const road = new PageRoad({
+    roots: new Map([['account', () => new Account()]]),
+    ask: () => undefined,
+    note,
+    evaluate,
+  });
+  const { key } = road.settings;
+  const ask = (question: unknown, visit = 'first'): Record<string, never> =>
+    JSON.parse(road.answer(JSON.stringify({ key, visit, question })));
+  return { road, key, note, evaluate, ask };
+}
+
+test('only the page that holds the key is answered, and only while it lives', () => {
+  const { road, ask } = openRoad();
+  expect(JSON.parse(road.answer('{"key":"x","question":{"kind":"get","name":"account"}}'))).toEqual(
+    { error: expect.anything() },
+  );
+  const { id } = ask({ kind: 'get', name: 'account' }).value!;
+  const greet = { kind: 'call', id, member: 'greet', args: [] };
+  expect(ask(greet)).toEqual({ value: 'Hello Ann' });
+  expect(ask(greet, 'second')).toEqual({ error: expect.anything() });
+  expect(ask(greet, 'first')).toEqual({ error: expect.anything() });
+});
+
+test.each([
+  'reveal_',
+  'password_',
+  '__proto__',
+  'constructor',
+  'toString',
+  '__defineGetter__',
+  '_x',
+  '',
+  7,
+  null,
+  ['greet'],
+  { toString: 'greet' },
+])('the member %j is out of reach', (member) => {
+  const { ask } = openRoad();
+  const { id } = ask({ kind: 'get', name: 'account' }).value!;
+  expect(ask({ kind: 'read', id, member })).toEqual({ value: { $: 'undefined' } });
+  expect(ask({ kind: 'call', id, member, args: [] })).toEqual({ error: expect.anything() });
+  expect(ask({ kind: 'write', id, member, value: 1 })).toEqual({ error: expect.anything() });
+});
+
+test('whatever a page sends, it reaches nothing unpublished and ends nothing', () => {
+  const { road, key, ask } = openRoad();
+  const { id } = ask({ kind: 'get', name: 'account' }).value!;
+  const random = generator(42);
+  const pick = <Value>(values: readonly Value[]): Value => values[random() % values.length]!;
+  const leaves = [
+    ...[id, -1, 0, 1e99, null, true, '', 'greet', 'call', 'constructor', '__proto__', 'friends'],
+    ...['prototype', 'account', 'get', 'then', 'valueOf', 'hasOwnProperty'],
+  ];
+  const tags = [
+    'object',
+    'function',
+    'callback',
+    'bytes',
+    'record',
+    'error',
+    'bigint',
+    'date',
+    'x',
+  ];
+  const value = (depth: number): unknown => {
+    const kind = depth > 4 ? 0 : random() % 4;
+    if (kind < 2) return pick(leaves);
+    if (kind === 2) return Array.from({ length: random() % 4 }, () => value(depth + 1));
+    return {
+      $: pick(tags),
+      id: value(9),
+      text: value(9),
+      entries: value(depth + 1),
+      fields: value(9),
+    };
+  };
+  for (let round = 0; round < 20_000; round++) {
+    const kind = pick(['get', 'read', 'write', 'call', 'apply', 'ask', 'constructor', null]);
+    const question = { kind, id: pick([id, value(3)]), name: value(3), member: value(3) };
+    const request = {
+      key,
+      visit: 'first',
+      question: { ...question, value: value(0), args: value(0) },
+    };
+    const answer = road.answer(JSON.stringify(request));
+    expect(JSON.parse(answer)).toBeTypeOf('object');
+    for (const secret of secrets) expect(answer).not.toContain(secret);
+    road.take(JSON.stringify({ key, visit: 'first', note: value(0) }));
+  }
+  for (const text of ['', '{', 'null', '[]', '"x"', '{"key":null}', `{"key":"${key}"}`]) {
+    expect(JSON.parse(road.answer(text))).toEqual({ error: expect.anything() });
+    expect(road.take(text)).toBe(false);
+  }
+});
+
+test('what is said in one turn travels to the page together', async () => {
+  const { ask, evaluate } = openRoad();
+  const { id } = ask({ kind: 'get', name: 'account' }).value!;
+  const call = { kind: 'call', id, member: 'call', args: [{ $: 'callback', id: 5 }] };
+  ask(call);
+  ask(call);
+  await vi.waitFor(() => expect(evaluate).toHaveBeenCalled());
+  expect(evaluate.mock.calls[0]![0].match(/invoke/g)).toHaveLength(2);
+});
+
+/** The same numbers in every run. */
+function generator(seed: number): () => number {
+  let state = seed;
+  return () => (state = (Math.imul(state, 1103515245) + 12345) & 0x7fffffff) >> 8;
+}

@@ -1,0 +1,55 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { createServer, type AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { vi } from 'vitest';
+import { createShell, type Shell, type ShellOptions } from './index';
+
+export interface TestShell {
+  shell: Shell;
+  dataFolder: string;
+  debugPort: number;
+  close: () => Promise<void>;
+}
+
+/** A shell without a display, with the test pages and a folder of its own. */
+export async function openTestShell(options: Partial<ShellOptions> = {}): Promise<TestShell> {
+  delete process.env.DISPLAY;
+  delete process.env.WAYLAND_DISPLAY;
+  const dataFolder = mkdtempSync(join(tmpdir(), 'shell-'));
+  const debugPort = await freePort();
+  const shell = createShell({
+    name: 'Test',
+    version: '1.0.0',
+    dataFolder,
+    debugPort,
+    pagesFolder: fileURLToPath(new URL('test/pages', import.meta.url)),
+    origin: 'http://app.test.localhost',
+    ...options,
+  });
+  shell.application.on('window-all-closed', () => {});
+  await shell.application.whenReady();
+  return {
+    shell,
+    dataFolder,
+    debugPort,
+    close: async () => {
+      const ended = new Promise((resolve) =>
+        vi.spyOn(process, 'exit').mockImplementation(resolve as never),
+      );
+      shell.application.exit();
+      await ended;
+      vi.mocked(process.exit).mockRestore();
+      rmSync(dataFolder, { recursive: true, force: true, maxRetries: 10 });
+    },
+  };
+}
+
+async function freePort(): Promise<number> {
+  const server = createServer().listen(0, '127.0.0.1');
+  await new Promise((resolve) => server.once('listening', resolve));
+  const { port } = server.address() as AddressInfo;
+  await new Promise((resolve) => server.close(resolve));
+  return port;
+}
