@@ -30,6 +30,9 @@ export const pages: Record<string, string> = {
 
 /** Files copied as they are: target below `out/` → source. */
 export const copies: Record<string, string> = {
+  'static/icons/logo.svg': 'app/static/icons/logo.svg',
+  'static/icons/zyvo_logo.ico': 'app/static/icons/zyvo_logo.ico',
+  'static/icons/zyvo_icon18Template.png': 'app/static/icons/zyvo_icon18Template.png',
   'main/native/protocol.json': 'protocol/generated/protocol.json',
   'main/native/protocolPreload.json': 'protocol/generated/protocolPreload.json',
 };

@@ -72,7 +72,7 @@ export function createZyvoApp(
       set: (skip) => preferences.setSkipCheckOutdatedVersion(skip),
     },
     isServiceOrigin: (origin) => isBelow(origin, serviceHost),
-    trayIcon: join(execPath(), '..', 'static', 'zyvo_icon18Template.png'),
+    trayIcon: join(execPath(), '..', 'static', 'icons', trayIcons[process.platform] ?? 'logo.svg'),
     renderFinished: () => uiService.renderFini(),
     files: services.fsService,
     closes,
@@ -112,6 +112,11 @@ export function bridgeFacts(): BridgeFacts {
     ),
   };
 }
+
+const trayIcons: Partial<Record<NodeJS.Platform, string>> = {
+  win32: 'zyvo_logo.ico',
+  darwin: 'zyvo_icon18Template.png',
+};
 
 const pageMethods = [
   'showModal',
