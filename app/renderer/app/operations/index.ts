@@ -1,4 +1,46 @@
 import type { Listener } from '../core/emitter';
+import { create } from './create';
+import { createDocument } from './createDocument';
+import { notOpenYet } from './notOpenYet';
+import { rename, submitRename } from './rename';
 
-/** The operations on drive items by name, as the bus event `operator:action` asks for them. */
-export const operator: Record<string, Listener> = {};
+/**
+ * The operations on drive items by name, as the bus event `operator:action` asks for them. They
+ * take the items (one or several) and `OperatorOptions`; what else some of them take stands
+ * between the two.
+ */
+export const operator: Record<string, Listener> = {
+  create,
+  createDocument,
+  remove: notOpenYet,
+  rename,
+  submitRename,
+  move: notOpenYet,
+  moveTo: notOpenYet,
+  moveOutSafebox: notOpenYet,
+  move2safebox: notOpenYet,
+  copy: notOpenYet,
+  paste: notOpenYet,
+  cut: notOpenYet,
+  copyTo: notOpenYet,
+  download: notOpenYet,
+  downloadTurbo: notOpenYet,
+  downloadNormal: notOpenYet,
+  location: notOpenYet,
+  edit: notOpenYet,
+  share: notOpenYet,
+  shareEdit: notOpenYet,
+  preview: notOpenYet,
+  onlineEdit: notOpenYet,
+  cancelOnlineEdit: () => {},
+  add2sharedir: notOpenYet,
+  store2zyvo: notOpenYet,
+  inbox: notOpenYet,
+  decompress: notOpenYet,
+  closeInbox: notOpenYet,
+  explore: notOpenYet,
+  pdfTransfer: notOpenYet,
+  fileInfo: notOpenYet,
+  saveShared: notOpenYet,
+  playShared: notOpenYet,
+};

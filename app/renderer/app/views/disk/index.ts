@@ -1,3 +1,6 @@
-import { placeholderPage } from '../placeholderPage';
+import { register } from './register';
+import ZvDisk from './ZvDisk.vue';
 
-export default placeholderPage('全部');
+register();
+
+export default ZvDisk;

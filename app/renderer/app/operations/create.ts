@@ -1,0 +1,95 @@
+import type { SdkError, ServiceRecord } from '../../../bridge';
+import { namespace } from '../core/console';
+import { FileNode } from '../core/fileNode';
+import { request } from '../core/request';
+import { namespace as diskServices } from '../core/services/diskServices';
+import { store } from '../core/store';
+import { zvLimit, zvToast } from '../kit';
+import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
+
+const logger = namespace('operator');
+
+/** Makes the folder or the office document whose placeholder the user has just named. */
+export async function create(nodes: Nodes, options: OperatorOptions = {}): Promise<void> {
+  const placeholder = firstOf(nodes);
+  if (!placeholder) return;
+  const mistake = placeholder.checkTempname();
+  if (mistake) return zvToast.error(zvLimit(mistake));
+  if (placeholder.isDir()) await createFolder(placeholder, options);
+  else await createOfficeDocument(placeholder, options);
+}
+
+async function createFolder(placeholder: FileNode, options: OperatorOptions): Promise<void> {
+  const { mod } = options;
+  const parent = placeholder.getParent();
+  let created: FileNode;
+  try {
+    created = new FileNode(await sendFolder(placeholder, options));
+  } catch (error) {
+    const { msg } = error as SdkError;
+    logger.error(`createdir fail msg: ${msg}`);
+    zvToast.error(msg);
+    // The user may be in another folder by now.
+    parent?.removeNode(placeholder);
+    return;
+  }
+  if (mod !== 'safebox') store.commit('control/setRecentNeedUpdate', true);
+  if (parent) {
+    store.commit(`${mod}/removeFromDirNode`, { fileNode: placeholder, dirNode: parent });
+    store.commit(`${mod}/unshiftToDirNode`, { fileNode: created, dirNode: parent });
+  } else {
+    store.commit(`${mod}/removeFromCurNode`, placeholder);
+    store.commit(`${mod}/unshiftToCurNode`, created);
+  }
+  zvToast.ok('新建文件夹成功');
+}
+
+async function sendFolder(
+  placeholder: FileNode,
+  { mod, safeToken = '' }: OperatorOptions,
+): Promise<ServiceRecord> {
+  const drive = diskServices('PERSON');
+  const dirName = placeholder.getTempname() || placeholder.getName();
+  const pdirKey = placeholder.getPdirKey();
+  if (mod === 'safebox') {
+    return (await drive.createSafeBoxDir({ safeReq: { pdirKey, dirName }, safeToken })).safe_rsp;
+  }
+  return drive.createDir({ pdirKey, ppdirKey: placeholder.getPPdirKey(), dirName, createType: 1 });
+}
+
+const documentTypes: Record<string, number> = { doc: 1, xls: 2, ppt: 3 };
+
+async function createOfficeDocument(
+  placeholder: FileNode,
+  { mod }: OperatorOptions,
+): Promise<void> {
+  const name = placeholder.getTempname() || placeholder.getName();
+  try {
+    const { doc_item: item } = await request.webapp({
+      protocol: 'zyvoDoc',
+      name: 'ZyvoDocNewEx',
+      cmd: 217209,
+      data: {
+        type: documentTypes[placeholder.getType()],
+        ppdir_key: placeholder.getPPdirKey(),
+        pdir_key: placeholder.getPdirKey(),
+        filename: name.replace(/\.[^.]*$/, ''),
+      },
+    });
+    const { file_id, doc_key, owner_name, owner_uin, pdir_key, ppdir_key } = item;
+    const created = new FileNode({
+      ...{ file_id, doc_key, owner_name, owner_uin, pdir_key, ppdir_key },
+      filename: item.name,
+      file_mtime: item.etime,
+      file_size: item.size,
+    });
+    store.commit('control/setRecentNeedUpdate', true);
+    store.commit(`${mod}/removeFromCurNode`, placeholder);
+    store.commit(`${mod}/unshiftToCurNode`, created);
+    zvToast.ok('新建文档成功');
+  } catch (error) {
+    const { msg } = error as SdkError;
+    logger.error(`createfile fail msg: ${msg}`);
+    zvToast.error(msg);
+  }
+}

@@ -1,0 +1,23 @@
+import type { FileNode } from '../core/fileNode';
+import { serviceAddress } from '../core/serviceAddress';
+import { store } from '../core/store';
+
+const timeToCreate = 4000;
+
+/** Opens the service's page that makes an online document in the open folder of the drive. */
+export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls'): void {
+  const { userInfo, nav, disk } = store.state;
+  if (store.getters['userInfo/spaceNotEnough']) return;
+  const folder: FileNode | null = nav.curModAlias === 'disk' ? disk.curNode : null;
+  const query = new URLSearchParams({
+    type,
+    ppdirKey: folder ? folder.getPdirKey() : userInfo.root_dir_key,
+    pdirKey: folder ? folder.getId() : userInfo.main_dir_key,
+  });
+  store.commit('control/goLink', serviceAddress(`/create?${query}`));
+
+  const alias: string = nav.curModAlias;
+  setTimeout(() => {
+    if (store.hasModule(alias)) void store.dispatch(`${alias}/refresh`);
+  }, timeToCreate);
+}

@@ -1,0 +1,57 @@
+import type { ServiceRecord } from '../../../../bridge';
+import { namespace } from '../../core/console';
+import { FileNode } from '../../core/fileNode';
+import { Listing } from '../../core/listing';
+import { monitor } from '../../core/monitor';
+import { namespace as diskServices } from '../../core/services/diskServices';
+import { store } from '../../core/store';
+import { zvToast } from '../../kit';
+
+const logger = namespace('disk');
+
+/** Lists the open folder. */
+export const diskListing = new Listing({
+  request(folder, start) {
+    logger.log('list', folder.getId(), 'from', start, 'at', Date.now());
+    return diskServices('PERSON').fetchDirFileBatchList({
+      dirKey: folder.getId(),
+      loadParams: {
+        start,
+        ...store.state.disk.loadParams,
+        sortReverse: store.getters['disk/sortReverse'],
+      },
+    });
+  },
+  read(answer, folder) {
+    const page: ServiceRecord = answer.dir_list[0];
+    const files: ServiceRecord[] = page.file_list ?? [];
+    const items: ServiceRecord[] = [...(page.dir_list ?? []), ...files];
+    logger.log('listed', folder.getId(), 'finish_flag', page.finish_flag, 'at', Date.now());
+    if (!folder.isInboxDir()) {
+      folder.setInboxDir(files.find(({ ext_info }) => ext_info?.inbox_key)?.ext_info.inbox_key);
+    }
+    if (folder.isRoot()) reportFirstList();
+    return {
+      nodes: items.map((item) => new FileNode(item)),
+      hidden: (page.hide_dir_count ?? 0) + (page.hide_file_count ?? 0),
+      finished: Boolean(page.finish_flag),
+    };
+  },
+  failed: ({ msg }) => zvToast.error(msg),
+});
+
+/** The drive's first listing has come or failed: what came too early for it can go on. */
+export const firstListing = createSignal();
+
+function createSignal(): { settle: () => void; settled: Promise<void> } {
+  let settle = () => {};
+  const settled = new Promise<void>((resolve) => (settle = resolve));
+  return { settle: () => settle(), settled };
+}
+
+/** A user who had to type a password first would spoil the measurement. */
+function reportFirstList(): void {
+  if (store.state.disk.firstloaded) return;
+  store.commit('disk/setFirstLoaded', true);
+  if (!store.state.userInfo.is_pwd_open) monitor.reportCurrentTime('listShowTime', true);
+}
