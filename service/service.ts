@@ -3,7 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { AccountRoad } from './http/accountRoad';
-import { CommandTable, drivePart } from './commands';
+import { CommandTable, startDrive } from './commands';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { startPages } from './pages';
@@ -48,7 +48,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   const { dataFolder } = options;
   const core: ServiceCore = { store, signIn, dataFolder, address: () => address, now, log };
-  const parts: ServicePart[] = [drivePart, startTransfer(core), startPages(core)];
+  const parts: ServicePart[] = [startDrive(core), startTransfer(core), startPages(core)];
   const accounts = new AccountRoad(signIn);
   const commands = new CommandRoad(core, new CommandTable(parts));
 

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { request as httpRequest } from 'node:http';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import {
   commandNumbers,
   decodeAnswer,
@@ -13,6 +13,7 @@ import {
 } from '../protocol';
 import type { SignInTickets } from './accounts/signIn';
 import type { DriveFile } from './store/files';
+import { BlobStore } from './transfer/blobStore';
 import { startService, type Service, type ServiceOptions } from './service';
 
 /** A signed-in person who sends commands over HTTP, as a client does. */
@@ -44,8 +45,8 @@ export interface TestService extends Service {
   /** Makes an account and signs it in. */
   addUser(name: string): Promise<TestUser>;
   signInUser(name: string): Promise<TestUser>;
-  /** Puts a file into a folder without an upload; its content is not in the blob folder. */
-  addFile(folderKey: string, name: string, size?: number): DriveFile;
+  /** Puts a file into a folder without an upload. With a size instead of a content it has none. */
+  addFile(folderKey: string, name: string, content?: Buffer | number): DriveFile;
   /** Closes the service and removes its data. */
   remove(): Promise<void>;
 }
@@ -64,10 +65,18 @@ export async function startTestService(
     dataFolder,
     addUser: (name) => openSession(address, 'register', name),
     signInUser: (name) => openSession(address, 'sign-in', name),
-    addFile(folderKey, name, size = 1000) {
+    addFile(folderKey, name, content = 1000) {
       const { store } = service;
       const folder = store.folders.byKey(folderKey)!;
-      const sha = createHash('sha1').update(name).digest('hex');
+      const size = typeof content === 'number' ? content : content.length;
+      const sha = createHash('sha1')
+        .update(typeof content === 'number' ? name : content)
+        .digest('hex');
+      if (typeof content !== 'number') {
+        const path = new BlobStore(join(dataFolder, 'blobs')).path(sha);
+        mkdirSync(dirname(path), { recursive: true });
+        writeFileSync(path, content);
+      }
       const { owner: uploader } = store.spaces.byId(folder.space)!;
       return store.transaction(() => {
         store.uploads.addContent(sha, size, '0'.repeat(32));

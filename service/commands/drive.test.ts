@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { resultCodes } from '../../protocol';
+import { textDocument } from '../seed/contents';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
 let service: TestService;
@@ -312,6 +313,25 @@ describe('libraries', () => {
     await user.command('LibDeletePicGroup', { group_id });
     expect(await groups()).toEqual([[1, 2, second.key]]);
   });
+});
+
+it('finds documents by what they say, after the hits in names', async () => {
+  const text = await textDocument('Budget for the 海边 trip, 100% &amp; more');
+  service.addFile(user.mainFolder, 'a.docx', text);
+  service.addFile(user.mainFolder, 'b.txt', Buffer.from('nothing of the kind, 1000'));
+  await makeFolder('海边');
+  const search = async (type: number, keyword: string) => {
+    const answer = await user.command('FileSearchbyKeyWord', { type, keyword });
+    return answer.search_result_list!.map(({ dir_item, file_item, search_high_light_info }) => [
+      dir_item?.dir_name ?? file_item?.filename,
+      search_high_light_info?.summary,
+    ]);
+  };
+  expect(await search(0, '海边')).toEqual([['海边', '']]);
+  const summary = 'Budget for the 海边 trip, 100% & more';
+  expect(await search(10, '海边')).toEqual([['a.docx', summary]]);
+  expect(await search(10, 'budget')).toEqual([['a.docx', summary]]);
+  expect(await search(10, '0%')).toEqual([['a.docx', expect.stringContaining('100%')]]);
 });
 
 describe('recent activity', () => {

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import {
   commandNumbers,
   decodeRequest,
@@ -6,7 +7,9 @@ import {
   type CommandName,
 } from '../../protocol';
 import { Refusal } from '../refusal';
-import type { ServicePart } from '../part';
+import { DocumentTexts } from '../contents/documentTexts';
+import type { ServiceCore, ServicePart } from '../part';
+import { BlobStore } from '../transfer/blobStore';
 import { accountCommands } from './account';
 import { activityCommands } from './activity';
 import { EncodedAnswer, type CommandContext } from './command';
@@ -19,18 +22,24 @@ import { recycleBinCommands } from './recycleBin';
 import { searchCommands } from './search';
 
 /** The commands over the drive's metadata. */
-export const drivePart: ServicePart = {
-  commands: {
-    ...accountCommands,
-    ...activityCommands,
-    ...fileCommands,
-    ...folderCommands,
-    ...libraryCommands,
-    ...recycleBinCommands,
-    ...searchCommands,
-  },
-  slowCommands: { ...independentPasswordCommands, ...listingCommands },
-};
+export function startDrive(core: ServiceCore): ServicePart {
+  const texts = new DocumentTexts(core.store, new BlobStore(join(core.dataFolder, 'blobs')));
+  return {
+    commands: {
+      ...accountCommands,
+      ...activityCommands,
+      ...fileCommands,
+      ...folderCommands,
+      ...libraryCommands,
+      ...recycleBinCommands,
+    },
+    slowCommands: {
+      ...independentPasswordCommands,
+      ...listingCommands,
+      ...searchCommands(texts),
+    },
+  };
+}
 
 const nameByNumber = new Map(
   Object.entries(commandNumbers).map(([name, number]) => [number as number, name as CommandName]),

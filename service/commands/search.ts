@@ -1,40 +1,89 @@
-import { resultCodes } from '../../protocol';
+import { setTimeout as wait } from 'node:timers/promises';
+import { resultCodes, type SearchResult } from '../../protocol';
+import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
+import type { SearchHit, TextHit } from '../store/search';
 import { spaceOfHead } from './access';
-import type { Commands } from './command';
+import type { CommandContext, SlowCommands } from './command';
 import { dirItem, fileItem } from './items';
 
 const inNames = 0;
+const inTexts = 10;
 const safebox = 1;
 const pageSize = 50;
 const fileHit = 1;
 const folderHit = 2;
+const longestKeyword = 200;
 
-export const searchCommands: Commands = {
-  FileSearchbyKeyWord(context, request) {
-    if (request.location === safebox) throw new Refusal(resultCodes.notAvailableYet);
-    const keyword = request.keyword?.trim() ?? '';
-    const start = Number(request.local_context || 0);
-    if (!Number.isSafeInteger(start) || start < 0) throw new Refusal(resultCodes.badRequest);
-    if ((request.type ?? inNames) !== inNames || keyword === '') {
-      return { search_result_list: [], finish_flag: true, total_number: 0, server_context: '' };
-    }
-    const space = spaceOfHead(context).id;
-    const { folders, files, search } = context.store;
-    const hits = search.byName(space, keyword, request.suffix ?? '', start, pageSize);
-    const total = hits[0]?.total ?? 0;
-    return {
-      search_result_list: hits.map(({ kind, id }) => ({
-        search_high_light_info: { summary: '' },
-        ...(kind === 'folder'
-          ? { type: folderHit, dir_item: dirItem(context, folders.byId(id)!) }
-          : { type: fileHit, file_item: fileItem(context, files.byId(id)!) }),
-      })),
-      finish_flag: start + hits.length >= total,
-      total_number: total,
-      server_context: String(start + hits.length),
-    };
-  },
+/** So long does a search wait for documents that were never read; then it is asked again. */
+const patience = 3000;
 
-  FileSearchTipsList: () => ({ tips_word_list: [] }),
-};
+export function searchCommands(texts: DocumentTexts): SlowCommands {
+  return {
+    async FileSearchbyKeyWord(context, request) {
+      if (request.location === safebox) throw new Refusal(resultCodes.notAvailableYet);
+      const keyword = request.keyword?.trim().slice(0, longestKeyword) ?? '';
+      const start = Number(request.local_context || 0);
+      if (!Number.isSafeInteger(start) || start < 0) throw new Refusal(resultCodes.badRequest);
+      const space = context.store.transaction(() => spaceOfHead(context)).id;
+      const suffix = request.suffix ?? '';
+      const type = request.type ?? inNames;
+      const isSearched = keyword !== '' && (type === inNames || type === inTexts);
+      if (!isSearched) return { search_result_list: [], finish_flag: true };
+
+      const { search } = context.store;
+      const hits = search.byName(space, keyword, suffix, start, pageSize);
+      const total = hits[0]?.total ?? 0;
+      const isLast = start + hits.length >= total;
+      if (type === inNames) {
+        return {
+          search_result_list: hits.map((hit) => nameResult(context, hit)),
+          finish_flag: isLast,
+          total_number: total,
+          server_context: String(start + hits.length),
+        };
+      }
+      const isReady = await Promise.race([
+        texts.readAll(space).then(() => true),
+        wait(patience, false, { ref: false }),
+      ]);
+      if (!isReady) throw new Refusal(resultCodes.searchNotReady);
+      // Its hits join those of the names in one list, which goes on as long as there are names.
+      return {
+        search_result_list: search
+          .byText(space, keyword, suffix, pageSize)
+          .map((hit) => textResult(context, hit, keyword)),
+        finish_flag: isLast,
+      };
+    },
+
+    FileSearchTipsList: async () => ({ tips_word_list: [] }),
+  };
+}
+
+function nameResult(context: CommandContext, { kind, id }: SearchHit): SearchResult {
+  const { folders, files } = context.store;
+  const found =
+    kind === 'folder'
+      ? { type: folderHit, dir_item: dirItem(context, folders.byId(id)!) }
+      : { type: fileHit, file_item: fileItem(context, files.byId(id)!) };
+  return { ...found, search_high_light_info: { summary: '' } };
+}
+
+function textResult(context: CommandContext, { id, text }: TextHit, keyword: string): SearchResult {
+  return {
+    type: fileHit,
+    file_item: fileItem(context, context.store.files.byId(id)!),
+    search_high_light_info: { summary: summaryOf(text, keyword) },
+  };
+}
+
+/** A short piece of text around the first hit. */
+function summaryOf(text: string, keyword: string): string {
+  const place = Math.max(0, text.toLowerCase().indexOf(keyword.toLowerCase()));
+  const from = Math.max(0, place - 20);
+  return text
+    .slice(from, place + keyword.length + 60)
+    .replace(/\s+/g, ' ')
+    .trim();
+}

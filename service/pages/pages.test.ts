@@ -1,10 +1,6 @@
-import { createHash } from 'node:crypto';
-import { mkdirSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { archive } from '../seed/contents';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import { BlobStore } from '../transfer/blobStore';
 
 let service: TestService;
 let user: TestUser;
@@ -16,20 +12,7 @@ beforeAll(async () => {
 afterAll(() => service.remove());
 
 async function preview(name: string, content: Buffer, page = 'zyvo_previewer.html') {
-  const sha = createHash('sha1').update(content).digest('hex');
-  const path = new BlobStore(join(service.dataFolder, 'blobs')).path(sha);
-  mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, content);
-  const { store } = service;
-  store.uploads.addContent(sha, content.length, '0'.repeat(32));
-  const file = store.files.add(store.folders.byKey(user.mainFolder)!, {
-    name,
-    sha,
-    size: content.length,
-    modified: 1,
-    details: {},
-    uploader: user.tickets.uin,
-  });
+  const file = service.addFile(user.mainFolder, name, content);
   const answer = await user.command('DiskFileDocDownloadAbs', { file_id: file.key });
   const address = answer.https_download_url!.replace('zyvo_previewer.html', page);
   const cookie = `${answer.cookie_name}=${answer.cookie}`;

@@ -2,10 +2,10 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
-import { promisify } from 'node:util';
-import { open as openArchive, type Entry, type Options, type ZipFile } from 'yauzl';
 import { requireFile } from '../commands/access';
 import type { Commands } from '../commands/command';
+import { listArchive } from '../contents/archive';
+import { decodeText } from '../contents/decodeText';
 import { extensionOf } from '../store/libraries';
 import { ActivityAction } from '../store/activity';
 import { cookieName, type Access, type AccessKeys } from '../transfer/accessKeys';
@@ -60,7 +60,9 @@ export class Previewer {
   async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.access(request, url);
     if (!access) return answerNotice(response, 403, '预览地址已失效，请重新打开');
-    const entries = await listArchive(this.blobs.path(access.sha)).catch(() => undefined);
+    const entries = await listArchive(this.blobs.path(access.sha), mostEntries).catch(
+      () => undefined,
+    );
     if (!entries) return answerNotice(response, 200, '该压缩包无法预览，请下载后查看');
     const rows = entries.map(
       ({ fileName, uncompressedSize }) =>
@@ -100,39 +102,6 @@ async function sendPdf(response: ServerResponse, path: string): Promise<void> {
     'x-content-type-options': 'nosniff',
   });
   await pipeline(createReadStream(path), response);
-}
-
-/** UTF-8, UTF-16 with its mark, or the older Chinese coding; nothing for what is no text. */
-function decodeText(bytes: Buffer): string | undefined {
-  const isWide =
-    bytes.length >= 2 && (bytes.readUInt16BE(0) === 0xfffe || bytes.readUInt16BE(0) === 0xfeff);
-  if (!isWide && bytes.includes(0)) return undefined;
-  const codings = isWide ? [bytes[0] === 0xff ? 'utf-16le' : 'utf-16be'] : ['utf-8', 'gb18030'];
-  for (const coding of codings) {
-    try {
-      return new TextDecoder(coding, { fatal: true }).decode(bytes);
-    } catch {
-      // The next coding may fit.
-    }
-  }
-  return undefined;
-}
-
-async function listArchive(path: string): Promise<Entry[]> {
-  const open = promisify<string, Options, ZipFile>(openArchive);
-  const archive = await open(path, { lazyEntries: true, autoClose: true });
-  return new Promise((resolve, reject) => {
-    const entries: Entry[] = [];
-    archive.on('error', reject);
-    archive.on('end', () => resolve(entries));
-    archive.on('entry', (entry: Entry) => {
-      entries.push(entry);
-      if (entries.length < mostEntries) return archive.readEntry();
-      archive.close();
-      resolve(entries);
-    });
-    archive.readEntry();
-  });
 }
 
 function formatSize(bytes: number): string {

@@ -184,6 +184,13 @@ const steps: readonly string[] = [
   CREATE INDEX activity_of_file ON activity_items (file);
   `,
   `
+  -- What documents say, for the search; empty for those that cannot be read.
+  CREATE TABLE content_texts (
+    sha TEXT PRIMARY KEY REFERENCES contents ON DELETE CASCADE,
+    text TEXT NOT NULL
+  ) STRICT;
+  `,
+  `
   -- A sender whose connection broke at the very end still learns that its file has arrived.
   CREATE TABLE finished_uploads (
     check_key TEXT PRIMARY KEY,

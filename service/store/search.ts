@@ -1,4 +1,5 @@
 import type { Database } from './database';
+import { Library } from './libraries';
 
 export interface SearchHit {
   kind: 'folder' | 'file';
@@ -7,13 +8,21 @@ export interface SearchHit {
   total: number;
 }
 
-/** Finds folders and files by their names, letter case ignored. */
+export interface TextHit {
+  id: number;
+  text: string;
+}
+
+/** Finds folders and files of a space by their names and documents by their words. */
 export class Search {
   constructor(private readonly database: Database) {
     database.function('name_match', { deterministic: true }, nameMatch as never);
   }
 
-  /** Names that equal the keyword come first, then those that begin with it; the newest first. */
+  /**
+   * Letter case does not count. Names that equal the keyword come first, then those that begin with
+   * it; the newest first.
+   */
   byName(
     space: number,
     keyword: string,
@@ -33,6 +42,45 @@ export class Search {
          ORDER BY quality DESC, modified DESC, kind, id LIMIT @count OFFSET @start`,
       )
       .all({ space, keyword: folded(keyword), ending: folded(ending), start, count });
+  }
+
+  /** The newest documents whose known text holds the keyword. */
+  byText(space: number, keyword: string, ending: string, count: number): TextHit[] {
+    return this.database
+      .prepare<unknown[], TextHit>(
+        `SELECT files.id, text FROM files JOIN content_texts ON content_texts.sha = files.sha
+         WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
+           AND text LIKE @pattern ESCAPE '!' AND name_match(name, '', @ending) > 0
+         ORDER BY modified DESC, files.id DESC LIMIT @count`,
+      )
+      .all({
+        space,
+        pattern: `%${keyword.replace(/[!%_]/g, '!$&')}%`,
+        ending: folded(ending),
+        count,
+      });
+  }
+
+  /** Documents of the space whose text is not known yet, each content once. */
+  unreadDocuments(space: number): { sha: string; name: string }[] {
+    return this.database
+      .prepare<[number], { sha: string; name: string }>(
+        `SELECT sha, min(name) AS name FROM files
+         WHERE space = ? AND recycled IS NULL AND library = ${Library.documents}
+           AND sha NOT IN (SELECT sha FROM content_texts)
+         GROUP BY sha`,
+      )
+      .all(space);
+  }
+
+  /** Keeps a document's text. Its content may have gone while it was read. */
+  saveText(sha: string, text: string): void {
+    this.database
+      .prepare(
+        `INSERT INTO content_texts (sha, text) SELECT sha, ? FROM contents WHERE sha = ?
+         ON CONFLICT DO NOTHING`,
+      )
+      .run(text, sha);
   }
 }
 

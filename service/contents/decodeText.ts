@@ -1,0 +1,18 @@
+/** UTF-8, UTF-16 with its mark, or the older Chinese coding; nothing for what is no text. */
+export function decodeText(bytes: Buffer): string | undefined {
+  for (const coding of codingsOf(bytes)) {
+    try {
+      return new TextDecoder(coding, { fatal: true }).decode(bytes);
+    } catch {
+      // The next coding may fit.
+    }
+  }
+  return undefined;
+}
+
+function codingsOf(bytes: Buffer): string[] {
+  const mark = bytes.length >= 2 ? bytes.readUInt16BE(0) : 0;
+  if (mark === 0xfffe) return ['utf-16le'];
+  if (mark === 0xfeff) return ['utf-16be'];
+  return bytes.includes(0) ? [] : ['utf-8', 'gb18030'];
+}

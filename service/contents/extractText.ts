@@ -1,0 +1,61 @@
+import { open } from 'node:fs/promises';
+import type { Readable } from 'node:stream';
+import { extensionOf } from '../store/libraries';
+import { walkArchive } from './archive';
+import { decodeText } from './decodeText';
+
+const longestText = 500_000;
+const longestPart = 20 * 1024 * 1024;
+
+const plainText = new Set(['txt', 'text', 'md', 'csv']);
+const partsWithText =
+  /^(word\/document|ppt\/slides\/slide\d+|xl\/(sharedStrings|.*sheet\d*))\.xml$/;
+
+/** The words of a document, cut when there are very many; empty when it cannot be read. */
+export async function extractText(path: string, filename: string): Promise<string> {
+  const extension = extensionOf(filename);
+  const read = plainText.has(extension) ? readPlainText : readOfficeText;
+  return (await read(path).catch(() => '')).slice(0, longestText);
+}
+
+async function readPlainText(path: string): Promise<string> {
+  const file = await open(path);
+  try {
+    const buffer = Buffer.alloc(longestText * 2);
+    const { bytesRead } = await file.read(buffer, 0, buffer.length, 0);
+    return decodeText(buffer.subarray(0, bytesRead)) ?? '';
+  } finally {
+    await file.close();
+  }
+}
+
+async function readOfficeText(path: string): Promise<string> {
+  let text = '';
+  await walkArchive(path, async (entry, openEntry) => {
+    if (partsWithText.test(entry.fileName)) text += wordsOf(await readPart(await openEntry()));
+    return text.length < longestText;
+  });
+  return text;
+}
+
+/** Stops at a length that no honest document has, whatever the archive promises. */
+async function readPart(stream: Readable): Promise<string> {
+  const chunks: Buffer[] = [];
+  let length = 0;
+  for await (const chunk of stream as AsyncIterable<Buffer>) {
+    chunks.push(chunk);
+    length += chunk.length;
+    if (length > longestPart) break;
+  }
+  return Buffer.concat(chunks).toString('utf8');
+}
+
+/** The texts of an office document's part, one paragraph or cell a line. */
+function wordsOf(xml: string): string {
+  const pieces = /<(?:\w+:)?t(?:\s[^>]*)?>([^<]*)<|<\/(?:\w+:)?(?:p|si|is)>/g;
+  return Array.from(xml.matchAll(pieces), ([, text]) => text ?? '\n')
+    .join('')
+    .replace(/&(lt|gt|quot|apos|amp);/g, (_, name: string) => entities[name]);
+}
+
+const entities: Record<string, string> = { lt: '<', gt: '>', quot: '"', apos: "'", amp: '&' };
