@@ -6,6 +6,7 @@ import {
   type DirListing,
   type ExtReqHead,
 } from './generated/messages';
+import { commandDescriptors } from './commandDescriptors';
 import { MessageCodec } from './messageCodec';
 
 export type CommandName = keyof CommandMessages;
@@ -19,7 +20,7 @@ export function encodeRequest<Name extends CommandName>(
   request: Request<Name>,
   head: ExtReqHead = {},
 ): Uint8Array {
-  return codec().encode({
+  return codecOf(name).encode({
     ReqMsg_body: { ext_req_head: head, [`.zyvo.${name}MsgReq_body`]: request },
   });
 }
@@ -29,7 +30,7 @@ export function decodeRequest<Name extends CommandName>(
   name: Name,
   bytes: Uint8Array,
 ): { head: ExtReqHead; request: Request<Name> } {
-  const body = codec().decode(bytes).ReqMsg_body ?? {};
+  const body = codecOf(name).decode(bytes).ReqMsg_body ?? {};
   return {
     head: body.ext_req_head ?? {},
     request: (body[`.zyvo.${name}MsgReq_body`] ?? {}) as Request<Name>,
@@ -40,7 +41,7 @@ export function encodeAnswer<Name extends CommandName>(
   name: Name,
   answer: Answer<Name>,
 ): Uint8Array {
-  return codec().encode({ RspMsg_body: { [`.zyvo.${name}MsgRsp_body`]: answer } });
+  return codecOf(name).encode({ RspMsg_body: { [`.zyvo.${name}MsgRsp_body`]: answer } });
 }
 
 /** The answer; one that was left out is an empty record. */
@@ -48,13 +49,13 @@ export function decodeAnswer<Name extends CommandName>(
   name: Name,
   bytes: Uint8Array,
 ): Answer<Name> {
-  const body = codec().decode(bytes).RspMsg_body ?? {};
+  const body = codecOf(name).decode(bytes).RspMsg_body ?? {};
   return (body[`.zyvo.${name}MsgRsp_body`] ?? {}) as Answer<Name>;
 }
 
 /** A part of a long folder listing, for `joinListing`. */
 export function encodeListingPiece(piece: DirListing): Uint8Array {
-  return codec().encodeMessage('DirListing', piece);
+  return codecOf('DiskDirBatchList').encodeMessage('DirListing', piece);
 }
 
 /**
@@ -74,8 +75,12 @@ function nest(field: number, parts: Uint8Array[]): Uint8Array[] {
   return [protobuf.Writer.create().uint32(tag).uint32(length).finish(), ...parts];
 }
 
-let sharedCodec: MessageCodec | undefined;
+const codecs = new Map<CommandName, MessageCodec>();
 
-function codec(): MessageCodec {
-  return (sharedCodec ??= new MessageCodec(descriptors));
+function codecOf(name: CommandName): MessageCodec {
+  const known = codecs.get(name);
+  if (known) return known;
+  const codec = new MessageCodec(commandDescriptors(descriptors, name));
+  codecs.set(name, codec);
+  return codec;
 }
