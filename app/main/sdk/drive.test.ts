@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
 import type { ServiceRecord } from '../../bridge/records';
 import { startTestService, type TestService, type TestUser } from '../../../service/testing';
+import { RelqRequest } from '.';
 import { answers, parsed, signInClient, type TestClient } from './testing';
 
 let service: TestService;
@@ -30,6 +31,9 @@ async function list(client: TestClient, dirKey: string, params = {}, count = 1) 
 function names({ dir_list, file_list }: { dir_list: ServiceRecord[]; file_list: ServiceRecord[] }) {
   return [...dir_list.map((dir) => dir.dir_name), ...file_list.map((file) => file.filename)];
 }
+
+/** The local database answers this after it has written all that came before. */
+const allKept = (client: TestClient) => client.disk.searchFileFromDB('', 1);
 
 const makeFolder = (account: TestUser, parent: string, name: string) =>
   account.command('DiskDirCreate', { pdir_key: parent, dir_name: name });
@@ -127,6 +131,7 @@ describe('the local database', () => {
     own.addFile(account.mainFolder, 'kept.txt');
     const first = await signInClient(own.address, account.tickets);
     await list(first, account.mainFolder);
+    await allKept(first);
     first.close(true);
     const second = await signInClient(own.address, account.tickets, first.folder);
     onTestFinished(() => second.close());
@@ -150,6 +155,7 @@ describe('the local database', () => {
     const { account, client, main } = await signIn();
     service.addFile(main, 'safe.txt');
     await list(client, main);
+    await allKept(client);
     client.close(true);
     const cache = join(client.folder, 'Morvane/ZyvoApp/relq');
     for (const file of readdirSync(cache)) writeFileSync(join(cache, file), 'x'.repeat(50_000));
@@ -240,5 +246,17 @@ describe('raw commands', () => {
       msg: '服务不支持该操作',
       from: 'DiskUserInfoGet',
     });
+  });
+
+  it('with an answer that cannot be read end nothing but themselves', async () => {
+    const { client } = await signIn();
+    const relq = {
+      sendRequest: (_: string, __: Uint8Array, done: (code: number, answer: Uint8Array) => void) =>
+        done(0, Buffer.from('<html>')),
+    };
+    const sdk = { getErrCodeInfo: String };
+    const request = new RelqRequest(relq as never, sdk as never);
+    await expect(request.invoke(userInfo)).rejects.toMatchObject({ ret: -1, from: userInfo.name });
+    expect(await client.relq.invoke(userInfo)).toHaveProperty('main_dir_key');
   });
 });

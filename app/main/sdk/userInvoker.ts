@@ -1,6 +1,5 @@
 import type { SdkError, ServiceRecord } from '../../bridge/records';
 import { Invoker, withBuilt } from './build';
-import type { SDKRequest } from './sdkRequest';
 
 const UserRequests = withBuilt(Invoker, { fetchUserConfig: 'DiskUserConfigGetMsgReq' });
 

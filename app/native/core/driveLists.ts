@@ -51,10 +51,16 @@ export class DriveLists {
     return libraryList(number);
   }
 
-  /** Forgets which lists are fresh, for another user or database. */
+  /** For another user or database. */
   reset(): void {
-    this.refreshed_.clear();
+    this.driveChanged();
     this.searchedPaths_.clear();
+  }
+
+  /** The drive was changed in a way that the local database doesn't follow. */
+  driveChanged(): void {
+    this.changes_ += 1;
+    this.refreshed_.clear();
   }
 
   /**

@@ -57,6 +57,7 @@ export class ZyvoSDKV8 {
 
   registerContext(context: ZyvoContextV8): void {
     this.context_ = context;
+    if (context.relq) context.relq.driveChanged = () => this.lists_.driveChanged();
   }
 
   registerGlobalContext(context: ZyvoGlobalContextV8): void {

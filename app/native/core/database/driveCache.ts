@@ -81,6 +81,11 @@ export class DriveCache {
     return true;
   }
 
+  /** Writes what the last call left to be written, so that nobody has to wait for it. */
+  flush(): void {
+    this.lists_.flush();
+  }
+
   close(): void {
     this.database_?.close();
   }

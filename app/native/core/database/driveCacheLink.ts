@@ -1,7 +1,7 @@
 import { WorkerLink } from '../../worker';
 import type { DriveCache } from './driveCache';
 
-type Method = Exclude<keyof DriveCache, 'recover'>;
+type Method = Exclude<keyof DriveCache, 'recover' | 'flush'>;
 
 export interface CacheCall {
   id: number;
@@ -14,6 +14,8 @@ export interface CacheAnswer {
   result?: unknown;
   error?: string;
 }
+
+const CLOSING_TIME = 2000;
 
 interface Waiting {
   resolve(result: unknown): void;
@@ -52,9 +54,16 @@ export class DriveCacheLink {
     return this.send_(name, args) as Promise<ReturnType<DriveCache[Name]>>;
   }
 
+  /** What was asked for before is still done, as far as it takes no longer than a moment. */
   close(): void {
-    this.lose_(new Error('The local database was closed'));
-    void this.link_.close();
+    const end = () => {
+      clearTimeout(limit);
+      void this.link_.close();
+      this.lose_(new Error('The local database was closed'));
+    };
+    const limit = setTimeout(end, CLOSING_TIME);
+    if (this.isOpen_) this.send_('close', []).then(end, end);
+    else end();
   }
 
   private send_(name: Method, args: unknown[]): Promise<unknown> {

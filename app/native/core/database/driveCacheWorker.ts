@@ -5,7 +5,10 @@ import type { CacheAnswer, CacheCall } from './driveCacheLink';
 const cache = new DriveCache();
 
 parentPort!.on('message', (calls: CacheCall[]) => {
-  for (const call of calls) parentPort!.postMessage([answer(call)]);
+  for (const call of calls) {
+    parentPort!.postMessage([answer(call)]);
+    flush();
+  }
 });
 
 function answer(call: CacheCall): CacheAnswer {
@@ -13,6 +16,14 @@ function answer(call: CacheCall): CacheAnswer {
     return { id: call.id, result: runTwice(call) };
   } catch (error) {
     return { id: call.id, error: String((error as Error).stack) };
+  }
+}
+
+function flush(): void {
+  try {
+    cache.flush();
+  } catch (error) {
+    if (!cache.recover(error)) throw error;
   }
 }
 

@@ -1,6 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { PlainRecord } from '../records';
-import { dirFields, EntryTable, fileFields } from './entryTable';
+import { dirFields, EntryTable, fileFields, type RecordTexts } from './entryTable';
 import { KeptEntries } from './keptEntries';
 import { KeptTexts } from './keptTexts';
 
@@ -19,6 +19,7 @@ export interface KeptList {
 /** The lists of the cache: folders under "folder:<key>", libraries under "library:<number>". */
 export class ListStore {
   private readonly open_ = new Map<string, KeptList>();
+  private unsaved_: (() => void) | undefined;
 
   constructor(private readonly database_: Database) {}
 
@@ -38,19 +39,20 @@ export class ListStore {
     return open;
   }
 
-  replace(name: string, digest: string, dirs: PlainRecord[], files: PlainRecord[]): KeptList {
-    const list = this.database_.transaction(() => {
-      const id = this.database_
-        .prepare<[string, string], number>(
-          `INSERT INTO lists (name, digest) VALUES (?, ?)
-           ON CONFLICT (name) DO UPDATE SET digest = excluded.digest RETURNING id`,
-        )
-        .pluck()
-        .get(name, digest)!;
-      return { dirs: this.keepAll_(id, DIR, dirs), files: this.keepAll_(id, FILE, files) };
-    })();
+  /** Can be read at once; `flush` puts it into the database. */
+  replace(name: string, digest: string, dirs: PlainRecord[], files: PlainRecord[]): void {
+    const list = {
+      dirs: EntryTable.of(dirs, new UnsavedTexts(dirs), dirFields),
+      files: EntryTable.of(files, new UnsavedTexts(files), fileFields),
+    };
     this.keepOpen_(name, list);
-    return list;
+    this.unsaved_ = () => this.save_(name, digest, list);
+  }
+
+  flush(): void {
+    const save = this.unsaved_;
+    this.unsaved_ = undefined;
+    save?.();
   }
 
   /** Changes a list that is known; the next answer of the service counts as a new one. */
@@ -92,12 +94,27 @@ export class ListStore {
     return new EntryTable(entries, new KeptTexts(this.database_, list, kind), fieldsOf[kind]);
   }
 
-  private keepAll_(list: number, kind: number, records: PlainRecord[]): EntryTable {
-    const texts = new KeptTexts(this.database_, list, kind);
-    texts.replace(records.map((record) => JSON.stringify(record)));
-    const table = EntryTable.of(records, texts, fieldsOf[kind]);
+  private save_(name: string, digest: string, list: KeptList): void {
+    const id = this.database_.transaction(() => {
+      const row = this.database_
+        .prepare<[string, string], number>(
+          `INSERT INTO lists (name, digest) VALUES (?, ?)
+           ON CONFLICT (name) DO UPDATE SET digest = excluded.digest RETURNING id`,
+        )
+        .pluck()
+        .get(name, digest)!;
+      this.saveKind_(row, DIR, list.dirs);
+      this.saveKind_(row, FILE, list.files);
+      return row;
+    })();
+    const kept = (kind: number, { entries }: EntryTable) =>
+      new EntryTable(entries, new KeptTexts(this.database_, id, kind), fieldsOf[kind]);
+    this.keepOpen_(name, { dirs: kept(DIR, list.dirs), files: kept(FILE, list.files) });
+  }
+
+  private saveKind_(list: number, kind: number, table: EntryTable): void {
+    new KeptTexts(this.database_, list, kind).replace(table.page(0, table.length));
     KeptEntries.keep(this.database_, list, kind, table.entries);
-    return table;
   }
 
   private idOf_(name: string): number | undefined {
@@ -111,5 +128,18 @@ export class ListStore {
     this.open_.delete(name);
     this.open_.set(name, list);
     if (this.open_.size > OPEN_LISTS) this.open_.delete(this.open_.keys().next().value!);
+  }
+}
+
+/** The texts of records that are not in the database yet. */
+class UnsavedTexts implements RecordTexts {
+  constructor(private readonly records_: PlainRecord[]) {}
+
+  get(place: number): string {
+    return JSON.stringify(this.records_[place]);
+  }
+
+  add(text: string): number {
+    return this.records_.push(JSON.parse(text) as PlainRecord) - 1;
   }
 }

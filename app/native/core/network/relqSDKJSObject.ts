@@ -12,12 +12,29 @@ import type { AppInfoObject } from './appInfoObject';
 import { LoginManager } from './loginManager';
 import { ServiceConnection } from './serviceConnection';
 
+/** Raw commands after which folders of the drive or of a team hold other items than before. */
+const changingCommands = new Set<number>([
+  commandNumbers.DiskDirCreate,
+  commandNumbers.ZyvoSharePartSaveData,
+  commandNumbers.SafeBoxMoveIn,
+  commandNumbers.SafeBoxMoveOut,
+  commandNumbers.ZyvoDocNewEx,
+  commandNumbers.ShareDirDirFileCopyToZyvo,
+  commandNumbers.ZyvoTeamDirFileBatchDeleteEx,
+  commandNumbers.ZyvoTeamFileRename,
+  commandNumbers.ZyvoTeamDirCreate,
+  commandNumbers.ZyvoTeamDirAttrModify,
+  commandNumbers.ZyvoTeamDirFileCopyFromZyvo,
+]);
+
 const COMMAND = /^zyvo\.common\.(\d+)$/;
 
 /** The network-service object: the one road on which commands travel to the service. */
 export class RelqSDKJSObject {
   private readonly connection_: ServiceConnection;
   private readonly loginManager_ = new LoginManager((type, info) => this.openSession_(type, info));
+  /** Told when a raw command has changed the drive. */
+  driveChanged: () => void = () => {};
   private agent_ = '';
   private isClosed_ = false;
 
@@ -60,7 +77,10 @@ export class RelqSDKJSObject {
     const [, number] = COMMAND.exec(command) ?? [];
     if (!number) throw new Error(`"${command}" names no command`);
     this.send(Number(number), body).then(
-      (answer) => done(0, answer),
+      (answer) => {
+        if (changingCommands.has(Number(number))) this.driveChanged();
+        done(0, answer);
+      },
       (error: unknown) => done(failureCode(error), new Uint8Array()),
     );
   }
