@@ -19,6 +19,7 @@ export interface Figure {
 const folder = dirname(fileURLToPath(import.meta.url));
 const wanted = process.argv.slice(2);
 const names = readdirSync(folder)
+  .filter((file) => file.endsWith('.ts'))
   .map((file) => basename(file, '.ts'))
   .filter((name) => name !== 'index' && (wanted.length === 0 || wanted.includes(name)));
 

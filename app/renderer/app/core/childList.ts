@@ -1,3 +1,4 @@
+import { toRaw } from 'vue';
 import type { FileNode } from './fileNode';
 import { sortBy, sortInSteps, type SortOrder } from './sortInSteps';
 
@@ -42,7 +43,7 @@ export class ChildList {
   append(nodes: readonly FileNode[]): number {
     const before = this.size;
     for (const node of nodes) {
-      const record = node._record;
+      const record = toRaw(node);
       if (!this.take(record)) continue;
       this.records.nodes.push(record);
       this.records[record._is_dir ? 'dirs' : 'files'].push(record);
@@ -53,7 +54,7 @@ export class ChildList {
 
   /** Puts a folder ahead of all, a file ahead of the files. Answers false when its id is known. */
   prepend(node: FileNode): boolean {
-    const record = node._record;
+    const record = toRaw(node);
     if (!this.take(record)) return false;
     const { dirs, files, nodes } = this.records;
     const position = record._is_dir ? 0 : files[0] ? nodes.indexOf(files[0]) : nodes.length;
@@ -67,7 +68,7 @@ export class ChildList {
   remove(nodes: readonly FileNode[]): number {
     let left = 0;
     for (const node of nodes) {
-      const record = node._record;
+      const record = toRaw(node);
       if (record._parent === this.parent) record._parent = undefined;
       const child = this.findSame(record._id);
       if (!child) continue;
@@ -87,11 +88,11 @@ export class ChildList {
    * stays the same node and takes the newer word on it. Answers the children that stand for `nodes`.
    */
   replace(earlier: readonly FileNode[], nodes: readonly FileNode[]): FileNode[] {
-    const leaving = new Set(earlier.map((node) => node._record));
+    const leaving = new Set(earlier.map((node) => toRaw(node)));
     const standing = nodes.map((node) => {
-      const known = this.findSame(node._record._id);
+      const known = this.findSame(toRaw(node)._id);
       if (known) known._self.update(node);
-      return known ?? node._record;
+      return known ?? toRaw(node);
     });
     const placed = [...new Set(standing)].filter(
       (record) => leaving.has(record) || this.take(record),

@@ -32,9 +32,8 @@ export class FileNode extends FileRecord {
   /** These count changes of the children and of their selection: what views of them watch. */
   _kids_changes = 0;
   _selections = 0;
-  /** The reactive node, as everyone but `ChildList` knows it, and the record behind it. */
+  /** The reactive node, as everyone but `ChildList` knows it. */
   readonly _self: this;
-  readonly _record: this;
   /** The list that holds it among its parent's children. */
   _holder: ChildList | undefined = undefined;
   private _selection_seen = false;
@@ -48,7 +47,6 @@ export class FileNode extends FileRecord {
     this._tempname = item.tempname ?? '';
     this._downloading = item.downloading ?? false;
     this._processed = item.processed ?? 0;
-    this._record = this;
     this._self = shallowReactive(this) as this;
     return this._self;
   }
@@ -61,7 +59,7 @@ export class FileNode extends FileRecord {
   }
   /** The parent goes on holding this node under the id it had. */
   setId(id: string): void {
-    this._holder?.keepId(this._record);
+    this._holder?.keepId(toRaw(this));
     this._id = id;
   }
   getPdirKey(): string {
@@ -323,3 +321,5 @@ export class FileNode extends FileRecord {
 /** What a node has beyond the service's word: its place in the tree and what the window does with it. */
 const windowFields = new Set(Object.keys(toRaw(new FileNode({}))));
 for (const field of Object.keys(new FileRecord({}))) windowFields.delete(field);
+// What the service knows is no placeholder any more.
+windowFields.delete('_tempcreate');

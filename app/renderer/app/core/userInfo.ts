@@ -3,6 +3,7 @@ import type { SdkError, ServiceRecord } from '../../../bridge';
 import { bridge } from '../../shared/bridge';
 import { account } from './account';
 import { namespace } from './console';
+import { toText } from './console/toText';
 import { indepToken } from './indepToken';
 import { updateMainStore } from './mainStore';
 import { reloadPage } from './reloadPage';
@@ -116,7 +117,7 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
       try {
         commit('updateNotionInfo', await drive().fetchNotionInfo());
       } catch (error) {
-        logger.log('fetchNotionInfo error ', error);
+        logger.log('fetchNotionInfo error ', toText(error));
         commit('setNotionLoaded', true);
         return;
       }
@@ -315,6 +316,6 @@ async function loadCleaningTexts({ commit }: ActionContext<UserInfoState, RootSt
     const texts = items.find(({ key }) => key === 'ServiceAjustment_frozen_tips')!.value;
     commit('set', { cleanCloudConfig: JSON.parse(texts), isCloudConfigLoaded: true });
   } catch (error) {
-    logger.log('fetchCloudConfig err ', error);
+    logger.log('fetchCloudConfig err ', toText(error));
   }
 }

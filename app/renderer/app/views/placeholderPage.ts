@@ -1,8 +1,7 @@
 import { defineComponent, h } from 'vue';
+import { ZvEmpty } from '../kit';
 
 /** The page of a view that is not built yet: its name. */
 export function placeholderPage(title: string) {
-  return defineComponent({
-    render: () => h('section', { class: 'placeholder-page' }, h('h1', title)),
-  });
+  return defineComponent({ render: () => h(ZvEmpty, { title, desc: '' }) });
 }
