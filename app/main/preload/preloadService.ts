@@ -28,8 +28,9 @@ export class PreloadService {
     this.canUse_ = usable;
   }
 
+  /** The sort field may still be on its way: the user's record does not wait for it. */
   async startPreload(
-    sortField: number,
+    sortField: number | Promise<number>,
     relq: Pick<RelqRequest, 'invoke'>,
     disk: Pick<DiskInvoker, 'fetchDirFileBatchList'>,
   ): Promise<void> {
@@ -48,7 +49,7 @@ export class PreloadService {
         },
       });
       this.cache_.set('2201', user);
-      this.loadFirstPage_(user.main_dir_key, sortField, disk);
+      this.loadFirstPage_(user.main_dir_key, await sortField, disk);
     } catch (error) {
       logger.trace('[preload] the user record', error);
     }

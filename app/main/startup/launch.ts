@@ -83,9 +83,11 @@ function followActivations({ monitor, nativeBridge }: Services): () => void {
 }
 
 /** The user's record and the first page of the drive are asked for before there is a window. */
-async function startPreload({ preferences, sdkService, nativeBridge }: Services): Promise<void> {
-  const sortField = await preferences.getCommonField<number>('disk_sort_field', 2);
-  await preloadService.startPreload(sortField || 2, nativeBridge.relq(), sdkService().disk);
+function startPreload({ preferences, sdkService, nativeBridge }: Services): Promise<void> {
+  const sortField = preferences
+    .getCommonField<number>('disk_sort_field', 2)
+    .then((stored) => stored || 2);
+  return preloadService.startPreload(sortField, nativeBridge.relq(), sdkService().disk);
 }
 
 function tagReporters(uin: string): void {
