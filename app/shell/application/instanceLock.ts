@@ -39,7 +39,7 @@ export class InstanceLock {
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     for (let attempt = 0; attempt < 3; attempt++) {
       if (await this.listen()) return true;
-      if (await this.tell(start)) return false;
+      if ((await this.tell(start)) !== 'nobody') return false;
       rmSync(this.path, { force: true });
     }
     return false;
@@ -70,16 +70,17 @@ export class InstanceLock {
     });
   }
 
-  private tell(start: OtherStart): Promise<boolean> {
+  /** A holder that hangs still holds the lock; a socket that nobody serves is left over. */
+  private tell(start: OtherStart): Promise<'told' | 'silent' | 'nobody'> {
     return new Promise((resolve) => {
       const socket = connect(this.path, () => socket.write(`${JSON.stringify(start)}\n`));
       socket.setTimeout(answerTakesAtMost, () => socket.destroy());
       socket.once('data', () => {
-        resolve(true);
+        resolve('told');
         socket.destroy();
       });
-      socket.once('error', () => resolve(false));
-      socket.once('close', () => resolve(false));
+      socket.once('error', () => resolve('nobody'));
+      socket.once('close', () => resolve('silent'));
     });
   }
 }

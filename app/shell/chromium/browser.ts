@@ -40,6 +40,7 @@ const openingTakesAtMost = 20_000;
 export class Browser {
   onPageClosed: (targetId: string) => void = () => {};
   private readonly sessionsOfPages = new Map<string, string>();
+  private readonly devTools = new Set<string>();
   private opening: Promise<unknown> = Promise.resolve();
   private awaited?: Awaited;
   private readonly anchor: Promise<Session | undefined>;
@@ -94,6 +95,11 @@ export class Browser {
 
   closePage(targetId: string): void {
     this.session.post('Target.closeTarget', { targetId });
+  }
+
+  closeDevTools(): void {
+    this.devTools.forEach((targetId) => this.closePage(targetId));
+    this.devTools.clear();
   }
 
   close(): Promise<void> {
@@ -170,6 +176,7 @@ export class Browser {
       this.foundAnchor(session);
       this.announceFirstWindow();
     }
+    if (info.url.startsWith('devtools://')) void this.placeDevTools(info.targetId).catch(() => {});
     if (info.url === anchorAddress || info.url.startsWith('devtools://')) {
       return session.post('Runtime.runIfWaitingForDebugger');
     }
@@ -187,6 +194,16 @@ export class Browser {
         if (isEmpty) session.post('Page.navigate', { url: request.address });
       });
     found(page);
+  }
+
+  private async placeDevTools(targetId: string): Promise<void> {
+    this.devTools.add(targetId);
+    const { windowId } = await this.session.send<{ windowId: number }>(
+      'Browser.getWindowForTarget',
+      { targetId },
+    );
+    const bounds = { left: 80, top: 80, width: 1000, height: 700 };
+    this.session.post('Browser.setWindowBounds', { windowId, bounds });
   }
 
   private pageDetached(sessionId: string): void {

@@ -102,6 +102,7 @@ export class BrowserProcess {
       '--disable-background-networking',
       '--disable-component-update',
       '--disable-default-apps',
+      '--disable-pinch',
       '--disable-domain-reliability',
       '--disable-sync',
       '--disable-breakpad',

@@ -27,6 +27,7 @@ function openRoad() {
   const road = new PageRoad({
     roots: new Map([['account', () => new Account()]]),
     ask: () => undefined,
+    takesKey: () => false,
     note,
     evaluate,
   });

@@ -2,6 +2,8 @@ import type { Rectangle, ShellWindow, WindowEvents, WindowOptions } from '../api
 import { Emitter } from '../emitter';
 import type { PageNote } from '../page/desktop';
 import { callInPage, pageScript } from '../page/pageScript';
+import { resizeEdges } from '../page/resizeEdges';
+import { silenceBrowserKeys } from '../page/silenceBrowserKeys';
 import { limitWebPage, watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
 import type { NativeWindow } from '../x11/nativeWindow';
@@ -68,6 +70,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       roots: options.remote ? surroundings.roots : undefined,
       ask: (channel, args) => surroundings.ask(this, channel, args),
       note: (note) => this.take(note),
+      takesKey: (input) => this.emitPreventable('before-input-event', input),
       evaluate: (expression) => this.page?.session.post('Runtime.evaluate', { expression }),
     });
   }
@@ -181,7 +184,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
   }
 
-  closeDevTools(): void {}
+  closeDevTools(): void {
+    void this.surroundings.browser().then((browser) => browser.closeDevTools());
+  }
 
   send(channel: string, ...args: unknown[]): void {
     if (!this.isDestroyed) this.road.deliver({ kind: 'message', channel, args });
@@ -300,6 +305,11 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
     if (this.options.preload !== undefined) this.openRoad(page, this.options.preload);
     else this.watchWebPage(page);
+    session.post('Page.addScriptToEvaluateOnNewDocument', {
+      source: callInPage(silenceBrowserKeys),
+      worldName: 'keys',
+    });
+    session.on('Inspector.targetCrashed', () => this.reload());
     this.applyLook(page);
     if (!this.options.hidden) void this.place(page).catch(() => {});
     answerRequests(page, {
@@ -337,8 +347,21 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     session.post('Runtime.enable');
     session.post('Runtime.addBinding', { name: settings.binding });
     session.post('Page.addScriptToEvaluateOnNewDocument', {
-      source: pageScript({ ...settings, accelerators: this.surroundings.accelerators() }, preload),
+      source: pageScript(
+        {
+          ...settings,
+          accelerators: this.surroundings.accelerators(),
+          asksForKeys: this.hasListeners('before-input-event'),
+        },
+        this.edgeScript() + preload,
+      ),
     });
+  }
+
+  private edgeScript(): string {
+    const { frame, resizable, minWidth: width = 200, minHeight: height = 120 } = this.options;
+    const isFixed = frame !== false || resizable === false || this.options.hidden;
+    return isFixed ? '' : callInPage(resizeEdges, JSON.stringify({ width, height }));
   }
 
   private watchWebPage({ session }: BrowserPage): void {
@@ -397,6 +420,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         return void this.findFiles(Math.min(Number(note.count) || 0, 10_000));
       case 'window':
         return this.windowChanged(note.event);
+      case 'bounds': {
+        const { x, y, width, height } = note;
+        return this.setBounds({ x, y, width, height });
+      }
       case 'close':
         return this.close();
       case 'leave':

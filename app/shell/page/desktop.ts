@@ -4,6 +4,7 @@
  * The functions of this folder are sent to the page as text, so each of them may use nothing but
  * its arguments and what every page has.
  */
+import type { KeyInput } from '../api';
 import type { Answer, Delivery, Question, Releases } from '../remote/wire';
 import type { PageRemote } from './remoteObjects';
 
@@ -23,7 +24,6 @@ export interface Desktop {
 export type MessageListener = (event: { channel: string }, ...args: never[]) => void;
 
 declare global {
-  // eslint-disable-next-line no-var
   var desktop: Desktop;
 }
 
@@ -34,6 +34,7 @@ export type PageNote =
   | { kind: 'files'; count: number }
   | { kind: 'window'; event: 'focus' | 'blur' | 'resize' }
   | { kind: 'close' }
+  | { kind: 'bounds'; x: number; y: number; width: number; height: number }
   | { kind: 'leave'; address: string }
   | { kind: 'open'; address: string; frameName: string }
   | { kind: 'context-menu'; x: number; y: number; isEditable: boolean; selectionText: string }
@@ -49,6 +50,8 @@ export interface PageRequest {
 
 export interface PageSettings {
   accelerators: string[];
+  /** Whether the main process decides about keys pressed with a modifier. */
+  asksForKeys: boolean;
   key: string;
   questionPath: string;
   binding: string;
@@ -67,6 +70,7 @@ export interface PageParts {
   watchWindow: (
     note: (note: PageNote) => void,
     accelerators: string[],
+    isTaken?: (input: KeyInput) => boolean,
   ) => { setAccelerators: (keys: string[]) => void };
 }
 
@@ -89,7 +93,11 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
 
   const remote = parts.createRemote(ask, (objects) => note({ kind: 'release', objects }));
   const files = parts.watchFiles((count) => note({ kind: 'files', count }));
-  const keys = parts.watchWindow(note, settings.accelerators);
+  const keys = parts.watchWindow(
+    note,
+    settings.accelerators,
+    settings.asksForKeys ? (input) => remote.open(ask({ kind: 'key', input })) === true : undefined,
+  );
 
   const receive = (delivery: Delivery): void => {
     if (delivery.kind !== 'message') return remote.receive(delivery);

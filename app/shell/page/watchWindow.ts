@@ -1,9 +1,11 @@
+import type { KeyInput } from '../api';
 import type { PageNote } from './desktop';
 
 /** What the shell must know of a window's page: focus, size, keys, menus, links. Runs in the page. */
 export function watchWindow(
   note: (note: PageNote) => void,
   accelerators: string[],
+  isTaken?: (input: KeyInput) => boolean,
 ): {
   setAccelerators: (keys: string[]) => void;
 } {
@@ -24,10 +26,17 @@ export function watchWindow(
       ];
       const pressed = [...modifiers.filter(Boolean), event.key.toLowerCase()].join('+');
       const index = accelerators.indexOf(pressed);
-      if (index < 0) return;
-      event.preventDefault();
-      event.stopImmediatePropagation();
-      note({ kind: 'accelerator', index });
+      const { key, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event;
+      const isModifier = ['Control', 'Shift', 'Alt', 'Meta'].includes(key);
+      const isAsked = isTaken && (control || alt || meta) && !isModifier;
+      if (isAsked && isTaken({ type: 'keyDown', key, control, shift, alt, meta })) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      } else if (index >= 0) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        note({ kind: 'accelerator', index });
+      }
     },
     true,
   );
