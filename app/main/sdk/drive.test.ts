@@ -96,6 +96,17 @@ describe('a folder', () => {
       .toEqual([main, parent.dir_key, child.dir_key]);
   });
 
+  it('is given whole to those who walk through it', async () => {
+    const { account, client, main } = await signIn();
+    await makeFolder(account, main, 'Inner');
+    service.addFile(main, '"quoted".txt');
+    const all = parsed(await client.disk.fetchDirFileListAll(main));
+    expect(names(all)).toEqual(['Inner', '"quoted".txt']);
+    expect(all).toMatchObject({ dir_key: main, total_dir_count: 1, finish_flag: true });
+    const [folders] = await answers(client.disk.fetchDirList(main), 1);
+    expect(names(parsed(folders))).toEqual(['Inner']);
+  });
+
   it('that is gone fails with a text for people', async () => {
     const { client } = await signIn();
     await expect(list(client, 'ffff')).rejects.toMatchObject({

@@ -3,7 +3,13 @@ import type { NativeRecord } from '../../native/sdk/core';
 import { Invoker } from './build';
 import { answerSelection, type Selected, type SelectionOptions } from './answerSelection';
 import { fileOrder, safeBoxOrder, shareOrder, type Comparator } from './listOrder';
-import { envelope, listingRecord, plain, type ListingRecord } from './listingRecords';
+import {
+  envelope,
+  listingEnvelope,
+  listingRecord,
+  plain,
+  type ListingRecord,
+} from './listingRecords';
 import { pageOfBoth, selectFirst } from './paging';
 import { SdkReadbale } from './sdkReadbale';
 
@@ -45,7 +51,7 @@ export class DriveListings extends Invoker {
   /** All folders of a folder. */
   fetchDirList(dirKey: string): SdkReadbale<JsonEnvelope> {
     return map(this.fetchDirFileListGreedy(dirKey, true, true), (listing) =>
-      envelope({ ...listing, dir_list: plain(listing.dir_list), file_list: [] }),
+      listingEnvelope({ ...listing, file_list: [] }),
     );
   }
 
@@ -60,12 +66,7 @@ export class DriveListings extends Invoker {
 
   /** Everything in a folder, as the server knows it. */
   async fetchDirFileListAll(dirKey: string): Promise<JsonEnvelope> {
-    const listing = await this.firstAnswer_(dirKey, (selected) => selected === 'final');
-    return envelope({
-      ...listing,
-      dir_list: plain(listing.dir_list),
-      file_list: plain(listing.file_list),
-    });
+    return listingEnvelope(await this.firstAnswer_(dirKey, (selected) => selected === 'final'));
   }
 
   fetchDirFileListGreedy(

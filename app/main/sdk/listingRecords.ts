@@ -38,6 +38,18 @@ export function plain(items: readonly NativeRecord[]): ServiceRecord[] {
   return items.map((item) => item.toJsObject());
 }
 
+/** As `envelope`, for whole folders: their records are texts already and stay so. */
+export function listingEnvelope({
+  dir_list,
+  file_list,
+  ...listing
+}: ListingRecord<NativeRecord>): JsonEnvelope {
+  const texts = (items: NativeRecord[]) => items.map((item) => item.toJsonText()).join(',');
+  const start = JSON.stringify(listing).slice(0, -1);
+  const str = `${start},"dir_list":[${texts(dir_list)}],"file_list":[${texts(file_list)}]}`;
+  return { str, needParse: true };
+}
+
 /** Large answers cross to the window as one text. */
 export function envelope(value: unknown): JsonEnvelope {
   return { str: JSON.stringify(value), needParse: true };

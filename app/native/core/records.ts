@@ -18,6 +18,10 @@ export class NativeRecord {
     return typeof this.source_ === 'string' ? JSON.parse(this.source_) : { ...this.source_ };
   }
 
+  toJsonText(): string {
+    return typeof this.source_ === 'string' ? this.source_ : JSON.stringify(this.source_);
+  }
+
   /** The record's own fields, not to be changed. */
   get fields(): PlainRecord {
     return (this.fields_ ??= this.toJsObject());

@@ -17,6 +17,8 @@ export const SERVER = 2;
 export interface NativeRecord {
   readonly [field: string]: unknown;
   toJsObject(): PlainRecord;
+  /** The plain copy as JSON text, at no cost for a record that is kept as text. */
+  toJsonText(): string;
 }
 
 /** A request or item class of the engine, made from a plain record. */

@@ -16,8 +16,11 @@ export interface CacheAnswer {
 }
 
 const CLOSING_TIME = 2000;
+/** Far more than the longest list takes. */
+const PATIENCE = 60_000;
 
 interface Waiting {
+  limit: NodeJS.Timeout;
   resolve(result: unknown): void;
   reject(error: Error): void;
 }
@@ -69,7 +72,8 @@ export class DriveCacheLink {
   private send_(name: Method, args: unknown[]): Promise<unknown> {
     return new Promise((resolve, reject) => {
       const id = ++this.lastId_;
-      this.waiting_.set(id, { resolve, reject });
+      const giveUp = () => this.receive_({ id, error: 'The local database does not answer' });
+      this.waiting_.set(id, { resolve, reject, limit: setTimeout(giveUp, PATIENCE).unref() });
       this.link_.setBusy(true);
       this.link_.send({ id, name, args });
     });
@@ -78,6 +82,7 @@ export class DriveCacheLink {
   private receive_({ id, result, error }: CacheAnswer): void {
     const waiting = this.waiting_.get(id);
     this.waiting_.delete(id);
+    clearTimeout(waiting?.limit);
     if (this.waiting_.size === 0) this.link_.setBusy(false);
     if (error) waiting?.reject(new Error(error));
     else waiting?.resolve(result);
@@ -88,6 +93,9 @@ export class DriveCacheLink {
     this.isOpen_ = false;
     const waiting = [...this.waiting_.values()];
     this.waiting_.clear();
-    for (const { reject } of waiting) reject(reason);
+    for (const { reject, limit } of waiting) {
+      clearTimeout(limit);
+      reject(reason);
+    }
   }
 }

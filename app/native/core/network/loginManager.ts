@@ -20,6 +20,9 @@ export type OpenSession = (loginType: number, info: LoginInfoItem[]) => Promise<
 const keys = { uin: 2, code: 13, st: 23, stkey: 27, accessToken: 39, accessTokenEnds: 40 } as const;
 const tickets = [keys.st, keys.stkey, keys.uin, keys.code];
 
+/** After these the tickets open no session any more; everything else may pass. */
+const finalCodes = new Set<number>([resultCodes.sessionEnded, resultCodes.wrongTicket]);
+
 /** The session is renewed when this part of its time has passed. */
 const RENEWAL = 0.8;
 const RENEWAL_RETRY = 5 * 60_000;
@@ -82,8 +85,7 @@ export class LoginManager {
     try {
       await this.renew_();
     } catch (error) {
-      const isFinal = error instanceof CommandFailure && error.code > 0;
-      if (!isFinal) throw error;
+      if (!(error instanceof CommandFailure && finalCodes.has(error.code))) throw error;
       if (this.session?.ticket === endedTicket) {
         delete this.info_[keys.accessToken];
         this.relogin_();
