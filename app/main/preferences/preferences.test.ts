@@ -14,6 +14,7 @@ let preferences: Preferences;
 beforeEach(() => {
   desktop = new FakeShell();
   const worker = new WorkerService(desktop.shell);
+  void worker.initialize();
   page = desktop.opened[0]!;
   preferences = new Preferences(worker, '/downloads');
 });

@@ -1,5 +1,5 @@
 import type { Shell, ShellWindow } from '../../shell/api';
-import { enviroment, logger, within } from '../common';
+import { logger, within } from '../common';
 import { WORKER_CHANNEL, type WorkerReply, type WorkerRequest } from './workerMessages';
 
 interface Pending {
@@ -9,30 +9,35 @@ interface Pending {
 
 const LONGEST_CLOSE = 2000;
 
-/** Owns the hidden page that keeps the preferences, and asks it. */
+/**
+ * Owns the hidden page that keeps the preferences, and asks it. The page opens when it is told to,
+ * since the browser opens one page after another; questions wait for it.
+ */
 export class WorkerService {
-  private readonly window_: ShellWindow;
-  private readonly loaded_: Promise<void>;
+  private window_: ShellWindow | undefined;
   private readonly pending_ = new Map<number, Pending>();
   private nextId_ = 0;
   private closed_ = false;
+  private announceLoaded_: () => void = () => {};
+  private readonly loaded_ = new Promise<void>((resolve) => (this.announceLoaded_ = resolve));
 
-  constructor(shell: Shell) {
-    this.window_ = shell.createWindow({ name: 'worker', hidden: true, show: false, preload: '' });
-    shell.messages.on(WORKER_CHANNEL, (sender, reply) => {
+  constructor(private readonly shell_: Shell) {
+    shell_.messages.on(WORKER_CHANNEL, (sender, reply) => {
       if (sender.window === this.window_) this.settle_(reply as WorkerReply | null);
     });
+  }
+
+  /** Opens the page. Resolves when it answers questions. */
+  initialize(): Promise<void> {
+    if (this.window_ || this.closed_) return this.loaded_;
+    const options = { name: 'worker', hidden: true, show: false, preload: '' };
+    this.window_ = this.shell_.createWindow(options);
     this.window_.once('closed', () => this.end_());
-    this.loaded_ = new Promise((resolve) => this.window_.once('did-finish-load', resolve));
+    this.window_.once('did-finish-load', () => this.announceLoaded_());
     this.window_.loadPage('worker/index.html').catch((error: unknown) => {
       logger.error(`[preferences] the page can't be loaded: ${String(error)}`);
       this.end_();
     });
-    if (enviroment.devMode) this.window_.openDevTools();
-  }
-
-  /** Resolves when the page answers requests. */
-  initialize(): Promise<void> {
     return this.loaded_;
   }
 
@@ -49,10 +54,12 @@ export class WorkerService {
   }
 
   async close(): Promise<void> {
-    if (this.window_.isDestroyed) return;
-    const closed = new Promise<void>((resolve) => this.window_.once('closed', resolve));
-    this.window_.destroy();
-    await within(closed, LONGEST_CLOSE, () => undefined);
+    const window = this.window_;
+    if (window && !window.isDestroyed) {
+      const closed = new Promise<void>((resolve) => window.once('closed', resolve));
+      window.destroy();
+      await within(closed, LONGEST_CLOSE, () => undefined);
+    }
     this.end_();
   }
 
@@ -61,7 +68,7 @@ export class WorkerService {
     const id = this.nextId_++;
     const answer = new Promise((resolve, reject) => this.pending_.set(id, { resolve, reject }));
     void this.loaded_.then(() =>
-      this.window_.send(WORKER_CHANNEL, { id, category: 'preference', ...request }),
+      this.window_?.send(WORKER_CHANNEL, { id, category: 'preference', ...request }),
     );
     answer.catch((error: unknown) => {
       logger.error(`[preferences] ${request.cmd} ${request.key} failed: ${String(error)}`);

@@ -61,6 +61,7 @@ function openClient(shell: Shell, services: Services, times: StartTimes): void {
   logger.info('the app start up render process');
   const zyvoApp = createZyvoApp(shell, services, closesOf(services));
   mainGlobals.zyvoApp = zyvoApp;
+  void services.worker.initialize();
   installCrashHandlers({
     dialogs: shell.dialogs,
     report: (error) => mainGlobals.events?.error(error),

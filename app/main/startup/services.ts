@@ -41,6 +41,7 @@ export function createServices(shell: Shell) {
     dialogs: shell.dialogs,
     cookies: shell.cookies,
   });
+  const worker = new WorkerService(shell);
   const { mainPage } = enviroment;
   const monitor = loadOptional('event monitor', loadEventMonitor);
   return {
@@ -59,7 +60,8 @@ export function createServices(shell: Shell) {
     renderNotice: new RenderNotice(windows, shell.messages, mainPage),
     reportService: new ReportService(windows, mainPage),
     renderStore: new RenderStore(),
-    preferences: new Preferences(new WorkerService(shell), enviroment.downloadPath),
+    worker,
+    preferences: new Preferences(worker, enviroment.downloadPath),
     monitor,
     shellNotifier: new ShellNotifier(
       monitor,
