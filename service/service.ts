@@ -67,7 +67,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const server = createServer((request, response) => {
     route(request, response).catch((error: Error) => {
       const isExpected = error instanceof HttpError;
-      if (!isExpected) log(`${request.method} ${pathOf(request)} failed: ${error.stack}`);
+      if (!isExpected) log(`${request.method} ${roadOf(request)} failed: ${error.stack}`);
       if (response.headersSent) response.destroy();
       else answerText(response, isExpected ? error.status : 500, isExpected ? error.message : '');
     });
@@ -116,7 +116,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   };
 }
 
-/** Without the query, which may hold keys. */
-function pathOf(request: IncomingMessage): string {
-  return (request.url ?? '').split('?')[0];
+/** Which road a request took. The rest of its address may hold keys. */
+function roadOf(request: IncomingMessage): string {
+  return /^\/[\w.]*/.exec(request.url ?? '')?.[0] ?? '';
 }

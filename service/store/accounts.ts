@@ -59,7 +59,11 @@ export class Accounts {
   }
 
   endFirstSignIn(uin: number): void {
-    this.database.prepare('UPDATE accounts SET first_sign_in_ended = 1 WHERE uin = ?').run(uin);
+    this.database
+      .prepare(
+        'UPDATE accounts SET first_sign_in_ended = 1 WHERE uin = ? AND first_sign_in_ended = 0',
+      )
+      .run(uin);
   }
 
   setIndependentPassword(uin: number, hash: string | null): void {

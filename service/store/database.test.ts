@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { openDatabase } from './database';
+import { migrate } from './migrations';
 
 let folder: string;
 beforeEach(() => {
@@ -19,6 +20,20 @@ it('opens what it made before without changing it', () => {
   const second = openDatabase(path);
   expect(second.prepare('SELECT sql FROM sqlite_schema').all()).toEqual(form);
   second.close();
+});
+
+it('brings an older database up to date and keeps what is in it', () => {
+  const path = join(folder, 'drive.db');
+  const old = new Sqlite(path);
+  migrate(old, 1);
+  old.exec("INSERT INTO contents VALUES ('a', 1, 'b')");
+  old.close();
+  const updated = openDatabase(path);
+  updated.exec("INSERT INTO content_texts VALUES ('a', 'text')");
+  expect(updated.prepare('SELECT * FROM contents').all()).toEqual([
+    { sha: 'a', size: 1, md5: 'b' },
+  ]);
+  updated.close();
 });
 
 it('leaves a database alone that a newer service wrote', () => {

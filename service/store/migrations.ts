@@ -201,8 +201,11 @@ const steps: readonly string[] = [
   `,
 ];
 
-/** Brings a database to the present form; a crash on the way leaves it in the form of one step. */
-export function migrate(database: Database): void {
+/**
+ * Brings a database to the present form, or to the one that `target` steps make. A crash on the way
+ * leaves it in the form of one step.
+ */
+export function migrate(database: Database, target = steps.length): void {
   const version = database.pragma('user_version', { simple: true }) as number;
   if (version > steps.length) {
     throw new Error(
@@ -210,7 +213,7 @@ export function migrate(database: Database): void {
         'Use the service that wrote it, or a newer one.',
     );
   }
-  for (let next = version; next < steps.length; next += 1) {
+  for (let next = version; next < target; next += 1) {
     database.transaction(() => {
       database.exec(steps[next]);
       database.pragma(`user_version = ${next + 1}`);
