@@ -30,7 +30,31 @@ const pictures: Picture[] = [
       await rows.nth(6).click({ position: { x: 500, y: 26 }, modifiers: ['Control'] });
     },
   },
-  { name: 'frame-thumbs', scene: 'Frame&mode=thumb' },
+  {
+    name: 'frame-keyboard',
+    scene: 'Frame',
+    act: async (page) => {
+      await page.getByRole('listbox').focus();
+      for (const key of ['ArrowDown', 'ArrowDown', 'Shift+ArrowDown', 'ContextMenu']) {
+        await page.keyboard.press(key);
+      }
+    },
+  },
+  {
+    name: 'frame-thumbs',
+    scene: 'Frame&mode=thumb&pictures',
+    act: async (page) => {
+      await page
+        .getByRole('option')
+        .nth(11)
+        .click({ position: { x: 4, y: 130 } });
+      await page
+        .getByRole('option')
+        .nth(2)
+        .click({ position: { x: 4, y: 130 }, modifiers: ['Control'] });
+    },
+  },
+  { name: 'frame-pictures', scene: 'Frame&pictures', size: { width: 1200, height: 900 } },
   { name: 'frame-large', scene: 'Frame&mode=thumb', size: { width: 1920, height: 1080 } },
   {
     name: 'frame-menu',

@@ -1,6 +1,6 @@
 import { createApp, defineAsyncComponent } from 'vue';
 import '../../static/styles/index.css';
-import { installFakeBridge } from './fakeBridge';
+import { fakeBridge } from '../../bridge/fake';
 
 /** Shows one scene of the main window's components: `?scene=List`. */
 const scenes = import.meta.glob('./scenes/*.vue');
@@ -9,7 +9,7 @@ const scene = scenes[`./scenes/${name}.vue`];
 if (!scene) throw new Error(`No scene ${name}`);
 
 // The window's modules read the bridge while they load.
-installFakeBridge();
+window.ZyvoJSBridge = fakeBridge().bridge;
 const { kitPlugin } = await import('../app/kit');
 const { sampleRouter, sampleStore } = await import('./sampleWindow');
 

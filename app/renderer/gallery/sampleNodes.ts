@@ -1,7 +1,8 @@
 import { FileNode } from '../app/core/fileNode';
 
 /** The folder of the design's pictures. */
-export function sampleFolder(): FileNode {
+export function sampleFolder({ withPictures = false } = {}): FileNode {
+  const pictures = withPictures ? samplePictures : [];
   const today = new Date();
   const at = (days: number, hour: number, minute: number) =>
     new Date(today.getFullYear(), today.getMonth(), today.getDate() - days, hour, minute).getTime();
@@ -30,9 +31,32 @@ export function sampleFolder(): FileNode {
       ([name, time, size]) =>
         new FileNode({ file_id: `f-${name}`, filename: name, file_mtime: time, file_size: size }),
     ),
+    ...pictures.map(
+      ([name, from, to]) =>
+        new FileNode({
+          file_id: `p-${name}`,
+          filename: name,
+          file_mtime: at(3, 12, 0),
+          file_size: 2_936_012,
+          ext_info: { https_url: gradient(from, to), long_time: 83_000 },
+        }),
+    ),
   ]);
   folder.setLoadDone(true);
   return folder;
+}
+
+const samplePictures = [
+  ['森林.heic', '#a8e6cf', '#3fa9d0'],
+  ['晚霞.png', '#f9b9a0', '#f7718c'],
+  ['一段名字很长很长很长的旅行录像.mp4', '#8ec5fc', '#e0c3fc'],
+] as const;
+
+function gradient(from: string, to: string): string {
+  const picture = `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="256">
+    <linearGradient id="g" x2="1" y2="1"><stop stop-color="${from}"/><stop offset="1" stop-color="${to}"/></linearGradient>
+    <rect width="256" height="256" fill="url(#g)"/></svg>`;
+  return `data:image/svg+xml,${encodeURIComponent(picture)}#`;
 }
 
 export function largeFolder(count: number): FileNode {

@@ -1,3 +1,4 @@
+export { mountAtPageEnd } from './mountAtPageEnd';
 export { default as ZvDialog } from './ZvDialog.vue';
 export { showNativeNotice, type NoticeButton } from './nativeNotice';
 export { zvConfirm, type ConfirmOptions } from './zvConfirm';

@@ -25,6 +25,8 @@ export const zvContextmenu = {
       items: options.items,
       position: options.position,
       onItemClick: (method: string, entry: MenuEntry) => {
+        // First, so that a dialog opened by the caller gives it back to the right place.
+        returnKeyboard();
         try {
           options.itemClick?.(method, entry);
         } finally {
@@ -37,16 +39,19 @@ export const zvContextmenu = {
       const isInside = event.target instanceof Element && event.target.closest('.zv-contextmenu');
       if (!isInside) close();
     };
+    const returnKeyboard = () => {
+      const hasKeyboard = document.activeElement?.closest('.zv-contextmenu');
+      if (hasKeyboard && focusedBefore instanceof HTMLElement) {
+        focusedBefore.focus({ preventScroll: true });
+      }
+    };
     const close = () => {
       if (closeOpenMenu !== close) return;
       closeOpenMenu = undefined;
       document.removeEventListener('mousedown', closeFromOutside, { capture: true });
-      const hadKeyboard = document.activeElement?.closest('.zv-contextmenu');
+      returnKeyboard();
       options.hide?.();
       remove();
-      if (hadKeyboard && focusedBefore instanceof HTMLElement) {
-        focusedBefore.focus({ preventScroll: true });
-      }
     };
     document.addEventListener('mousedown', closeFromOutside, { capture: true });
     closeOpenMenu = close;
