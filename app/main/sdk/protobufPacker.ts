@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { MessageCodec, type MsgBody } from '../../../protocol';
+import { commandDescriptors } from '../../../protocol/commandDescriptors';
 import { logger } from '../common';
 
 export interface PackerOptions {
@@ -10,19 +11,26 @@ export interface PackerOptions {
   mainPath: string;
 }
 
+type Descriptors = ConstructorParameters<typeof MessageCodec>[0];
+
 const MAIN_SET_DELAY = 4000;
+const REQUEST = /^\.zyvo\.(\w+)MsgReq_body$/;
 
-const startUpRequests = [
-  '.zyvo.DiskUserInfoGetMsgReq_body',
-  '.zyvo.CloudConfigGetMsgReq_body',
-  '.zyvo.SafeBoxCheckStatusMsgReq_body',
-  '.zyvo.SafeBoxPublicKeyGetMsgReq_body',
-  '.zyvo.OdGetTaskListMsgReq_body',
-];
+const startUpCommands = new Set([
+  'DiskUserInfoGet',
+  'CloudConfigGet',
+  'SafeBoxCheckStatus',
+  'SafeBoxPublicKeyGet',
+  'OdGetTaskList',
+]);
 
-/** Turns plain records into the service's messages and back. */
+/**
+ * Turns plain records into the service's messages and back. A command's messages are compiled when
+ * it is first used: all of them at once would hold up the windows.
+ */
 export class ProtobufPacker {
-  private codec_: MessageCodec;
+  private descriptors_: Descriptors;
+  private readonly codecs_ = new Map<string, MessageCodec>();
   private ready_ = false;
   private loading_ = false;
   private settleReady_!: { resolve(): void; reject(error: unknown): void };
@@ -31,7 +39,7 @@ export class ProtobufPacker {
   });
 
   constructor(private readonly options_: PackerOptions) {
-    this.codec_ = new MessageCodec(JSON.parse(readFileSync(options_.preloadPath, 'utf8')));
+    this.descriptors_ = JSON.parse(readFileSync(options_.preloadPath, 'utf8')) as Descriptors;
     // Whoever waits for the main set is told of a failure; it is logged where it happens.
     this.mainSet_.catch(() => {});
     setTimeout(() => this.loadMainProto(), MAIN_SET_DELAY).unref();
@@ -51,18 +59,27 @@ export class ProtobufPacker {
 
   /** A start-up command is packed at once, any other waits for the main set. */
   async pack(record: MsgBody): Promise<Uint8Array> {
-    const request = (record.ReqMsg_body ?? {}) as Record<string, unknown>;
-    if (!this.ready_ && !startUpRequests.some((name) => name in request)) await this.loadReady();
-    return this.codec_.encode(record);
+    const command = commandOf(record);
+    if (!this.ready_ && !startUpCommands.has(command)) await this.loadReady();
+    return this.codecOf_(command).encode(record);
   }
 
-  unpack(bytes: Uint8Array): MsgBody {
-    return this.codec_.decode(bytes);
+  /** The answer to a command that was packed here. */
+  unpack(bytes: Uint8Array, command: string): MsgBody {
+    return this.codecOf_(command).decode(bytes);
+  }
+
+  private codecOf_(command: string): MessageCodec {
+    const known = this.codecs_.get(command);
+    if (known) return known;
+    const codec = new MessageCodec(commandDescriptors(this.descriptors_, command));
+    this.codecs_.set(command, codec);
+    return codec;
   }
 
   private async readMainSet_(): Promise<void> {
     try {
-      this.codec_ = new MessageCodec(JSON.parse(await readFile(this.options_.mainPath, 'utf8')));
+      this.descriptors_ = JSON.parse(await readFile(this.options_.mainPath, 'utf8')) as Descriptors;
       this.ready_ = true;
       logger.trace('the main packer load success');
       this.settleReady_.resolve();
@@ -71,4 +88,9 @@ export class ProtobufPacker {
       this.settleReady_.reject(error);
     }
   }
+}
+
+function commandOf(record: MsgBody): string {
+  const names = Object.keys(record.ReqMsg_body ?? {}).map((field) => REQUEST.exec(field)?.[1]);
+  return names.find(Boolean) ?? '';
 }

@@ -55,7 +55,7 @@ export class RelqRequest {
       throw isSdkError(error) ? error : buildFailure(error);
     });
     try {
-      const body = this.packer_.unpack(answer).RspMsg_body;
+      const body = this.packer_.unpack(answer, name).RspMsg_body;
       return (body?.[`.zyvo.${name}MsgRsp_body`] ?? {}) as ServiceRecord;
     } catch (error) {
       logger.error(`[relq-err] the answer of ${name} (${cmd}) can't be read`, error);
