@@ -1,3 +1,7 @@
-import { placeholderPage } from '../placeholderPage';
+import { store } from '../../core/store';
+import { audioModule } from './audioModule';
+import ZvAudio from './ZvAudio.vue';
 
-export default placeholderPage('音乐');
+store.registerModule('audio', audioModule);
+
+export default ZvAudio;

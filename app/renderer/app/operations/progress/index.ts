@@ -1,0 +1,3 @@
+/** Shows how far operations are: a line for many items, a dialog for one long piece of work. */
+export { zvProgress } from './zvProgress';
+export { zvProgressBox, type ProgressBoxOptions } from './zvProgressBox';
