@@ -84,6 +84,7 @@ class ChromiumShell implements Shell {
     this.cookies = new BrowserCookies(browser);
     this.system = new DesktopSystem();
     this.dialogs = new PageDialogs({
+      name: options.name,
       openWindow: (settings) => new ChromiumWindow(settings, this.surroundings),
       servePage: (markup) => this.serveDialogPage(markup),
       listen: (window, listener) => {

@@ -6,12 +6,12 @@ import { resizeEdges } from '../page/resizeEdges';
 import { silenceBrowserKeys } from '../page/silenceBrowserKeys';
 import { limitWebPage, watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
-import type { NativeWindow } from '../x11/nativeWindow';
 import type { Browser, BrowserPage } from './browser';
 import { localPaths } from './localPaths';
 import type { PageFile } from './pageFiles';
 import { answerRequests } from './pageRequests';
 import { PageRoad } from './pageRoad';
+import { WindowPlace } from './windowPlace';
 
 export interface WindowSurroundings {
   /** The running browser, started by the first call. */
@@ -29,8 +29,6 @@ export interface WindowSurroundings {
   closed: (window: ChromiumWindow) => void;
 }
 
-type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
-
 let lastId = 0;
 
 export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
@@ -39,17 +37,11 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   isDestroyed = false;
   private page?: BrowserPage;
   private opening?: Promise<BrowserPage>;
-  private windowId?: number;
-  private native?: NativeWindow;
   private address = '';
   /** The empty page that every window begins with loads too, but is nobody's news. */
   private hasAskedForPage = false;
-  private state: WindowState = 'normal';
-  private visible: boolean;
   private focused = false;
-  private reading?: Promise<void>;
-  private isOutdated = false;
-  private bounds: Rectangle;
+  private readonly place: WindowPlace;
   private openHandler: (address: string, frameName: string) => void = () => {};
   private menuChoice: (choice: number) => void = () => {};
   private readonly road: PageRoad;
@@ -60,12 +52,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   ) {
     super();
     this.name = options.name ?? `window ${this.id}`;
-    this.visible = options.show !== false && !options.hidden;
-    const { width = 800, height = 600 } = options;
-    const area = surroundings.screenArea();
-    const x = options.x ?? area.x + Math.max(0, Math.round((area.width - width) / 2));
-    const y = options.y ?? area.y + Math.max(0, Math.round((area.height - height) / 2));
-    this.bounds = { x, y, width, height };
+    const { browser, screenArea } = surroundings;
+    this.place = new WindowPlace(options, screenArea(), browser, (event) => {
+      if (!this.isDestroyed) this.emit(event);
+    });
     this.road = new PageRoad({
       roots: options.remote ? surroundings.roots : undefined,
       ask: (channel, args) => surroundings.ask(this, channel, args),
@@ -89,24 +79,17 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   show(): void {
     if (this.options.hidden || this.isDestroyed) return;
-    const wasVisible = this.visible;
-    this.visible = true;
-    if (this.state === 'minimized') this.setState('normal');
-    if (wasVisible) return;
-    this.native?.show();
-    this.applyBounds(this.bounds);
+    this.place.show();
   }
 
   hide(): void {
-    this.visible = false;
-    if (this.native) this.native.hide();
-    else this.setState('minimized');
+    this.place.hide();
   }
 
   focus(): void {
     this.show();
     this.page?.session.post('Page.bringToFront');
-    void this.native?.activate();
+    void this.place.native?.activate();
   }
 
   close(): void {
@@ -123,27 +106,27 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   minimize(): void {
-    this.setState('minimized');
+    this.place.setState('minimized');
   }
 
   maximize(): void {
-    this.setState('maximized');
+    this.place.setState('maximized');
   }
 
   unmaximize(): void {
-    if (this.state === 'maximized') this.setState('normal');
+    if (this.place.state === 'maximized') this.place.setState('normal');
   }
 
   restore(): void {
-    this.setState('normal');
+    this.place.setState('normal');
   }
 
   setFullScreen(full: boolean): void {
-    if (full !== this.isFullScreen()) this.setState(full ? 'fullscreen' : 'normal');
+    if (full !== this.isFullScreen()) this.place.setState(full ? 'fullscreen' : 'normal');
   }
 
   isVisible(): boolean {
-    return this.visible && !this.isDestroyed;
+    return this.place.isVisible && !this.isDestroyed;
   }
 
   isFocused(): boolean {
@@ -151,26 +134,23 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   isMinimized(): boolean {
-    return this.visible && this.state === 'minimized';
+    return this.place.isVisible && this.place.state === 'minimized';
   }
 
   isMaximized(): boolean {
-    return this.state === 'maximized';
+    return this.place.state === 'maximized';
   }
 
   isFullScreen(): boolean {
-    return this.state === 'fullscreen';
+    return this.place.state === 'fullscreen';
   }
 
   getBounds(): Rectangle {
-    return { ...this.bounds };
+    return { ...this.place.bounds };
   }
 
   setBounds(bounds: Partial<Rectangle>): void {
-    const before = this.bounds;
-    this.bounds = { ...before, ...bounds };
-    this.applyBounds(bounds);
-    if (before.x !== this.bounds.x || before.y !== this.bounds.y) this.emit('move');
+    this.place.setBounds(bounds);
   }
 
   setTitle(title: string): void {
@@ -213,7 +193,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   getNativeHandle(): string {
-    return this.native ? String(this.native.id) : '';
+    return String(this.place.native?.id ?? '');
   }
 
   /** Shows an overlay made by one of the page functions and hands over what the user chose. */
@@ -251,6 +231,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   private async load(address: string): Promise<void> {
+    if (this.isDestroyed) throw new Error('The window was closed');
     this.address = address;
     const loaded = new Promise<void>((resolve, reject) => {
       const stop = [
@@ -279,13 +260,15 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   private async openPage(address: string): Promise<void> {
+    const { hidden = false, parent } = this.options;
     this.opening = this.surroundings.browser().then((browser) =>
       browser.open({
         address,
-        bounds: this.bounds,
-        hidden: this.options.hidden ?? false,
+        bounds: this.place.bounds,
+        hidden,
         prepare: (page) => this.prepare(page),
-        prepareNative: (window) => this.prepareNative(window),
+        prepareNative: (window) =>
+          this.place.openedNatively(window, (parent as ChromiumWindow | undefined)?.place.native),
       }),
     );
     this.opening.catch((error: Error) => this.emit('did-fail-load', error.message));
@@ -311,7 +294,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
     session.on('Inspector.targetCrashed', () => this.reload());
     this.applyLook(page);
-    if (!this.options.hidden) void this.place(page).catch(() => {});
+    if (!this.options.hidden) void this.place.opened(page.targetId).catch(() => {});
     answerRequests(page, {
       origin: this.surroundings.origin,
       readFile: this.surroundings.readFile,
@@ -320,23 +303,6 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
     // Answered in order: when this one is, all before it hold.
     return session.send('Page.enable');
-  }
-
-  private prepareNative(window: NativeWindow): void {
-    const { frame = true, skipTaskbar = false, modal = false, resizable = true } = this.options;
-    const { parent, minWidth, minHeight } = this.options;
-    const { width, height } = this.bounds;
-    this.native = window;
-    window.onChange = () => this.changedOutside();
-    void window.apply({
-      ...{ frame, skipTaskbar, modal, isFixed: !resizable, isShown: this.visible },
-      parent: parent && (parent as ChromiumWindow).native,
-      minimum: resizable
-        ? minWidth && minHeight
-          ? { width: minWidth, height: minHeight }
-          : undefined
-        : { width, height },
-    });
   }
 
   private openRoad({ session }: BrowserPage, preload: string): void {
@@ -391,24 +357,15 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     }
   }
 
-  private async place({ targetId }: BrowserPage): Promise<void> {
-    const { session } = await this.surroundings.browser();
-    const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget', {
-      targetId,
-    });
-    this.windowId = windowId;
-    this.applyBounds(this.bounds);
-    if (this.state !== 'normal') this.setState(this.state);
-    if (!this.visible && !this.native) this.hide();
-  }
-
   private mayNavigate(address: string): boolean {
     this.hasAskedForPage = true;
     if (withoutHash(address) === withoutHash(this.address)) return true;
     if (this.emitPreventable('will-navigate', address)) return false;
     const isOwn = address.startsWith(`${this.surroundings.origin}/`);
     const hasRoad = this.options.preload !== undefined;
-    return isOwn === hasRoad;
+    if (isOwn !== hasRoad) return false;
+    this.address = address;
+    return true;
   }
 
   private take(note: PageNote): void {
@@ -450,58 +407,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   private windowChanged(event: 'focus' | 'blur' | 'resize'): void {
-    if (event === 'resize') return this.changedOutside();
+    if (event === 'resize') return this.place.changedOutside();
     this.focused = event === 'focus';
     this.emit(event);
-  }
-
-  /** The user or the window manager has changed the window, perhaps many times a second. */
-  private changedOutside(): void {
-    this.isOutdated = true;
-    if (this.reading || this.windowId === undefined) return;
-    this.reading = this.readChanges()
-      .catch(() => {})
-      .finally(() => (this.reading = undefined));
-  }
-
-  private async readChanges(): Promise<void> {
-    while (this.isOutdated && !this.isDestroyed) {
-      this.isOutdated = false;
-      const before = this.bounds;
-      await this.readBounds();
-      const { x, y, width, height } = this.bounds;
-      if (x !== before.x || y !== before.y) this.emit('move');
-      if (width !== before.width || height !== before.height) this.emit('resize');
-    }
-  }
-
-  private async readBounds(): Promise<void> {
-    const { session } = await this.surroundings.browser();
-    const { bounds } = await session.send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', {
-      windowId: this.windowId,
-    });
-    this.state = bounds.windowState;
-    if (bounds.windowState === 'minimized') return;
-    this.bounds = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height };
-  }
-
-  private applyBounds({ x, y, width, height }: Partial<Rectangle>): void {
-    this.changeWindow({ left: x, top: y, width, height });
-  }
-
-  private setState(state: WindowState): void {
-    const changesDirectly = this.state === 'normal' || state === 'normal' || this.state === state;
-    this.state = state;
-    if (!changesDirectly) this.changeWindow({ windowState: 'normal' });
-    this.changeWindow({ windowState: state });
-  }
-
-  private changeWindow(bounds: object): void {
-    const { windowId } = this;
-    if (windowId === undefined) return;
-    void this.surroundings
-      .browser()
-      .then(({ session }) => session.post('Browser.setWindowBounds', { windowId, bounds }));
   }
 
   private async withPage(use: (page: BrowserPage) => Promise<void>): Promise<void> {
@@ -511,14 +419,6 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       // The window has closed meanwhile.
     }
   }
-}
-
-interface BrowserBounds {
-  left: number;
-  top: number;
-  width: number;
-  height: number;
-  windowState: WindowState;
 }
 
 function withoutHash(address: string): string {

@@ -14,6 +14,8 @@ import { messageBoxPage } from './messageBoxPage';
 import { openDialogPage } from './openDialogPage';
 
 export interface DialogSurroundings {
+  /** The program's name, for dialogs without a title. */
+  name: string;
   /** Opens a window that counts for nobody but its dialog. */
   openWindow: (options: WindowOptions) => ShellWindow;
   /** Makes a page of the shell's own available and answers its path. */
@@ -40,9 +42,15 @@ export class PageDialogs implements Dialogs {
     if (!canBeAnswered) log([options.title, options.message, options.detail].join(' | '));
     const lines = Math.ceil(((options.detail?.length ?? 0) + options.message.length) / 24);
     const size = { width: 420, height: Math.min(480, 150 + lines * 20) };
-    const answer = await this.ask('message-box', messageBoxPage(options), size, parent, {
-      title: options.title,
-    });
+    const answer = await this.ask(
+      'message-box',
+      messageBoxPage({ ...options, title: options.title || this.surroundings.name }),
+      size,
+      parent,
+      {
+        title: options.title,
+      },
+    );
     const cancelled = options.cancelId ?? Math.max(0, (options.buttons?.length ?? 1) - 1);
     return (
       (answer as MessageBoxAnswer | undefined) ?? {

@@ -6,7 +6,7 @@ export function messageBoxPage(options: MessageBoxOptions): string {
 }
 
 const styles = `
-main { flex: 1; display: flex; gap: 16px; padding: 24px 20px 0; overflow: auto; }
+main { flex: 1; display: flex; align-items: flex-start; gap: 16px; padding: 24px 20px 0; overflow: auto; }
 .sign { flex: none; width: 32px; height: 32px; border-radius: 50%; display: grid; place-items: center;
   font-size: 18px; font-weight: 600; background: #e4ecff; color: var(--accent); }
 .sign.warning { background: #fff3e0; color: #b36200; }
@@ -61,5 +61,5 @@ function buildMessageBox(options: MessageBoxOptions): void {
   addEventListener('keydown', (event) => {
     if (event.key === 'Escape') answer(cancel);
   });
-  desktop.send('shell:fit', Math.ceil(texts.offsetHeight + 24 + row.offsetHeight + 4));
+  desktop.send('shell:fit', Math.ceil(texts.offsetHeight + 24 + row.offsetHeight + 8));
 }

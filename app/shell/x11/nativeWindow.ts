@@ -45,6 +45,13 @@ export class NativeWindow {
     if (look.isFixed || look.minimum) await this.limitSize();
   }
 
+  /** For a window that only the program resizes. */
+  setFixedSize(size: { width: number; height: number }): void {
+    if (!this.look) return;
+    this.look.minimum = size;
+    void this.limitSize();
+  }
+
   show(): void {
     if (this.look) this.look.isShown = true;
     this.x.send(mapWindow, 0, words(this.id));
