@@ -1,7 +1,12 @@
+/** The video player program, as the main process sees it. */
 import type { EventEmitter } from 'node:events';
 import type { VideoPlayRequest } from '../../bridge';
+import { channelPath, companionProgram, IPCService } from '../companions';
+import { NativePlayer } from './nativePlayer';
 
-/** The video player program. Emits "close", "refresh" (data), "report" (data), "openUrl" (address). */
+export { NativePlayer };
+
+/** Emits "close", "refresh" (data), "report" (data), "openUrl" (address). */
 export interface VideoPlayer extends EventEmitter {
   play(request: VideoPlayRequest): Promise<unknown>;
   close(): Promise<void>;
@@ -10,6 +15,5 @@ export interface VideoPlayer extends EventEmitter {
 /** Starts the player program. */
 export type CreatePlayer = () => VideoPlayer;
 
-export const createPlayer: CreatePlayer = () => {
-  throw new Error('视频播放器未安装');
-};
+export const createPlayer: CreatePlayer = () =>
+  new NativePlayer(new IPCService(companionProgram('player'), channelPath('player')));
