@@ -13,6 +13,7 @@ import { onStartupError } from './startupError';
  */
 export async function startApp(): Promise<void> {
   const shell = openShell();
+  if (shell.headless) console.log('There is no display: the client runs without visible windows.');
   const fail = (error: unknown): void => void onStartupError(shell, error);
   let launch: () => Promise<void>;
   const gate = new LaunchGate(() => {
