@@ -21,7 +21,7 @@ export async function measure(): Promise<Figure[]> {
   const files = Array.from({ length: ENTRIES }, (_, index) => fileItem(index));
   const service = await startService(files);
   const address = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
-  const sort = Math.min(...[1, 2, 3].map(() => plainSort(files)));
+  const sort = await bestOf(3, async () => plainSort(files));
 
   const first = await signInClient(address, tickets);
   const delay = monitorEventLoopDelay({ resolution: 5 });
@@ -33,9 +33,13 @@ export async function measure(): Promise<Figure[]> {
 
   const figures: Figure[] = [];
   for (const [name, sortField] of Object.entries({ name: 2, time: 1 })) {
-    const client = await signInClient(address, tickets, first.folder);
-    await client.disk.fetchDirPath(FOLDER);
-    const time = await page(client, { ...byName, sortField }, 1);
+    const time = await bestOf(3, async () => {
+      const client = await signInClient(address, tickets, first.folder);
+      await client.disk.fetchDirPath(FOLDER);
+      const firstAnswer = await page(client, { ...byName, sortField }, 1);
+      client.close(true);
+      return firstAnswer;
+    });
     figures.push({
       name: `first of ${ENTRIES / PAGE} pages by ${name} / plain sort`,
       figure: time / sort,
@@ -43,7 +47,6 @@ export async function measure(): Promise<Figure[]> {
       better: 'lower',
       note: `${time.toFixed(0)} ms / ${sort.toFixed(0)} ms`,
     });
-    client.close(true);
   }
 
   const client = await signInClient(address, tickets, first.folder);
@@ -67,6 +70,12 @@ export async function measure(): Promise<Figure[]> {
       better: 'lower',
     },
   ];
+}
+
+async function bestOf(times: number, run: () => Promise<number>): Promise<number> {
+  let best = Infinity;
+  for (let time = 0; time < times; time += 1) best = Math.min(best, await run());
+  return best;
 }
 
 /** Milliseconds until the list has answered so many times. */

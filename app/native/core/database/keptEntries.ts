@@ -1,5 +1,6 @@
 import type { Database } from 'better-sqlite3';
 import type { Entries, SortColumns } from './entryTable';
+import { DamagedCache } from './schema';
 
 const sortColumns = ['keys', 'names', 'changed', 'taken', 'sizes'] as const;
 
@@ -71,9 +72,11 @@ export class KeptEntries implements Entries {
   }
 
   private value_(name: string): unknown {
-    return this.database_
+    const value = this.database_
       .prepare('SELECT entries FROM columns WHERE list = ? AND kind = ? AND name = ?')
       .pluck()
       .get(this.list_, this.kind_, name);
+    if (value === undefined) throw new DamagedCache(`The cache holds no ${name}`);
+    return value;
   }
 }

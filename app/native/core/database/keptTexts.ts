@@ -1,5 +1,6 @@
 import type { Database, Statement } from 'better-sqlite3';
 import type { RecordTexts } from './entryTable';
+import { DamagedCache } from './schema';
 
 const PART = 64;
 
@@ -34,7 +35,7 @@ export class KeptTexts implements RecordTexts {
     const part = Math.floor(place / PART);
     if (this.lastRead_.part !== part) this.lastRead_ = { part, texts: this.read_(part) };
     const text = this.lastRead_.texts[place % PART];
-    if (text === undefined) throw new Error(`The cache holds no record ${place}`);
+    if (text === undefined) throw new DamagedCache(`The cache holds no record ${place}`);
     return text;
   }
 

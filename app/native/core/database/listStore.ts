@@ -62,6 +62,7 @@ export class ListStore {
       const list = this.find(name);
       if (id === undefined || !list) return;
       const changed = edit(list);
+      if (changed.dirs === list.dirs && changed.files === list.files) return;
       if (changed.dirs !== list.dirs)
         KeptEntries.keep(this.database_, id, DIR, changed.dirs.entries);
       if (changed.files !== list.files)

@@ -64,6 +64,11 @@ export function removeCache(path: string): void {
   for (const ending of ['', '-wal', '-shm']) rmSync(path + ending, { force: true });
 }
 
+/** What a cache throws in which something is missing. */
+export class DamagedCache extends Error {
+  readonly code = 'SQLITE_CORRUPT';
+}
+
 export function isDamage(error: unknown): boolean {
   const code = (error as { code?: string }).code ?? '';
   return code.startsWith('SQLITE_CORRUPT') || code === 'SQLITE_NOTADB';
