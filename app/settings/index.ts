@@ -26,6 +26,14 @@ export interface Settings {
   loginType: string;
   /** Opens a debugging port in the sign-in window. Only tests ask for it. */
   loginDebugPort: number;
+  /** Opens a debugging port in the video player. Only tests ask for it. */
+  playerDebugPort: number;
+  /** Hosts beside the service's own, separated by commas, whose pages open signed in. */
+  trustedSites: string;
+  /** Host of the feedback pages when they don't belong to the service's own. */
+  feedbackSite: string;
+  /** The client's number at the open platform of the Tolli accounts. */
+  tolliAppId: string;
 }
 
 const environmentNames: Record<keyof Settings, string> = {
@@ -39,6 +47,10 @@ const environmentNames: Record<keyof Settings, string> = {
   password: 'ZYVO_PASSWORD',
   loginType: 'ZYVO_LOGIN_TYPE',
   loginDebugPort: 'ZYVO_LOGIN_DEBUG_PORT',
+  playerDebugPort: 'ZYVO_PLAYER_DEBUG_PORT',
+  trustedSites: 'ZYVO_TRUSTED_SITES',
+  feedbackSite: 'ZYVO_FEEDBACK_SITE',
+  tolliAppId: 'ZYVO_TOLLI_APP_ID',
 };
 
 export function readSettings(environment: NodeJS.ProcessEnv = process.env): Settings {
@@ -55,6 +67,10 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     password: '',
     loginType: 'kesh',
     loginDebugPort: 0,
+    playerDebugPort: 0,
+    trustedSites: '',
+    feedbackSite: '',
+    tolliAppId: '',
     ...readSettingsFile(environment.ZYVO_SETTINGS),
   };
   for (const [name, variable] of Object.entries(environmentNames)) {

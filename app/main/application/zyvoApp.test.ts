@@ -38,7 +38,7 @@ beforeEach(() => {
     windows,
     account,
     external: {
-      open: (address) => void desktop.openedAddresses.push(address),
+      open: async (address) => void desktop.openedAddresses.push(address),
       buildExternalUrl: (address) => Promise.resolve(`${address}?ticket=secret`),
     },
     upgrade: { manualCheck: () => Promise.resolve() },

@@ -1,27 +1,123 @@
+import { release } from 'node:os';
+import type { LoginInfo, RelqRequestRecord, ServiceRecord } from '../../bridge';
 import type { System } from '../../shell/api';
-import { logger } from '../common';
+import { enviroment, logger } from '../common';
+import { isOnHost, isWebAddress, withQuery } from './webAddresses';
 
 /** Opens addresses of the web outside the client's windows. */
 export interface ExternalService {
-  /** The frame name "NotLogin" asks for the address as it is, without a login jump. */
-  open(address: string, frameName?: string): void;
-  /** The address under which a page of the service opens signed in. */
-  buildExternalUrl(address: string): Promise<string>;
+  /**
+   * Opens the page in the user's browser. The frame name "NotLogin" asks for the address as it is,
+   * without a login jump. Never rejects.
+   */
+  open(address: string, frameName?: string): Promise<void>;
+  /** The address under which a page of the service opens signed in. It carries the user's keys. */
+  buildExternalUrl(address: string, withoutLogin?: boolean): Promise<string>;
 }
 
-export function createExternalService(system: System): ExternalService {
+/** The signed-in account, as far as a login jump needs it. Fails while nobody is signed in. */
+export interface JumpAccount {
+  loginInfo(): Pick<LoginInfo, 'loginType' | 'uin' | 'web_st' | 'openid' | 'accessToken'>;
+  sdk(): { user: { fetchTlLoginTicket(): Promise<{ ticket: string }> } };
+  relq(): { invoke(request: RelqRequestRecord): Promise<ServiceRecord> };
+}
+
+export interface ExternalServiceParts {
+  system: Pick<System, 'openExternal'>;
+  account: () => JumpAccount;
+  serviceAddress: string;
+  trustedSites: string[];
+  feedbackSite: string;
+  tolliAppId: string;
+  platform?: NodeJS.Platform;
+}
+
+const WEB_ST_LENGTH = 224;
+
+export function createExternalService(parts: ExternalServiceParts): ExternalService {
+  const { system, serviceAddress, trustedSites, feedbackSite, platform = process.platform } = parts;
+  const { host } = new URL(serviceAddress);
+
+  async function buildExternalUrl(address: string, withoutLogin = false): Promise<string> {
+    if (withoutLogin || !isOnHost(address, [host, ...trustedSites], true)) {
+      if (!isOnHost(address, [feedbackSite], false)) return address;
+      return withQuery(address, { clientVersion: enviroment.version_, osVersion: release() });
+    }
+    const isSupport = isOnHost(address, [`${host}/support`], false);
+    const source = `${platform}_desktop`;
+    const page = isSupport ? withQuery(address, { version: enviroment.version_, source }) : address;
+    const account = parts.account();
+    return account.loginInfo().loginType === 'tolli'
+      ? jump('/', await tolliParameters(account, page, parts.tolliAppId))
+      : jump('/zvclient_jump', keshParameters(account, page, platform));
+  }
+
+  function jump(path: string, parameters: Record<string, string>): string {
+    return `${new URL(path, serviceAddress).href}?${new URLSearchParams(parameters)}`;
+  }
+
   return {
-    open(address) {
+    buildExternalUrl,
+    async open(address, frameName) {
       if (!isWebAddress(address)) return;
-      system.openExternal(address).catch((error: unknown) => {
-        logger.error(`[external] the browser can't be opened: ${String(error)}`);
+      let built = address;
+      try {
+        built = await buildExternalUrl(address, frameName === 'NotLogin');
+        logger.info(`[external service] open url: ${address}`);
+      } catch (error) {
+        logger.error(`[external service] open url: ${textOf(error)}`);
+      }
+      await system.openExternal(built).catch(() => {
+        logger.error("[external service] the system's browser can't be opened");
       });
     },
-    buildExternalUrl: (address) => Promise.resolve(address),
   };
 }
 
-/** Only such addresses ever leave the client. */
-export function isWebAddress(address: string): boolean {
-  return /^https?:\/\//i.test(address) && URL.canParse(address);
+function keshParameters(
+  account: JumpAccount,
+  page: string,
+  platform: NodeJS.Platform,
+): Record<string, string> {
+  const { uin, web_st = '' } = account.loginInfo();
+  const isOtherKey = platform === 'darwin' && web_st.length !== WEB_ST_LENGTH;
+  return {
+    jxlang: '2052',
+    from: '2105',
+    s_url: page,
+    keyindex: isOtherKey ? '19' : '18',
+    clientuin: uin,
+    clientkey: web_st,
+  };
+}
+
+async function tolliParameters(
+  account: JumpAccount,
+  page: string,
+  appId: string,
+): Promise<Record<string, string>> {
+  const { openid = '', accessToken = '' } = account.loginInfo();
+  const { ticket } = await account.sdk().user.fetchTlLoginTicket();
+  const { tl_uid } = await account.relq().invoke({
+    protocol: 'zyvoLoginProxy',
+    name: 'TlGetUid',
+    cmd: 243150,
+    data: { openid, op_type: 2 },
+  });
+  return {
+    from: '3002',
+    s_url: page,
+    source: '5010',
+    access_token: accessToken,
+    openid,
+    tl_login_ticket: ticket,
+    zv_appid: appId,
+    key_type: '1002',
+    ...(String(tl_uid) === '-1' ? {} : { tl_uid: String(tl_uid) }),
+  };
+}
+
+function textOf(error: unknown): string {
+  const { msg } = (error ?? {}) as { msg?: unknown };
+  return String(msg ?? error);
 }

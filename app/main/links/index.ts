@@ -1,2 +1,15 @@
-/** Ways between the client and the web: addresses that open in the system's browser. */
-export { createExternalService, isWebAddress, type ExternalService } from './externalService';
+/**
+ * Ways between the client and the web: links of the client's own scheme that come in, and addresses
+ * that open in the system's browser.
+ */
+export {
+  Client,
+  METHOD_DOWNLOAD,
+  METHOD_PLAYVIDEO,
+  SCHEME_ZYVO,
+  type ApplicationHooks,
+} from './client';
+export { keepEarlyLink } from './earlyLink';
+export { createExternalService, type ExternalService } from './externalService';
+export * from './processors';
+export { isWebAddress } from './webAddresses';

@@ -1,5 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import type { Shell } from '../../shell';
+import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
 import { ipcInteraction, shellUpload } from '../companions';
 import { preloadService } from '../preload';
@@ -9,6 +10,7 @@ import { createServices, type Services } from './services';
 import { onLoginError, type LoginProblem } from './loginError';
 import { mainGlobals } from './mainGlobals';
 import { createZyvoApp, publishBridge } from './mainWindow';
+import { registerProtocolApp, setupProtocolClients } from './protocolClients';
 import { StartTimes } from './startTimes';
 
 /** Signs the user in and opens the main window; what needs no account is made meanwhile. */
@@ -25,6 +27,7 @@ export async function launchAfterAppReadyAndGetLock(shell: Shell): Promise<void>
   signIn.catch(() => {});
   const services = createServices(shell);
   const stopFollowing = followActivations(services);
+  const protocolClient = setupProtocolClients(shell, services);
   shellUpload.registerStore(services.renderStore);
   try {
     const answer = await signIn;
@@ -41,11 +44,12 @@ export async function launchAfterAppReadyAndGetLock(shell: Shell): Promise<void>
   }
   times.signedIn();
   logger.info(`the app login success cost ${Date.now() - times.startTime}`);
-  openClient(shell, services, times);
+  const zyvoApp = openClient(shell, services, times);
+  registerProtocolApp(protocolClient, zyvoApp, services);
   stopFollowing();
 }
 
-function openClient(shell: Shell, services: Services, times: StartTimes): void {
+function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoApp {
   const { nativeBridge, fsService } = services;
   publishBridge(shell, services, times);
   void startPreload(services);
@@ -67,6 +71,7 @@ function openClient(shell: Shell, services: Services, times: StartTimes): void {
     report: (error) => mainGlobals.events?.error(error),
     quit: () => void zyvoApp.quit(),
   });
+  return zyvoApp;
 }
 
 async function createPaths(): Promise<void> {

@@ -24,14 +24,22 @@ export type Services = ReturnType<typeof createServices>;
 
 /** Everything that needs no account. What needs one is made by the native bridge at the sign-in. */
 export function createServices(shell: Shell) {
-  const { serviceAddress, applicationData } = readSettings();
-  const external = createExternalService(shell.system);
+  const settings = readSettings();
+  const { serviceAddress, applicationData, feedbackSite, tolliAppId } = settings;
+  const external = createExternalService({
+    system: shell.system,
+    account: () => nativeBridge,
+    serviceAddress,
+    trustedSites: settings.trustedSites.split(','),
+    feedbackSite,
+    tolliAppId,
+  });
   const windows = new WindowsService(shell, () => createBridgeScript(bridgeFacts()));
   const autoLauncherService: AutoLauncherService = new AutoLauncherService(
     createLoginEntry([process.execPath, ...process.argv.slice(1, 2)], applicationData),
     () => nativeBridge,
   );
-  const nativeBridge = new NativeBridge({
+  const nativeBridge: NativeBridge = new NativeBridge({
     ipc: ipcInteraction,
     sdk: SDKService.singleton(),
     createUpload: () => new UploadService(),

@@ -3,6 +3,7 @@ import { readSettings } from '../../settings';
 import { createShell, type Shell } from '../../shell';
 import { enviroment, execPath, logger, withoutSecrets } from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
+import { keepEarlyLink } from '../links';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { mainGlobals } from './mainGlobals';
 import { onStartupError } from './startupError';
@@ -13,6 +14,7 @@ import { onStartupError } from './startupError';
  */
 export async function startApp(): Promise<void> {
   const shell = openShell();
+  if (process.platform === 'darwin') keepEarlyLink(shell.application);
   if (shell.headless) console.log('There is no display: the client runs without visible windows.');
   const fail = (error: unknown): void => void onStartupError(shell, error);
   let launch: () => Promise<void>;

@@ -1,7 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { VideoPlayRequest } from '../../bridge';
-import { createExternalService } from '../links';
 import type { VideoPlayer } from '../player';
 import { FakeShell, type FakeWindow } from '../testing/fakeShell';
 import { RenderStore, UiService, WindowsService } from '.';
@@ -18,7 +17,10 @@ beforeEach(() => {
   ui = new UiService({
     shell: desktop.shell,
     windows,
-    external: createExternalService(desktop.shell.system),
+    external: {
+      open: (address) => desktop.shell.system.openExternal(address),
+      buildExternalUrl: (address) => Promise.resolve(address),
+    },
     createPlayer: () => {
       const played: VideoPlayRequest[] = [];
       const player = Object.assign(new EventEmitter(), {

@@ -1,0 +1,91 @@
+import { release } from 'node:os';
+import { expect, it } from 'vitest';
+import type { LoginInfo } from '../../bridge';
+import { enviroment } from '../common';
+import { createExternalService } from './externalService';
+
+const service = 'http://zyvo.localhost:21080';
+const web_st = 'w'.repeat(224);
+const kesh = { loginType: 'kesh', uin: '10001', web_st } as const;
+const tolli = { loginType: 'tolli', uin: '28', openid: 'open', accessToken: 'token' } as const;
+
+function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux', uid = '77') {
+  const opened: string[] = [];
+  const external = createExternalService({
+    system: { openExternal: async (address) => void opened.push(address) },
+    account: () => ({
+      loginInfo: () => info!,
+      sdk: () => ({ user: { fetchTlLoginTicket: async () => ({ ticket: 'ticket' }) } }),
+      relq: () => ({ invoke: async () => ({ tl_uid: uid }) }),
+    }),
+    serviceAddress: service,
+    trustedSites: ['docs.example'],
+    feedbackSite: 'feedback.example',
+    tolliAppId: '99',
+    platform,
+  });
+  return { external, opened };
+}
+
+const version = enviroment.version_;
+
+it.each([
+  [`${service}/disk?a=b c`, true],
+  ['http://www.zyvo.localhost:21080', true],
+  ['https://docs.example/x', true],
+  ['http://zyvo.localhost.evil.example/', false],
+  ['http://zyvo.localhost.evil.example/', false],
+  ['http://evil.example/?http://zyvo.localhost:21080/', false],
+])('%s opens signed in: %s', async (address, isSignedIn) => {
+  const { external, opened } = create(kesh);
+  await external.open(address);
+  if (!isSignedIn) return expect(opened).toEqual([address]);
+  const { origin, pathname, searchParams } = new URL(opened[0]!);
+  expect(origin + pathname).toBe(`${service}/zvclient_jump`);
+  expect(Object.fromEntries(searchParams)).toMatchObject({
+    s_url: address,
+    clientuin: '10001',
+    clientkey: web_st,
+    keyindex: '18',
+  });
+  await external.open(address, 'NotLogin');
+  expect(opened[1]).toBe(address);
+});
+
+it('tells the feedback and support pages which client asks', async () => {
+  const { external } = create(kesh);
+  const query = `clientVersion=${version}&osVersion=${release()}`;
+  const build = external.buildExternalUrl;
+  expect(await build('https://feedback.example/')).toBe(`https://feedback.example/?${query}`);
+  expect(await build('feedback.example/?a=1')).toBe(`feedback.example/?a=1&${query}`);
+  const support = new URL(await build(`${service}/support`)).searchParams.get('s_url');
+  expect(support).toBe(`${service}/support?version=${version}&source=linux_desktop`);
+});
+
+it('signs a Tolli account in with a ticket of its own', async () => {
+  const read = async (uid: string) =>
+    new URL(await create(tolli, 'linux', uid).external.buildExternalUrl(service)).searchParams;
+  expect(Object.fromEntries(await read('77'))).toMatchObject({
+    tl_login_ticket: 'ticket',
+    zv_appid: '99',
+    tl_uid: '77',
+  });
+  expect((await read('-1')).has('tl_uid')).toBe(false);
+});
+
+it('opens the page as it is when nobody is signed in, and only pages of the web', async () => {
+  const { external, opened } = create(undefined);
+  await external.open(`${service}/disk`);
+  await external.open('file:///etc/passwd');
+  expect(opened).toEqual([`${service}/disk`]);
+});
+
+it.each([
+  ['darwin', web_st, '18'],
+  ['darwin', 'short', '19'],
+  ['win32', 'short', '18'],
+] as const)('names the kind of key on %s', async (platform, web_st, keyindex) => {
+  const { external } = create({ ...kesh, web_st }, platform);
+  const address = await external.buildExternalUrl(service);
+  expect(new URL(address).searchParams.get('keyindex')).toBe(keyindex);
+});
