@@ -39,8 +39,12 @@ function read(path: string): string | undefined {
   }
 }
 
-/** One argument of a desktop entry's command line. */
+/**
+ * One argument of a desktop entry's command line. Quotes only where they are needed: desktops
+ * without a file manager open addresses with a script that doesn't understand them.
+ */
 function quoted(argument: string): string {
+  if (/^[\w./:@+=,-]+$/.test(argument)) return argument;
   return `"${argument
     .replace(/[\\"`$]/g, '\\$&')
     .replaceAll('\\', '\\\\')
