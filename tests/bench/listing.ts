@@ -2,6 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { signInClient, type TestClient } from '../../app/main/sdk/testing';
+import type { LoadParams } from '../../app/bridge/records';
 import { loadCoreSdk } from '../../app/native/sdk/core';
 import { commandNumbers, encodeAnswer, type FileItem } from '../../protocol';
 import type { Figure } from './index';
@@ -11,9 +12,22 @@ const PAGE = 100;
 const PAGES = 1000;
 /** A service doesn't put such a list together in less. */
 const SERVICE_TIME = 500;
+const DOCUMENTS = 1;
 const FOLDER = 'f01d';
 
 const byName = { start: 0, count: PAGE, sortField: 2, sortReverse: true };
+const listFolder = ({ disk }: TestClient, params: LoadParams) =>
+  disk.fetchDirFileBatchList(FOLDER, params);
+const listLibrary = ({ disk }: TestClient, params: LoadParams) =>
+  disk.fetchLibFileList(DOCUMENTS, 0, {}, params);
+
+/** Only libraries are sorted by size. */
+const orders = [
+  { name: 'name', sortField: 2 },
+  { name: 'time', sortField: 1 },
+  { name: 'size', sortField: 4, list: listLibrary },
+];
+
 const tickets = { uin: 10001, st: 'st', stkey: 'stkey' };
 
 /** A folder with 100,000 entries, against a plain sort of its names. */
@@ -28,15 +42,16 @@ export async function measure(): Promise<Figure[]> {
   delay.enable();
   await page(first, byName, 1);
   delay.disable();
+  await page(first, byName, 1, listLibrary);
   const block = delay.max / 1e6;
   first.close(true);
 
   const figures: Figure[] = [];
-  for (const [name, sortField] of Object.entries({ name: 2, time: 1 })) {
+  for (const { name, sortField, list = listFolder } of orders) {
     const time = await bestOf(3, async () => {
       const client = await signInClient(address, tickets, first.folder);
       await client.disk.fetchDirPath(FOLDER);
-      const firstAnswer = await page(client, { ...byName, sortField }, 1);
+      const firstAnswer = await page(client, { ...byName, sortField }, 1, list);
       client.close(true);
       return firstAnswer;
     });
@@ -79,11 +94,16 @@ async function bestOf(times: number, run: () => Promise<number>): Promise<number
 }
 
 /** Milliseconds until the list has answered so many times. */
-function page(client: TestClient, params: typeof byName, answers: number): Promise<number> {
+function page(
+  client: TestClient,
+  params: LoadParams,
+  answers: number,
+  list = listFolder,
+): Promise<number> {
   const started = performance.now();
   let left = answers;
   return new Promise((resolve, reject) => {
-    client.disk.fetchDirFileBatchList(FOLDER, params).then(() => {
+    list(client, params).then(() => {
       left -= 1;
       if (left === 0) resolve(performance.now() - started);
     }, reject);
@@ -132,6 +152,10 @@ function startService(files: FileItem[]): Promise<Server> {
   const answers = new Map<number, Uint8Array>([
     [commandNumbers.RelqLogin, encodeAnswer('RelqLogin', { login_type: 6, info })],
     [commandNumbers.DiskDirBatchList, encodeAnswer('DiskDirBatchList', { dir_list: [listing] })],
+    [
+      commandNumbers.LibNewPageListGet,
+      encodeAnswer('LibNewPageListGet', { FileItem_items: files }),
+    ],
     [commandNumbers.LibDirPathGet, encodeAnswer('LibDirPathGet', { items: [{ dir_key: FOLDER }] })],
   ]);
   const server = createServer((request, response) => {
