@@ -14,6 +14,7 @@ export const programs: Record<string, string> = {
   'workers/driveCache': 'app/native/core/database/driveCacheWorker.ts',
   'companions/login': 'companions/login/index.ts',
   'companions/signInScreen': 'companions/login/screen/index.ts',
+  'companions/player': 'companions/player/index.ts',
 };
 
 /** Scripts that run in a page before its own, so they can't import anything at run time. */
@@ -26,6 +27,7 @@ export const pages: Record<string, string> = {
   app: 'app/renderer/app/index.html',
   worker: 'app/renderer/common/worker/index.html',
   login: 'companions/login/page/index.html',
+  player: 'companions/player/page/index.html',
 };
 
 /** Files copied as they are: target below `out/` → source. */

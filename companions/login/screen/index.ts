@@ -1,7 +1,8 @@
 import { dirname, join } from 'node:path';
 import { enviroment } from '../../../app/main/common';
 import { readSettings } from '../../../app/settings';
-import { createShell, type Shell } from '../../../app/shell';
+import { createShell } from '../../../app/shell';
+import { formerProgramEnded } from '../../formerProgramEnded';
 import { AccountService } from '../accountService';
 import type { FromScreen, ScreenFacts, ToScreen } from './messages';
 import { createSignInDesk } from './signInDesk';
@@ -11,7 +12,6 @@ import { createSignInDesk } from './signInDesk';
  * that nothing of its browser stays behind.
  */
 const settings = readSettings();
-const profileWait = 200;
 
 process.on('message', (message: ToScreen) => {
   if (message.kind === 'open') {
@@ -36,7 +36,7 @@ async function open(facts: ScreenFacts): Promise<void> {
   if (shell.headless && !settings.loginDebugPort) {
     throw new Error('没有可用的显示器，请用 ZYVO_ACCOUNT 和 ZYVO_PASSWORD 指定登录账号');
   }
-  await formerScreenEnded(shell);
+  await formerProgramEnded(shell);
   let { proxy } = facts;
   let isSignedIn = false;
   const desk = createSignInDesk({
@@ -68,14 +68,6 @@ async function open(facts: ScreenFacts): Promise<void> {
   });
   window.on('will-navigate', (event) => event.preventDefault());
   await window.loadPage('login/index.html');
-}
-
-/** The browser's profile serves one process at a time; the screen before this one may still close. */
-async function formerScreenEnded({ application }: Shell): Promise<void> {
-  while (!(await application.requestSingleInstanceLock())) {
-    application.releaseSingleInstanceLock();
-    await new Promise((resolve) => setTimeout(resolve, profileWait));
-  }
 }
 
 function tell(message: FromScreen): void {

@@ -26,7 +26,9 @@ export class DebuggedBrowser {
 
   private async pages(): Promise<Page[]> {
     try {
-      this.browser ??= await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+      if (!this.browser?.isConnected()) {
+        this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+      }
       return this.browser.contexts().flatMap((context) => context.pages());
     } catch {
       return [];

@@ -30,6 +30,8 @@ export interface TestClient {
   window(name: string): Promise<Page>;
   /** The login program's window, which only a start without an account shows. */
   signInScreen(): Promise<Page>;
+  /** The video player's window, once something is played. */
+  player(): Promise<Page>;
   /** Resolves with the exit code. */
   readonly ended: Promise<number | null>;
   /** What the client has written into its main log. */
@@ -39,7 +41,7 @@ export interface TestClient {
 }
 
 export async function startClient(options: ClientOptions): Promise<TestClient> {
-  const [port, loginPort] = await Promise.all([freePort(), freePort()]);
+  const [port, loginPort, playerPort] = await Promise.all([freePort(), freePort(), freePort()]);
   const { dataFolder, serviceAddress, account = '', password = '' } = options;
   const child = spawn(process.execPath, [main, ...(options.args ?? [])], {
     env: {
@@ -50,19 +52,21 @@ export async function startClient(options: ClientOptions): Promise<TestClient> {
       ZYVO_PASSWORD: password,
       ZYVO_DEBUG_PORT: String(port),
       ZYVO_LOGIN_DEBUG_PORT: String(loginPort),
+      ZYVO_PLAYER_DEBUG_PORT: String(playerPort),
       ...options.environment,
     },
     stdio: process.env.ZYVO_SHOW_OUTPUT ? 'inherit' : 'ignore',
   });
   const ended = once(child, 'exit').then(([code]) => code as number | null);
-  const browsers = [new DebuggedBrowser(port), new DebuggedBrowser(loginPort)] as const;
+  const browsers = [port, loginPort, playerPort].map((debugged) => new DebuggedBrowser(debugged));
   const hasEnded = (): boolean => child.exitCode !== null || child.signalCode !== null;
 
   return {
     process: child,
     ended,
-    window: (name) => browsers[0].window(name, hasEnded),
-    signInScreen: () => browsers[1].window('login', hasEnded),
+    window: (name) => browsers[0]!.window(name, hasEnded),
+    signInScreen: () => browsers[1]!.window('login', hasEnded),
+    player: () => browsers[2]!.window('player', hasEnded),
     log: () => readFile(join(dataFolder, 'Morvane/ZyvoApp/log/ZyvoApp/common.log'), 'utf8'),
     async stop() {
       await Promise.all(browsers.map((browser) => browser.close()));

@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startTestService, testPassword, type TestService } from '../../../service/testing';
+import type { ServiceOptions } from '../../../service/service';
 import { startClient, type ClientOptions, type TestClient } from './testClient';
 
 /** A machine with an empty data folder, a service of its own and one account, "mira". */
@@ -14,8 +15,8 @@ export interface TestDesktop {
   remove(): Promise<void>;
 }
 
-export async function startDesktop(): Promise<TestDesktop> {
-  const service = await startTestService();
+export async function startDesktop(options: Partial<ServiceOptions> = {}): Promise<TestDesktop> {
+  const service = await startTestService(options);
   await service.addUser('mira');
   const dataFolder = await mkdtemp(join(tmpdir(), 'zyvo-'));
   const clients: TestClient[] = [];

@@ -1,0 +1,42 @@
+import { dirname, join } from 'node:path';
+import { enviroment } from '../../app/main/common';
+import { channelPath } from '../../app/main/companions/channels';
+import { CompanionConnection } from '../../app/main/companions/companionConnection';
+import { readSettings } from '../../app/settings';
+import { createShell } from '../../app/shell';
+import { formerProgramEnded } from '../formerProgramEnded';
+import { PlayerProgram } from './playerProgram';
+import { PlayerWindow } from './playerWindow';
+import { StreamRelay } from './streamRelay';
+
+/** The video player: plays what the client that started it sends, until its window is closed. */
+const { pagesOrigin, serviceAddress, browser, playerDebugPort } = readSettings();
+const relay = await StreamRelay.open({
+  find: (path) => program.find(path),
+  renew: () => program.renew(),
+});
+const shell = createShell({
+  name: 'ZyvoPlayer',
+  version: enviroment.version_,
+  dataFolder: join(enviroment.localPath, 'player'),
+  pagesFolder: join(dirname(process.argv[1]!), '..', 'renderer'),
+  origin: pagesOrigin,
+  localServices: [relay.origin],
+  browser,
+  debugPort: playerDebugPort || undefined,
+});
+const screen = new PlayerWindow(shell);
+const connection = await CompanionConnection.open(channelPath('player'));
+const program = new PlayerProgram({
+  connection,
+  addressOf: (path) => relay.addressOf(path),
+  screen,
+  helpAddress: new URL('/support', serviceAddress).href,
+  end: () => shell.application.exit(),
+});
+shell.application.once('will-quit', () => {
+  relay.close();
+  void connection.close();
+});
+await formerProgramEnded(shell);
+await screen.open(program);

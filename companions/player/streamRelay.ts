@@ -1,0 +1,133 @@
+import { randomBytes } from 'node:crypto';
+import http, { type IncomingMessage, type ServerResponse } from 'node:http';
+import https from 'node:https';
+import type { AddressInfo } from 'node:net';
+import { lookupAddress } from '../../app/settings/localAddress';
+
+/** Where a stream comes from. */
+export interface Source {
+  address: string;
+  /** "name=value"; empty for none. */
+  cookie: string;
+}
+
+export interface StreamFinder {
+  /** Nothing for a stream that is no longer played. */
+  find(path: string): Source | undefined;
+  /** Fetches an address that holds again. Rejects when there is none. */
+  renew(path: string): Promise<void>;
+}
+
+const mostRedirects = 5;
+const longestSilence = 30_000;
+const expired = new Set([401, 403, 410]);
+const passedOn = ['content-type', 'content-length', 'content-range', 'accept-ranges', 'etag'];
+
+/**
+ * Gives the player's page the streams of other hosts with the cookies that they need. It listens
+ * on this machine only, and only who knows its secret gets anything. When a stream's address has
+ * expired, the request waits for a fresh one, so that the page notices nothing.
+ */
+export class StreamRelay {
+  private readonly secret = randomBytes(16).toString('hex');
+  private readonly server = http.createServer((request, response) => {
+    this.serve(request, response).catch(() => response.destroy());
+  });
+
+  private constructor(private readonly streams: StreamFinder) {}
+
+  static async open(streams: StreamFinder): Promise<StreamRelay> {
+    const relay = new StreamRelay(streams);
+    await new Promise<void>((resolve, reject) => {
+      relay.server.once('error', reject);
+      relay.server.listen(0, '127.0.0.1', resolve);
+    });
+    return relay;
+  }
+
+  get origin(): string {
+    return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}`;
+  }
+
+  addressOf(path: string): string {
+    return `${this.origin}/${this.secret}/${path}`;
+  }
+
+  close(): void {
+    this.server.close();
+    this.server.closeAllConnections();
+  }
+
+  private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const [, secret, ...rest] = (request.url ?? '').split('/');
+    const path = rest.join('/');
+    if (secret !== this.secret || !this.streams.find(path)) {
+      response.writeHead(404).end();
+      return;
+    }
+    let answer = await this.ask(path, request, response);
+    if (expired.has(answer.statusCode ?? 0)) {
+      answer.destroy();
+      const isRenewed = await this.streams.renew(path).then(
+        () => true,
+        () => false,
+      );
+      if (!isRenewed) {
+        response.writeHead(410).end();
+        return;
+      }
+      answer = await this.ask(path, request, response);
+    }
+    response.writeHead(answer.statusCode ?? 502, {
+      ...Object.fromEntries(
+        passedOn.flatMap((name) => (answer.headers[name] ? [[name, answer.headers[name]]] : [])),
+      ),
+      'cache-control': 'no-store',
+    });
+    answer.on('error', () => response.destroy());
+    answer.on('aborted', () => response.destroy());
+    answer.pipe(response);
+  }
+
+  private async ask(
+    path: string,
+    { method, headers: { range } }: IncomingMessage,
+    response: ServerResponse,
+  ): Promise<IncomingMessage> {
+    const source = this.streams.find(path);
+    if (!source) throw new Error('The stream is no longer played');
+    let address = new URL(source.address);
+    for (let redirects = 0; redirects <= mostRedirects; redirects++) {
+      const isOwnHost = address.host === new URL(source.address).host;
+      const answer = await fetchPart(address, response, {
+        method: method === 'HEAD' ? 'HEAD' : 'GET',
+        headers: {
+          'accept-encoding': 'identity',
+          ...(range && { range }),
+          ...(source.cookie && isOwnHost && { cookie: source.cookie }),
+        },
+      });
+      const { statusCode = 0, headers } = answer;
+      if (statusCode < 300 || statusCode >= 400 || !headers.location) return answer;
+      answer.destroy();
+      address = new URL(headers.location, address);
+    }
+    throw new Error('The stream is redirected too often');
+  }
+}
+
+/** Ends with the page's own request. */
+function fetchPart(
+  address: URL,
+  response: ServerResponse,
+  options: http.RequestOptions,
+): Promise<IncomingMessage> {
+  const { request } = address.protocol === 'https:' ? https : http;
+  return new Promise((resolve, reject) => {
+    const asked = request(address, { ...options, lookup: lookupAddress as never }, resolve);
+    asked.setTimeout(longestSilence, () => asked.destroy(new Error('The stream is silent')));
+    asked.on('error', reject);
+    response.on('close', () => asked.destroy());
+    asked.end();
+  });
+}
