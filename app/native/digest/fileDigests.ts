@@ -28,6 +28,7 @@ interface Job {
   member: Member;
   progress?: (processed: number) => void;
   settle(event: DigestEvent): void;
+  fail(reason: DigestError): void;
 }
 
 interface Member {
@@ -111,7 +112,7 @@ export class FileDigests {
         if ('failed' in event) reject(new DigestError(event.failed));
         else resolve('done' in event ? event.done : undefined);
       };
-      this.jobs.set(id, { member, progress, settle });
+      this.jobs.set(id, { member, progress, settle, fail: reject });
     });
     ask(request(id));
     return {
@@ -143,7 +144,7 @@ export class FileDigests {
       (events) => {
         for (const event of events) this.receive(event);
       },
-      () => this.lose(member),
+      (reason) => this.lose(member, reason),
     );
     const member: Member = { link, jobs: 0 };
     this.members.push(member);
@@ -171,9 +172,11 @@ export class FileDigests {
   }
 
   /** A worker that died takes its jobs with it, never the others. */
-  private lose(member: Member): void {
+  private lose(member: Member, reason: Error): void {
     for (const [id, job] of this.jobs) {
-      if (job.member === member) this.receive({ id, failed: 'unreadable' });
+      if (job.member !== member) continue;
+      this.end(id);
+      job.fail(new DigestError('unreadable', reason));
     }
   }
 }

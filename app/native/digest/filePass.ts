@@ -3,8 +3,11 @@ import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
 import type { DigestFailure, FilePass } from './messages';
 
 export class DigestError extends Error {
-  constructor(readonly reason: DigestFailure) {
-    super(reason);
+  constructor(
+    readonly reason: DigestFailure,
+    cause?: Error,
+  ) {
+    super(reason, { cause });
   }
 }
 

@@ -24,7 +24,7 @@ export interface Request {
 
 const CONNECT_PATIENCE = 15_000;
 const ANSWER_PATIENCE = 60_000;
-const READ_SIZE = 512 * 1024;
+const READ_SIZE = 256 * 1024;
 
 /**
  * One kept connection to an HTTP server, for one request at a time. Bytes are read into one buffer

@@ -19,6 +19,8 @@ export type TaskEvent<Progress> =
   | { trace: string };
 
 const REPORT_INTERVAL = 250;
+/** Every running task holds files, connections and buffers; the others wait for their turn. */
+const MOST_AT_ONCE = 16;
 
 /** The main part of an engine's worker program: runs tasks and reports on them until it is ended. */
 export function runTasks<Order, Task extends RunningTask, Progress>(
@@ -28,15 +30,17 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
 ): void {
   const port = parentPort!;
   const connections = new ConnectionPool();
+  const waiting = new Map<number, Order>();
   const tasks = new Map<number, Task>();
   let events: TaskEvent<Progress>[] = [];
 
   port.on('message', (requests: TaskRequest<Order>[]) => {
     for (const request of requests) {
-      if (request.type === 'start') void start(request.id, request.order);
-      if (request.type === 'stop') tasks.get(request.id)?.stop();
+      if (request.type === 'start') waiting.set(request.id, request.order);
+      if (request.type === 'stop' && !waiting.delete(request.id)) tasks.get(request.id)?.stop();
       if (request.type === 'proxy') connections.proxy = request.proxy;
     }
+    startWaiting();
   });
 
   setInterval(() => {
@@ -44,7 +48,15 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
     if (progress.length > 0) port.postMessage(progress);
   }, REPORT_INTERVAL);
 
-  async function start(id: number, order: Order): Promise<void> {
+  function startWaiting(): void {
+    for (const [id, order] of waiting) {
+      if (tasks.size >= MOST_AT_ONCE) return;
+      waiting.delete(id);
+      void run(id, order);
+    }
+  }
+
+  async function run(id: number, order: Order): Promise<void> {
     try {
       const task = create(order, connections);
       tasks.set(id, task);
@@ -56,6 +68,7 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
       tell({ id, code: failure.code, message: failure.message });
     } finally {
       tasks.delete(id);
+      startWaiting();
     }
   }
 

@@ -1,4 +1,4 @@
-import { DigestError, FileDigests, type DigestJob, type FileDigest } from '../digest';
+import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '../digest';
 import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
 import { TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';
@@ -72,7 +72,10 @@ export class xpUploadSDKJS implements UploadEngine {
         this.remember(path, digest);
         finish([...digest.blocks, digest.sha1], 0, digest.size);
       },
-      (error) => finish([], failureOf(error).code, 0),
+      (error: DigestError) => {
+        if (error.cause) this.callbacks[3](`hashing ${path}: ${String(error.cause)}`);
+        finish([], failureOf(error).code, 0);
+      },
     );
   }
 
@@ -141,7 +144,6 @@ function pathOf(handle: string): string {
   return (JSON.parse(handle) as { fileID: string }).fileID;
 }
 
-function failureOf(error: unknown) {
-  const isChanged = error instanceof DigestError && error.reason === 'changed';
-  return isChanged ? uploadFailures.fileChanged() : uploadFailures.cannotRead();
+function failureOf({ reason }: DigestError) {
+  return reason === 'changed' ? uploadFailures.fileChanged() : uploadFailures.cannotRead();
 }
