@@ -60,9 +60,35 @@ export function answerPage(
           width: 120px;
           color: #86909c;
         }
+        h1 {
+          font-size: 18px;
+        }
+        h2 {
+          margin: 28px 0 4px;
+          font-size: 15px;
+        }
+        h2 + p {
+          margin: 0;
+          color: #4e5969;
+        }
         .notice {
           padding-top: 160px;
           color: #86909c;
+          text-align: center;
+        }
+        .notice a {
+          padding: 10px 24px;
+          border-radius: 8px;
+          background: #2f6bff;
+          color: #fff;
+          text-decoration: none;
+        }
+        .hint {
+          margin-top: 28px;
+          color: #86909c;
+          font-size: 13px;
+        }
+        .notice + .hint {
           text-align: center;
         }
       </style>

@@ -3,7 +3,9 @@ import { join } from 'node:path';
 import type { ServiceCore, ServicePart } from '../part';
 import { AccessKeys } from '../transfer/accessKeys';
 import { BlobStore } from '../transfer/blobStore';
+import { ClientLink } from './clientLink';
 import { Previewer, previewCommands } from './preview';
+import { showSupport } from './support';
 import { WebSignIn } from './webSignIn';
 
 type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => void | Promise<void>;
@@ -13,9 +15,13 @@ export function startPages(core: ServiceCore): ServicePart {
   const keys = new AccessKeys(join(core.dataFolder, 'download.key'), core.now);
   const previewer = new Previewer(keys, new BlobStore(join(core.dataFolder, 'blobs')));
   const webSignIn = new WebSignIn(core);
+  const clientLink = new ClientLink(core);
   const pages: Record<string, Page> = {
     '/zyvo_previewer.html': previewer.showDocument.bind(previewer),
     '/compress_file_previewer.html': previewer.showArchive.bind(previewer),
+    '/open_client': clientLink.show.bind(clientLink),
+    '/support': showSupport,
+    '/feedback': showSupport,
     '/zvclient_jump': webSignIn.jumpKesh.bind(webSignIn),
     '/': webSignIn.jumpTolli.bind(webSignIn),
   };

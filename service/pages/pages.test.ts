@@ -58,3 +58,17 @@ it.each([
   query.set('clientkey', 'guessed');
   expect((await jump(query)).headers.get('set-cookie')).toBeNull();
 });
+
+it('names the signed-in account in links that open the client, and nothing unasked', async () => {
+  const { uin, web_st: clientkey } = user.tickets;
+  const wanted = 'method=playVideo&fileId=f%22%3E&pDirKey=p&uin=1&other=2';
+  const s_url = `${service.address}/open_client?${wanted}`;
+  const query = new URLSearchParams({ clientuin: String(uin), clientkey, s_url });
+  const jump = await fetch(`${service.address}/zvclient_jump?${query}`, { redirect: 'manual' });
+  const [cookie] = jump.headers.get('set-cookie')!.split(';');
+  const link = async (headers: Record<string, string>) =>
+    /href="([^"]*)"/.exec(await (await fetch(s_url, { headers })).text())?.[1];
+  const rest = 'pDirKey=p&#38;fileId=f%22%3E';
+  expect(await link({ cookie: cookie! })).toBe(`zyvo://playVideo?uin=${uin}&#38;${rest}`);
+  expect(await link({})).toBe(`zyvo://playVideo?${rest}`);
+});

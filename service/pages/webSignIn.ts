@@ -2,7 +2,18 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { ServiceCore } from '../part';
 import { answerPage, html } from './html';
 
+const cookieName = 'zyvo_session';
 const sessionLifetime = 24 * 60 * 60 * 1000;
+
+/** The account that a browser was signed in as by such a jump. */
+export function browserAccount(
+  { store }: ServiceCore,
+  { headers }: IncomingMessage,
+): number | undefined {
+  const [, ticket = ''] =
+    new RegExp(`(?:^|; *)${cookieName}=\\d+\\.([\\w-]+)`).exec(headers.cookie ?? '') ?? [];
+  return store.tickets.find('browser', ticket)?.uin;
+}
 
 /**
  * Pages that the client opens in the user's browser to sign them in there, before they see the
@@ -43,7 +54,7 @@ export class WebSignIn {
     response.writeHead(302, {
       location: target,
       'set-cookie':
-        `zyvo_session=${ticket.uin}.${session}; Path=/; HttpOnly; SameSite=Lax; ` +
+        `${cookieName}=${ticket.uin}.${session}; Path=/; HttpOnly; SameSite=Lax; ` +
         `Max-Age=${sessionLifetime / 1000}${isSecure ? '; Secure' : ''}`,
       'referrer-policy': 'no-referrer',
       'cache-control': 'no-store',

@@ -1,0 +1,32 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { answerPage, html, join } from './html';
+
+const answers = [
+  [
+    '视频无法播放',
+    '播放器支持 MP4、WebM 等常见格式。其他格式的视频请下载后用本机的播放器观看；网络不稳定时请稍后重试。',
+  ],
+  ['上传或下载中断', '任务会保留已完成的部分。网络恢复后，在任务列表中点击“继续”即可接着传输。'],
+  ['误删了文件', '删除的文件会先进入回收站，在有效期内都可以还原。'],
+];
+
+/** `GET /support`: answers to what people ask most, for the client whose version is named. */
+export function showSupport(
+  _request: IncomingMessage,
+  response: ServerResponse,
+  { searchParams }: URL,
+): void {
+  const version = searchParams.get('version') ?? searchParams.get('clientVersion');
+  const list = answers.map(
+    ([question, answer]) =>
+      html`<h2>${question}</h2>
+        <p>${answer}</p>`,
+  );
+  answerPage(
+    response,
+    200,
+    '帮助与反馈',
+    html`<h1>帮助与反馈</h1>
+      ${join(list)} ${version ? html`<p class="hint">客户端版本 ${version}</p>` : ''}`,
+  );
+}
