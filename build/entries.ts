@@ -12,9 +12,11 @@ export const programs: Record<string, string> = {
   'workers/upload': 'app/native/upload/uploadWorker.ts',
   'workers/download': 'app/native/download/downloadWorker.ts',
   'workers/driveCache': 'app/native/core/database/driveCacheWorker.ts',
+  installer: 'app/main/updater/installer.ts',
   'companions/login': 'companions/login/index.ts',
   'companions/signInScreen': 'companions/login/screen/index.ts',
   'companions/player': 'companions/player/index.ts',
+  'companions/sendPaths': 'companions/sendPaths/index.ts',
 };
 
 /** Scripts that run in a page before its own, so they can't import anything at run time. */
@@ -26,12 +28,14 @@ export const pageScripts: Record<string, string> = {
 export const pages: Record<string, string> = {
   app: 'app/renderer/app/index.html',
   worker: 'app/renderer/common/worker/index.html',
+  update: 'app/renderer/common/update/index.html',
   login: 'companions/login/page/index.html',
   player: 'companions/player/page/index.html',
 };
 
 /** Files copied as they are: target below `out/` → source. */
 export const copies: Record<string, string> = {
+  'starter.mjs': 'app/main/updater/starter.mjs',
   'static/icons/logo.svg': 'app/static/icons/logo.svg',
   'static/icons/zyvo_logo.ico': 'app/static/icons/zyvo_logo.ico',
   'static/icons/zyvo_icon18Template.png': 'app/static/icons/zyvo_icon18Template.png',

@@ -10,6 +10,7 @@ import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
 import { Store } from './store';
 import { startTransfer } from './transfer';
+import { startUpdates } from './updates';
 
 export interface ServiceOptions {
   /** Folder of the database and the file contents. */
@@ -48,7 +49,12 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   const { dataFolder } = options;
   const core: ServiceCore = { store, signIn, dataFolder, address: () => address, now, log };
-  const parts: ServicePart[] = [startDrive(core), startTransfer(core), startPages(core)];
+  const parts: ServicePart[] = [
+    startDrive(core),
+    startTransfer(core),
+    startPages(core),
+    startUpdates(core),
+  ];
   const accounts = new AccountRoad(signIn);
   const commands = new CommandRoad(core, new CommandTable(parts));
 

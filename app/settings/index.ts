@@ -34,6 +34,12 @@ export interface Settings {
   feedbackSite: string;
   /** The client's number at the open platform of the Tolli accounts. */
   tolliAppId: string;
+  /** Ed25519 key (SPKI, base64) with which updates are signed; without one none is installed. */
+  updateKey: string;
+  /** Addresses of the rules that offer updates; empty: the service's own. */
+  updateConfig: string;
+  developmentUpdateConfig: string;
+  debugUpdateConfig: string;
 }
 
 const environmentNames: Record<keyof Settings, string> = {
@@ -51,6 +57,10 @@ const environmentNames: Record<keyof Settings, string> = {
   trustedSites: 'ZYVO_TRUSTED_SITES',
   feedbackSite: 'ZYVO_FEEDBACK_SITE',
   tolliAppId: 'ZYVO_TOLLI_APP_ID',
+  updateKey: 'ZYVO_UPDATE_KEY',
+  updateConfig: 'ZYVO_UPDATE_CONFIG',
+  developmentUpdateConfig: 'ZYVO_DEVELOPMENT_UPDATE_CONFIG',
+  debugUpdateConfig: 'ZYVO_DEBUG_UPDATE_CONFIG',
 };
 
 export function readSettings(environment: NodeJS.ProcessEnv = process.env): Settings {
@@ -71,6 +81,10 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     trustedSites: '',
     feedbackSite: '',
     tolliAppId: '',
+    updateKey: '',
+    updateConfig: '',
+    developmentUpdateConfig: '',
+    debugUpdateConfig: '',
     ...readSettingsFile(environment.ZYVO_SETTINGS),
   };
   for (const [name, variable] of Object.entries(environmentNames)) {

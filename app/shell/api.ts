@@ -58,8 +58,11 @@ export interface Application extends Events<ApplicationEvents> {
   quit(): void;
   /** Ends at once, without "before-quit"; "will-quit" is still raised. */
   exit(code?: number): void;
-  /** Starts the program again when this process has ended. `args` replace the arguments after the executable and the script. */
-  relaunch(options?: { args?: string[] }): void;
+  /**
+   * Starts the program again when this process has ended. `args` replace the arguments after the
+   * executable and the script, `program` replaces these two.
+   */
+  relaunch(options?: { args?: string[]; program?: string }): void;
   setAsDefaultProtocolClient(scheme: string): boolean;
   removeAllListeners(): void;
   /** Brings the program to the front where the system knows such a thing. */

@@ -45,8 +45,9 @@ export class QuitSequence {
     return this.active_;
   }
 
-  async run(relaunch: boolean, forUpdate: boolean): Promise<void> {
-    if (!this.active_) return;
+  /** Answers false when another quit was first. */
+  async run(relaunch: boolean, forUpdate: boolean): Promise<boolean> {
+    if (!this.active_) return false;
     this.active_ = false;
     logger.info('[app] quit');
     await this.letMainWindowSave_();
@@ -62,6 +63,7 @@ export class QuitSequence {
     const longest = this.platform_ === 'win32' ? LONGEST_CLOSES_ON_WINDOWS : LONGEST_CLOSES;
     await within(closed, longest, () => logger.error('[app] something did not close in time'));
     this.end_(relaunch, forUpdate);
+    return true;
   }
 
   private async letMainWindowSave_(): Promise<void> {

@@ -32,7 +32,7 @@ export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray
   windows: WindowsService;
   account: AccountRoad;
   external: ExternalService;
-  upgrade: UpgradeService;
+  upgrade: Pick<UpgradeService, 'manualCheck'>;
   renderStore: RenderStore;
   monitor: (PlaceholderMonitor & { activateApp?(): void }) | undefined;
   shellUpload: { on(event: 'upload', listener: (paths: string[]) => void): unknown };
@@ -196,8 +196,8 @@ export class ZyvoApp extends Disposable {
     logger.info(`[app] modal handle js api ${call.namespace}/${call.method}`);
   }
 
-  /** The orderly way out. Only the first one runs. */
-  quit(relaunch = false, forUpdate = false): Promise<void> {
+  /** The orderly way out. Only the first one runs; others answer false. */
+  quit(relaunch = false, forUpdate = false): Promise<boolean> {
     return this.quitSequence_.run(relaunch === true, forUpdate === true);
   }
 

@@ -3,6 +3,7 @@ import { access, mkdir, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
+import { desktopCommand } from '../../shell';
 
 const run = promisify(execFile);
 
@@ -63,10 +64,7 @@ function registryEntry(command: string[]): LoginEntry {
 }
 
 export function desktopEntry(command: string[]): string {
-  const quoted = command.map(
-    (part) => `"${part.replace(/[\\"$`]/g, '\\$&').replaceAll('%', '%%')}"`,
-  );
-  return `[Desktop Entry]\nType=Application\nName=${NAME}\nExec=${quoted.join(' ')}\n`;
+  return `[Desktop Entry]\nType=Application\nName=${NAME}\nExec=${desktopCommand(command)}\n`;
 }
 
 function launchAgent(command: string[]): string {

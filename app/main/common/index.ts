@@ -15,4 +15,4 @@ export { withoutSecrets } from './withoutSecrets';
 export { findProcesses, killProcessByName, type FoundProcess } from './processes';
 export { addRelaunchOptions, relaunchOptions, RelaunchOptions } from './relaunchOptions';
 export { execPath, requireExpr } from './runtimeModules';
-export { path2norm, path2unix, sprintf } from './text';
+export { path2norm, path2unix, shellQuoted, sprintf } from './text';

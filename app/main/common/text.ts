@@ -13,3 +13,8 @@ export function path2unix(path: string): string {
 export function path2norm(path: string): string {
   return normalize(path);
 }
+
+/** One argument as the system's shell reads it. */
+export function shellQuoted(argument: string): string {
+  return `'${argument.replaceAll("'", `'\\''`)}'`;
+}

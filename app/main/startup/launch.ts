@@ -3,9 +3,11 @@ import type { Shell } from '../../shell';
 import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
 import { ipcInteraction, shellUpload } from '../companions';
+import { installShellUploadMenu } from '../companions/shellUploadMenu';
 import { preloadService } from '../preload';
 import { InitReporter } from '../reporters';
 import { installCrashHandlers } from './crashHandlers';
+import { sendPathsCommand } from '../updater';
 import { createServices, type Services } from './services';
 import { onLoginError, type LoginProblem } from './loginError';
 import { mainGlobals } from './mainGlobals';
@@ -65,7 +67,9 @@ function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoAp
   logger.info('the app start up render process');
   const zyvoApp = createZyvoApp(shell, services, closesOf(services));
   mainGlobals.zyvoApp = zyvoApp;
+  services.upgradeService.connect(zyvoApp);
   void services.worker.initialize();
+  void installShellUploadMenu(sendPathsCommand());
   installCrashHandlers({
     dialogs: shell.dialogs,
     report: (error) => mainGlobals.events?.error(error),

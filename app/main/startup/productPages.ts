@@ -1,6 +1,8 @@
 import { readSettings } from '../../settings';
 
+const paths = { download: '/update/', feedback: '/feedback' };
+
 /** Pages of the service that people are sent to. */
-export function productPage(name: 'download' | 'feedback'): string {
-  return new URL(`/${name}`, readSettings().serviceAddress).href;
+export function productPage(name: keyof typeof paths): string {
+  return new URL(paths[name], readSettings().serviceAddress).href;
 }

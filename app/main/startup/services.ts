@@ -1,4 +1,5 @@
 import { readSettings } from '../../settings';
+import type { LoginInfo } from '../../bridge';
 import { loadFileClipboard } from '../../native/sdk/clipboard';
 import { loadEventMonitor } from '../../native/sdk/monitor';
 import type { Shell } from '../../shell';
@@ -15,9 +16,10 @@ import { RenderNotice, ReportService } from '../notices';
 import { createPlayer } from '../player';
 import { Preferences, WorkerService } from '../preferences';
 import { SDKService } from '../sdk';
-import { createUpgradeService } from '../updater';
+import { clientCommand, createUpgradeService } from '../updater';
 import { UploadService } from '../upload';
 import { RenderStore, UiService, WindowsService } from '../windows';
+import { mainGlobals } from './mainGlobals';
 import { bridgeFacts } from './mainWindow';
 
 export type Services = ReturnType<typeof createServices>;
@@ -36,7 +38,7 @@ export function createServices(shell: Shell) {
   });
   const windows = new WindowsService(shell, () => createBridgeScript(bridgeFacts()));
   const autoLauncherService: AutoLauncherService = new AutoLauncherService(
-    createLoginEntry([process.execPath, ...process.argv.slice(1, 2)], applicationData),
+    createLoginEntry(clientCommand(), applicationData),
     () => nativeBridge,
   );
   const nativeBridge: NativeBridge = new NativeBridge({
@@ -52,6 +54,8 @@ export function createServices(shell: Shell) {
   const worker = new WorkerService(shell);
   const { mainPage } = enviroment;
   const monitor = loadOptional('event monitor', loadEventMonitor);
+  const uiService = new UiService({ shell, windows, external, createPlayer });
+  const renderStore = new RenderStore();
   return {
     nativeBridge,
     sdkService: memorize(() => nativeBridge.sdk()),
@@ -63,11 +67,16 @@ export function createServices(shell: Shell) {
     }),
     external,
     windows,
-    uiService: new UiService({ shell, windows, external, createPlayer }),
-    upgradeService: createUpgradeService(shell.dialogs),
+    uiService,
+    upgradeService: createUpgradeService({
+      shell,
+      openUpdateWindow: () => uiService.update(),
+      uid: signedInNumber,
+      renderStore,
+    }),
     renderNotice: new RenderNotice(windows, shell.messages, mainPage),
     reportService: new ReportService(windows, mainPage),
-    renderStore: new RenderStore(),
+    renderStore,
     worker,
     preferences: new Preferences(worker, enviroment.downloadPath),
     monitor,
@@ -77,6 +86,11 @@ export function createServices(shell: Shell) {
     ),
     pasteService: loadOptional('file clipboard', loadFileClipboard),
   };
+}
+
+function signedInNumber(): string | undefined {
+  const { uin, uid } = (mainGlobals.loginInfo ?? {}) as Partial<LoginInfo>;
+  return uin || uid;
 }
 
 /** A system's own module that may be missing: the client works without it. */

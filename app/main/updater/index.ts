@@ -1,18 +1,57 @@
-import type { Dialogs } from '../../shell/api';
+/** Keeps the client up to date: rules that offer a version, a feed that holds it, its installation. */
+import { readSettings } from '../../settings';
+import type { Shell } from '../../shell/api';
+import { enviroment } from '../common';
+import { AutoUpdater } from './autoUpdater';
+import { Installation } from './installation';
+import type { CheckContext } from './updateRules';
+import { UpgradeService, type UpdateWindow } from './upgradeService';
 
-export interface UpgradeService {
-  /** The user asks for a newer version and is told the outcome. */
-  manualCheck(): Promise<void>;
+export { clientCommand, Installation, sendPathsCommand } from './installation';
+export { UpgradeService, type UpdatedApplication, type UpdateWindow } from './upgradeService';
+
+export interface UpgradeSurroundings {
+  shell: Pick<Shell, 'application' | 'dialogs'>;
+  openUpdateWindow(): UpdateWindow;
+  uid(): CheckContext['uid'];
+  /** Tells when the main window has loaded the user's information. */
+  renderStore: {
+    on(event: 'storeUpdated', listener: (state: StoreState) => void): unknown;
+  };
 }
 
-export function createUpgradeService(dialogs: Dialogs): UpgradeService {
-  return {
-    async manualCheck() {
-      await dialogs.showMessageBox({
-        title: '提示',
-        message: '当前为最新版本',
-        buttons: ['确认'],
-      });
-    },
-  };
+interface StoreState {
+  userInfo?: { loaded?: boolean } | null;
+}
+
+export function createUpgradeService(surroundings: UpgradeSurroundings): UpgradeService {
+  const { shell, openUpdateWindow, uid, renderStore } = surroundings;
+  const { name_: product, version_: version } = enviroment;
+  const installation = Installation.find();
+  renderStore.on('storeUpdated', ({ userInfo }) => {
+    if (userInfo?.loaded) void installation?.prove(version);
+  });
+  return new UpgradeService({
+    autoUpdater: new AutoUpdater({
+      application: shell.application,
+      installation,
+      product,
+      version,
+      publicKey: readSettings().updateKey,
+    }),
+    dialogs: shell.dialogs,
+    openUpdateWindow,
+    configAddress,
+    uid,
+  });
+}
+
+function configAddress(): string {
+  const settings = readSettings();
+  const [name, address] = enviroment.devMode
+    ? ['development', settings.developmentUpdateConfig]
+    : enviroment.reqDebugEnv
+      ? ['debug', settings.debugUpdateConfig]
+      : ['production', settings.updateConfig];
+  return address || new URL(`/update/${name}.json`, settings.serviceAddress).href;
 }

@@ -23,7 +23,7 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
   readonly argv: readonly string[] = process.argv;
   private readonly paths = new Map<PathName, string>();
   private readonly lock: InstanceLock;
-  private relaunchArguments?: string[];
+  private relaunchCommand?: string[];
   private ending = false;
   private quitting = false;
 
@@ -74,14 +74,15 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
     this.emit('will-quit');
     this.lock.release();
     const end = (): void => {
-      if (this.relaunchArguments) startAgain(this.relaunchArguments);
+      if (this.relaunchCommand) startAgain(this.relaunchCommand);
       process.exit(code);
     };
     this.surroundings.closeBrowser().then(end, end);
   }
 
-  relaunch({ args }: { args?: string[] } = {}): void {
-    this.relaunchArguments = args ?? process.argv.slice(2);
+  relaunch({ args, program }: { args?: string[]; program?: string } = {}): void {
+    const command = program ? [program] : [process.execPath, ...process.execArgv, process.argv[1]!];
+    this.relaunchCommand = [...command, ...(args ?? process.argv.slice(2))];
   }
 
   setAsDefaultProtocolClient(scheme: string): boolean {
@@ -109,11 +110,8 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
   }
 }
 
-function startAgain(args: string[]): void {
-  spawn(process.execPath, [...process.execArgv, process.argv[1]!, ...args], {
-    detached: true,
-    stdio: 'ignore',
-  }).unref();
+function startAgain([program, ...args]: string[]): void {
+  spawn(program!, args, { detached: true, stdio: 'ignore' }).unref();
 }
 
 function systemPath(name: PathName): string {

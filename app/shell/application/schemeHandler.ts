@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { desktopCommand } from './desktopCommand';
 
 /** Tells the desktop which command opens addresses of a scheme. Answers false where that fails. */
 export function registerScheme(scheme: string, name: string, command: string[]): boolean {
@@ -13,7 +14,7 @@ export function registerScheme(scheme: string, name: string, command: string[]):
     '[Desktop Entry]',
     'Type=Application',
     `Name=${name.replace(/[\r\n]/g, ' ')}`,
-    `Exec=${command.map(quoted).join(' ')} %u`,
+    `Exec=${desktopCommand(command)} %u`,
     'NoDisplay=true',
     `MimeType=x-scheme-handler/${scheme};`,
     '',
@@ -37,16 +38,4 @@ function read(path: string): string | undefined {
   } catch {
     return undefined;
   }
-}
-
-/**
- * One argument of a desktop entry's command line. Quotes only where they are needed: desktops
- * without a file manager open addresses with a script that doesn't understand them.
- */
-function quoted(argument: string): string {
-  if (/^[\w./:@+=,-]+$/.test(argument)) return argument;
-  return `"${argument
-    .replace(/[\\"`$]/g, '\\$&')
-    .replaceAll('\\', '\\\\')
-    .replaceAll('%', '%%')}"`;
 }

@@ -1,0 +1,24 @@
+import { cp } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
+import { execPath } from '../common';
+import { readManifest } from '../common/manifest';
+import { Installation } from './installation';
+
+/**
+ * Installs the unpacked client that this program belongs to, or makes it the next version of an
+ * installed one: `node out/installer.js [folder]`.
+ */
+const unpacked = resolve(execPath(), '..');
+const { productName = '', version = '' } = readManifest(unpacked);
+const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
+const installation = new Installation(resolve(process.argv[2] ?? join(data, productName)));
+
+if (installation.current === version) {
+  console.log(`版本 ${version} 已安装在 ${installation.folder}`);
+} else {
+  const staging = await installation.makeStaging();
+  await cp(unpacked, staging, { recursive: true });
+  await installation.switchTo(version, staging);
+  console.log(`版本 ${version} 安装完成，启动命令：${installation.starter}`);
+}

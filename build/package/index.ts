@@ -1,0 +1,53 @@
+import { readFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { parseArgs } from 'node:util';
+import { readSettings } from '../../app/settings';
+import { publishArchive } from './archive';
+import { clientFiles } from './clientFiles';
+import { offer } from './offer';
+import { readSigningKey } from './signingKey';
+
+/**
+ * Packs the built client, signs it and puts it into the feed of the service:
+ * `npm run package -- --offer "What is new"`. The client asks its users only once a version is
+ * offered.
+ */
+const { values } = parseArgs({
+  options: {
+    /** Instead of the version in package.json. */
+    version: { type: 'string' },
+    /** Folder that holds the rules and the feed. */
+    updates: { type: 'string' },
+    /** File of the private key. */
+    key: { type: 'string' },
+    /** Offers the version to everybody, with this message. */
+    offer: { type: 'string' },
+    /** Leaves the users no choice. */
+    force: { type: 'boolean' },
+  },
+});
+
+const root = resolve(fileURLToPath(new URL('../..', import.meta.url)));
+const { productName, version: ownVersion } = JSON.parse(
+  readFileSync(join(root, 'package.json'), 'utf8'),
+) as { productName: string; version: string };
+const { applicationData, serviceData } = readSettings();
+const updates = values.updates ?? join(serviceData, 'updates');
+const key = values.key ?? join(applicationData, 'ZyvoRelease', 'signing-key.pem');
+
+const { version, path, size } = await publishArchive(
+  {
+    productName,
+    version: values.version ?? ownVersion,
+    files: clientFiles(root),
+    signingKey: readSigningKey(key),
+  },
+  join(updates, 'feed'),
+);
+console.log(`${join(updates, 'feed', path)}: ${(size / 1e6).toFixed(1)} MB`);
+if (values.offer !== undefined) {
+  const rule = { version, url: 'feed/', message: values.offer, force: values.force ?? false };
+  offer(rule, join(updates, 'production.json'));
+  console.log(`Version ${version} is offered`);
+}

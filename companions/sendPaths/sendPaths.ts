@@ -1,0 +1,48 @@
+import { spawn } from 'node:child_process';
+import { resolve } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
+import { channelPath } from '../../app/main/companions/channels';
+import { CompanionConnection } from '../../app/main/companions/companionConnection';
+import { IPCMessageType } from '../../app/main/companions/ipcMessage';
+import { clientCommand } from '../../app/main/updater/installation';
+
+const LONGEST_START = 60_000;
+
+/**
+ * Has the client upload files and folders. A client that doesn't run is started; it takes the paths
+ * before anybody has signed in, and keeps them until then. They go over its channel and not into
+ * its command line, which has no room for many and no way to write a name with a semicolon.
+ */
+export async function sendPaths(
+  paths: string[],
+  startClient = () => startProgram(clientCommand()),
+): Promise<void> {
+  const connection = (await connect()) ?? (await connectToNewClient(startClient));
+  connection.send(IPCMessageType.SHELL, paths.map(toLocalPath));
+  await connection.close();
+}
+
+async function connectToNewClient(startClient: () => void): Promise<CompanionConnection> {
+  startClient();
+  const until = Date.now() + LONGEST_START;
+  while (Date.now() < until) {
+    const connection = await connect();
+    if (connection) return connection;
+    await delay(100);
+  }
+  throw new Error('The client does not start');
+}
+
+function connect(): Promise<CompanionConnection | undefined> {
+  return CompanionConnection.open(channelPath('upload')).catch(() => undefined);
+}
+
+function startProgram([program, ...args]: string[]): void {
+  spawn(program!, args, { detached: true, stdio: 'ignore' }).unref();
+}
+
+/** Some file managers name what is chosen by its address. */
+function toLocalPath(path: string): string {
+  return path.startsWith('file://') ? fileURLToPath(path) : resolve(path);
+}

@@ -1,0 +1,53 @@
+import { createReadStream } from 'node:fs';
+import { readFile, stat } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { answerJson, HttpError } from '../http/bodies';
+import type { ServiceCore, ServicePart } from '../part';
+import { showDownloads } from './downloadPage';
+
+/**
+ * How clients stay up to date, from the folder "updates" of the service's data:
+ * - `/update/<environment>.json`: the rules that say to whom which version is offered;
+ * - `/update/feed/<file>`: the archives and the feed files that describe them;
+ * - `/update/`: the page from which people fetch the client themselves.
+ */
+export function startUpdates({ dataFolder }: Pick<ServiceCore, 'dataFolder'>): ServicePart {
+  const folder = join(dataFolder, 'updates');
+  return {
+    async handle({ method }, response, { pathname }) {
+      if (method !== 'GET' || !pathname.startsWith('/update/')) return false;
+      const [, environment] =
+        /^\/update\/(production|development|debug)\.json$/.exec(pathname) ?? [];
+      const [, file] = /^\/update\/feed\/(\w[\w.-]*)$/.exec(pathname) ?? [];
+      if (environment) answerJson(response, 200, await readRules(folder, environment));
+      else if (file) await sendFile(response, join(folder, 'feed', file));
+      else if (pathname === '/update/') await showDownloads(response, join(folder, 'feed'));
+      else return false;
+      return true;
+    },
+  };
+}
+
+/** Without a document nothing is offered; a damaged one is a failure that clients log. */
+async function readRules(folder: string, environment: string): Promise<object> {
+  try {
+    return JSON.parse(await readFile(join(folder, `${environment}.json`), 'utf8')) as object;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return { update_info_list: [] };
+    throw error;
+  }
+}
+
+async function sendFile(response: ServerResponse, path: string): Promise<void> {
+  const facts = await stat(path).catch(() => undefined);
+  if (!facts?.isFile()) throw new HttpError(404, 'There is nothing here');
+  response.writeHead(200, {
+    'content-type': path.endsWith('.yml') ? 'text/yaml; charset=utf-8' : 'application/octet-stream',
+    'content-length': facts.size,
+    'cache-control': 'no-cache',
+    'x-content-type-options': 'nosniff',
+  });
+  await pipeline(createReadStream(path), response).catch(() => response.destroy());
+}
