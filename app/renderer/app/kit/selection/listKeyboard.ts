@@ -41,7 +41,8 @@ export function createListKeyboard(options: ListKeyboardOptions): (event: Keyboa
     const nodes = options.nodes();
     const from = selection.current.value ? nodes.indexOf(selection.current.value) : -1;
     const last = nodes.length - 1;
-    const place = from < 0 ? 0 : Math.min(Math.max(from + distance, 0), last);
+    const isEntering = from < 0 && distance !== Infinity;
+    const place = isEntering ? 0 : Math.min(Math.max(from + distance, 0), last);
     const node = nodes[place];
     if (!node) return;
     if (event.shiftKey) selection.shiftAndClick(node);
