@@ -1,0 +1,100 @@
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { TestUser } from '../../service/testing';
+import { startDesktop, type TestClient, type TestDesktop } from './harness';
+
+let desktop: TestDesktop;
+let mira: TestUser;
+let client: TestClient;
+let page: Page;
+
+beforeAll(async () => {
+  desktop = await startDesktop();
+  mira = await desktop.service.signInUser('mira');
+  const work = await mira.command('DiskDirCreate', { pdir_key: mira.mainFolder, dir_name: 'Work' });
+  desktop.service.addFile(mira.mainFolder, 'letter.docx', 3000);
+  desktop.service.addFile(mira.mainFolder, 'a song.mp3', 10);
+  desktop.service.addFile(work.dir_key!, 'plan 2.pdf', 2000);
+  desktop.service.addFile(work.dir_key!, 'plan 10.pdf', 1000);
+  client = await desktop.start();
+  page = await client.window('app');
+});
+afterAll(() => desktop?.remove());
+
+const items = () => page.getByRole('option');
+const item = (name: string) => page.getByRole('option', { name, exact: true });
+const namesOnScreen = () =>
+  items().evaluateAll((rows) => rows.map((row) => row.getAttribute('aria-label')));
+const expectNames = (...names: string[]) => expect.poll(namesOnScreen).toEqual(names);
+
+it('walks the drive by keyboard alone: opens a folder, selects, renames, goes back', async () => {
+  await expectNames('Work', 'a song.mp3', 'letter.docx');
+  await pressUntilFocused('Tab', page.getByRole('listbox'));
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await expectNames('plan 2.pdf', 'plan 10.pdf');
+
+  await page.keyboard.press('End');
+  await page.keyboard.press('F2');
+  await page.getByRole('textbox', { name: '重命名' }).waitFor();
+  await page.keyboard.type('idea');
+  await page.keyboard.press('Enter');
+  await page.getByText('重命名成功').waitFor();
+  await expectNames('plan 2.pdf', 'idea.pdf');
+
+  await page.keyboard.press('Backspace');
+  await expectNames('Work', 'a song.mp3', 'letter.docx');
+});
+
+it('creates a folder, under a name that is free', async () => {
+  await page.getByRole('button', { name: '新建' }).click();
+  await page.getByRole('menuitem', { name: '新建文件夹' }).click();
+  const field = page.getByRole('textbox', { name: '新名称' });
+  await field.fill('Work');
+  await field.press('Enter');
+  await page.getByText('Work已存在').waitFor();
+  await field.fill('Home');
+  await field.press('Enter');
+  await page.getByText('新建文件夹成功').waitFor();
+  await expectNames('Home', 'Work', 'a song.mp3', 'letter.docx');
+});
+
+it('sorts with an arrow that says what the user sees', async () => {
+  await page.getByRole('button', { name: '名称' }).click();
+  await expectNames('Work', 'Home', 'letter.docx', 'a song.mp3');
+  await page.getByRole('button', { name: '上次修改时间' }).click();
+  await expectNames('Home', 'Work', 'letter.docx', 'a song.mp3');
+});
+
+it('says so when an operation is not there yet, and leaves the drive as it is', async () => {
+  await item('letter.docx').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '移动到' }).click();
+  await page.getByText('该功能暂未开放').waitFor();
+  await expectNames('Home', 'Work', 'letter.docx', 'a song.mp3');
+});
+
+it('finds everything as it was after a restart', async () => {
+  await page.getByRole('button', { name: '缩略图' }).click();
+  await expect.poll(() => page.locator('.thumb-item').count()).toBe(4);
+  await client.stop();
+
+  client = await desktop.start();
+  page = await client.window('app');
+  await expectNames('Home', 'Work', 'letter.docx', 'a song.mp3');
+  expect(await page.locator('.thumb-item').count()).toBe(4);
+  await item('Work').dblclick();
+  await expect.poll(async () => (await namesOnScreen()).sort()).toEqual(['idea.pdf', 'plan 2.pdf']);
+});
+
+it('lists the music of all folders', async () => {
+  await page.getByRole('navigation').getByText('音乐').click();
+  await expectNames('a song.mp3');
+});
+
+async function pressUntilFocused(key: string, target: ReturnType<Page['getByRole']>) {
+  for (let press = 0; press < 60; press += 1) {
+    await page.keyboard.press(key);
+    if (await target.evaluate((element) => element === document.activeElement)) return;
+  }
+  throw new Error(`${key} never reached the list`);
+}
