@@ -1,0 +1,59 @@
+import { execFile } from 'node:child_process';
+import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+
+let folder: string;
+const stateFile = () => join(folder, 'installation.json');
+const readState = () => JSON.parse(readFileSync(stateFile(), 'utf8')) as Record<string, unknown>;
+const untried = { previous: '1', isProven: false, starts: 0, broken: [] };
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'starter-'));
+  copyFileSync(fileURLToPath(new URL('starter.mjs', import.meta.url)), join(folder, 'starter.mjs'));
+  addVersion('1', 'console.log("1", ...process.argv.slice(2))');
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+function addVersion(version: string, program: string): void {
+  const out = join(folder, 'versions', version, 'out');
+  mkdirSync(out, { recursive: true });
+  writeFileSync(join(out, 'launcher.js'), program);
+}
+
+function start(state: object, ...args: string[]): Promise<{ code: number; output: string }> {
+  writeFileSync(stateFile(), JSON.stringify(state));
+  return new Promise((resolve) => {
+    const child = execFile(
+      process.execPath,
+      [join(folder, 'starter.mjs'), ...args],
+      (_error, output) => resolve({ code: child.exitCode ?? -1, output: output.trim() }),
+    );
+  });
+}
+
+it('opens the version before a new one that does not start, and stays with it', async () => {
+  addVersion('2', 'import "nowhere"');
+  expect(await start({ ...untried, current: '2' }, 'a link')).toEqual({
+    code: 0,
+    output: '1 a link',
+  });
+  expect(readState()).toMatchObject({ current: '1', isProven: true, broken: ['2'] });
+});
+
+it('gives a new version up that hangs at every start', async () => {
+  addVersion('2', '');
+  const { output } = await start({ ...untried, current: '2', starts: 3 });
+  expect(output).toBe('1');
+});
+
+it('keeps a version that has proved itself, whatever its end', async () => {
+  addVersion('2', 'process.exit(5)');
+  expect(await start({ ...untried, current: '2', isProven: true })).toEqual({
+    code: 5,
+    output: '',
+  });
+  expect(readState().current).toBe('2');
+});

@@ -1,0 +1,38 @@
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { buffer } from 'node:stream/consumers';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { ZipFile } from 'yazl';
+import { unpack } from './unpack';
+
+let folder: string;
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'unpack-'));
+});
+afterEach(() => rmSync(folder, { recursive: true }));
+
+/** `name` replaces the harmless name of the same length that the zip library asks for. */
+async function unpackEntry(name: string, mode = 0o100644): Promise<void> {
+  const harmless = 'x'.repeat(name.length);
+  const zip = new ZipFile();
+  zip.addBuffer(Buffer.from('/etc/passwd'), harmless, { mode, compress: false });
+  zip.end();
+  const bytes = (await buffer(zip.outputStream)).toString('latin1').replaceAll(harmless, name);
+  writeFileSync(join(folder, 'a.zip'), bytes, 'latin1');
+  await unpack(join(folder, 'a.zip'), join(folder, 'inside'));
+}
+
+it('puts entries into the folder', async () => {
+  await unpackEntry('deep/er/file');
+  expect(readFileSync(join(folder, 'inside/deep/er/file'), 'utf8')).toBe('/etc/passwd');
+});
+
+it.each([['../evil'], ['a/../../evil'], ['/tmp/unpack-evil'], ['link', 0o120777]])(
+  'refuses an entry that leaves it: %s',
+  async (name, mode) => {
+    await expect(unpackEntry(name, mode)).rejects.toThrow();
+    expect(existsSync(join(folder, 'evil'))).toBe(false);
+    expect(existsSync('/tmp/unpack-evil')).toBe(false);
+  },
+);
