@@ -3,12 +3,15 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startTestService, testPassword, type TestService } from '../../../service/testing';
 import type { ServiceOptions } from '../../../service/service';
-import { startClient, type ClientOptions, type TestClient } from './testClient';
+import type { ClientOptions } from './preparedClient';
+import { startClient, type TestClient } from './testClient';
 
 /** A machine with an empty data folder, a service of its own and one account, "mira". */
 export interface TestDesktop {
   readonly service: TestService;
   readonly dataFolder: string;
+  /** The service's address as the client names it. */
+  readonly serviceAddress: string;
   /** Starts the client, signed in as "mira" unless told otherwise. */
   start(options?: Partial<ClientOptions>): Promise<TestClient>;
   /** Stops every client and the service, and removes all data. */
@@ -24,6 +27,7 @@ export async function startDesktop(options: Partial<ServiceOptions> = {}): Promi
   return {
     service,
     dataFolder,
+    serviceAddress,
     async start(options = {}) {
       const account = { account: 'mira', password: testPassword };
       const client = await startClient({ dataFolder, serviceAddress, ...account, ...options });

@@ -1,0 +1,58 @@
+import { spawn } from 'node:child_process';
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright-core';
+import { findBrowser } from '../../../app/shell/chromium/browserProcess';
+
+/** The browser in which somebody uses the service's web pages. */
+export interface WebBrowser {
+  open(address: string): Promise<Page>;
+  close(): Promise<void>;
+}
+
+/**
+ * It hands links of the client's scheme to the system without a question when they stand on pages
+ * of `trustedOrigin`, as after "always allow".
+ */
+export async function startWebBrowser(
+  environment: NodeJS.ProcessEnv,
+  trustedOrigin: string,
+): Promise<WebBrowser> {
+  const profile = await mkdtemp(join(tmpdir(), 'zyvo-browser-'));
+  const allowed_origin_protocol_pairs = { [trustedOrigin]: { zyvo: true } };
+  await mkdir(join(profile, 'Default'));
+  await writeFile(
+    join(profile, 'Default', 'Preferences'),
+    JSON.stringify({ protocol_handler: { allowed_origin_protocol_pairs } }),
+  );
+  const context = await chromium.launchPersistentContext(profile, {
+    executablePath: process.env.ZYVO_BROWSER || findBrowser(process.env.PATH),
+    headless: true,
+    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    env: environment as Record<string, string>,
+  });
+  return {
+    async open(address) {
+      const page = await context.newPage();
+      await page.goto(address);
+      return page;
+    },
+    async close() {
+      await context.close();
+      await rm(profile, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+/** A display that nobody sees. Nothing where the system has no such program. */
+export async function startDisplay(): Promise<{ name: string; close(): void } | undefined> {
+  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1440x900x24'], {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+  });
+  const number = await new Promise<string | undefined>((resolve) => {
+    server.once('error', () => resolve(undefined));
+    server.stdio[3]!.once('data', (text: Buffer) => resolve(text.toString().trim()));
+  });
+  return number === undefined ? undefined : { name: `:${number}`, close: () => server.kill() };
+}
