@@ -29,6 +29,7 @@ export function installPackages() {
 /** Debian's packages that give each program; fonts so that Chinese texts have their letters. */
 const systemPackages = [
   { packageName: 'chromium', isThere: () => onPath('chromium') || onPath('google-chrome') },
+  { packageName: 'xdg-utils', isThere: () => onPath('xdg-open') && onPath('xdg-mime') },
   { packageName: 'fonts-noto-cjk', isThere: hasChineseFont },
 ];
 

@@ -1,3 +1,5 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { testPassword } from '../../service/testing';
@@ -6,11 +8,14 @@ import {
   startDesktop,
   startDisplay,
   startWebBrowser,
+  type TestClient,
   type TestDesktop,
   type WebBrowser,
 } from './harness';
 
 let desktop: TestDesktop;
+/** Signed in as before, and asks for an account when it has none. */
+let remembered: TestClient;
 const display = await startDisplay();
 
 beforeAll(async () => {
@@ -62,10 +67,28 @@ it('takes the link that it is started with, and those of web pages while it runs
   await client.stop();
 });
 
+it('opens pages of the service signed in', async () => {
+  const opened = join(desktop.dataFolder, 'opened');
+  const browser = join(desktop.dataFolder, 'browser.sh');
+  await writeFile(browser, `#!/bin/sh\necho "$1" > "${opened}"\n`, { mode: 0o755 });
+  const environment = { BROWSER: browser, DISPLAY: '' };
+  remembered = await desktop.start({ account: '', password: '', environment });
+  const main = await remembered.window('app');
+  await main.evaluate((address) => void open(address), `${desktop.serviceAddress}/support`);
+  const read = () => readFile(opened, 'utf8').catch(() => '');
+  await expect.poll(read, { timeout: 10_000 }).toContain('s_url');
+
+  // The service of this test goes by its number.
+  const address = (await read()).trim().replaceAll('zyvo.localhost', '127.0.0.1');
+  const response = await fetch(address, { redirect: 'manual' });
+  expect(response.headers.get('location')).toContain('/support?version=');
+  expect(response.headers.get('set-cookie')).toContain('zyvo_session');
+  expect(await remembered.log()).not.toContain('clientkey');
+});
+
 it('asks before it follows a link of another account, and then follows it as that', async () => {
   const noah = await desktop.service.addUser('noah');
-  const client = await desktop.start({ account: '', password: '' });
-  const main = await client.window('app');
+  const main = await remembered.window('app');
   await requestsOf(main);
   const link = `zyvo://download?uin=${noah.tickets.uin}&share_key=third`;
   await (
@@ -73,9 +96,9 @@ it('asks before it follows a link of another account, and then follows it as tha
   ).ended;
   await main.getByText('当前帐户不一致，是否切换账号？').waitFor();
   await main.getByRole('button', { name: '确定' }).click();
-  await client.ended;
+  await remembered.ended;
 
-  const successor = client.successor();
+  const successor = remembered.successor();
   const screen = await successor.signInScreen();
   await screen.getByLabel('账号', { exact: true }).fill('noah');
   await screen.getByLabel('密码', { exact: true }).fill(testPassword);
