@@ -28,11 +28,13 @@ it('puts entries into the folder', async () => {
   expect(readFileSync(join(folder, 'inside/deep/er/file'), 'utf8')).toBe('/etc/passwd');
 });
 
-it.each([['../evil'], ['a/../../evil'], ['/tmp/unpack-evil'], ['link', 0o120777]])(
-  'refuses an entry that leaves it: %s',
-  async (name, mode) => {
-    await expect(unpackEntry(name, mode)).rejects.toThrow();
-    expect(existsSync(join(folder, 'evil'))).toBe(false);
-    expect(existsSync('/tmp/unpack-evil')).toBe(false);
-  },
-);
+it.each<[string, number?]>([
+  ['../evil'],
+  ['a/../../evil'],
+  ['/tmp/unpack-evil'],
+  ['link', 0o120777],
+])('refuses an entry that leaves it: %s', async (name, mode) => {
+  await expect(unpackEntry(name, mode)).rejects.toThrow();
+  expect(existsSync(join(folder, 'evil'))).toBe(false);
+  expect(existsSync('/tmp/unpack-evil')).toBe(false);
+});

@@ -76,6 +76,9 @@ export class UIPromly extends PageController {
 }
 
 export class UIUpdate extends PageController {
+  /** The last record of each channel, for a page that comes up after it was sent. */
+  private readonly news_ = new Map<string, object>();
+
   constructor(windows: WindowsService, external: ExternalService) {
     super('update', windows, {
       width: 400,
@@ -88,6 +91,9 @@ export class UIUpdate extends PageController {
     this.window_?.setWindowOpenHandler((address, frameName) => {
       if (isWebAddress(address)) external.open(address, frameName);
     });
+    this.window_?.on('did-finish-load', () => {
+      for (const [channel, record] of this.news_) this.window_?.send(channel, record);
+    });
   }
 
   focus(): void {
@@ -95,15 +101,20 @@ export class UIUpdate extends PageController {
   }
 
   setProgress(processed: number, total: number): void {
-    this.window_?.send('zv:update:progress', { processed, total });
+    this.tell_('zv:update:progress', { processed, total });
   }
 
   setForce(force: boolean): void {
-    this.window_?.send('zv:update:force', { force });
+    this.tell_('zv:update:force', { force });
   }
 
   setFail(fail: boolean): void {
-    this.window_?.send('zv:update:fail', { fail });
+    this.tell_('zv:update:fail', { fail });
+  }
+
+  private tell_(channel: string, record: object): void {
+    this.news_.set(channel, record);
+    this.window_?.send(channel, record);
   }
 }
 
