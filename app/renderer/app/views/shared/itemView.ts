@@ -1,4 +1,4 @@
-import { computed, provide, ref, watch, type ComputedRef, type Ref } from 'vue';
+import { computed, provide, ref, shallowRef, watch, type ComputedRef, type Ref } from 'vue';
 import { useStore } from 'vuex';
 import { emitter } from '../../core/emitter';
 import type { FileNode } from '../../core/fileNode';
@@ -27,7 +27,7 @@ export interface ItemView {
   nodeList: ComputedRef<FileNode[]>;
   selectedList: ComputedRef<FileNode[]>;
   isEmpty: ComputedRef<boolean>;
-  toolbarItems: ComputedRef<MenuEntry[]>;
+  toolbarItems: Readonly<Ref<MenuEntry[]>>;
   isToolbarHidden: Readonly<Ref<boolean>>;
   itemClick(node: FileNode): void;
   itemContextmenu(position: Position): void;
@@ -46,6 +46,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
   const nodeList = computed(() => folder.value?.getKidNodes() ?? []);
   const selectedList = computed(() => folder.value?.getSelectedKids() ?? []);
   const isToolbarHidden = ref(true);
+  const toolbarItems = shallowRef<MenuEntry[]>([]);
 
   // Rows and tiles drag the whole selection.
   provide('selectedNode', () => selectedList.value);
@@ -55,7 +56,10 @@ export function useItemView(options: ItemViewOptions): ItemView {
     store.commit('control/triggerSelectionMode', isSelecting);
   }
   watch(selectedList, (selected) => {
-    if (activated.value) showSelection(selected.length > 0);
+    if (!activated.value) return;
+    // Worked out once for each selection: watching thousands of items for it would take long.
+    if (selected.length > 0) toolbarItems.value = options.toolbarItems(selected);
+    showSelection(selected.length > 0);
   });
   watch(activated, () => showSelection(false));
 
@@ -75,7 +79,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
     nodeList,
     selectedList,
     isEmpty: computed(() => folder.value?.isEmpty() ?? false),
-    toolbarItems: computed(() => options.toolbarItems(selectedList.value)),
+    toolbarItems,
     isToolbarHidden,
     clearSelected,
     doOperatorAction,

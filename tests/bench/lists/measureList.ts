@@ -1,0 +1,61 @@
+import type { CDPSession, Page } from 'playwright-core';
+import type { Figure } from '../index';
+
+const frames = 120;
+/** At 60 frames a second. More work than that in a frame, and one is dropped. */
+const frameTime = 1000 / 60;
+const selectAllTime = 100;
+
+/** Scrolls through the list on the page, which holds that many entries, and selects them all. */
+export async function measureList(page: Page, name: string, entries: number): Promise<Figure[]> {
+  return [
+    {
+      name: `${name}: a frame while scrolling`,
+      figure: await measureScrolling(page),
+      aim: frameTime,
+      better: 'lower',
+      note: 'ms of the processor',
+    },
+    {
+      name: `${name}: select all`,
+      figure: await measureSelectAll(page, entries),
+      aim: selectAllTime,
+      better: 'lower',
+      note: 'ms until it is drawn',
+    },
+  ];
+}
+
+/** Two seconds of scrolling that ends at half a screen a frame. */
+async function measureScrolling(page: Page): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const before = await readProcessorTime(session);
+  await page.evaluate(async (count) => {
+    const list = document.querySelector<HTMLElement>('[role=listbox]')!;
+    for (let step = 0; step < count; step += 1) {
+      list.scrollTop += 3 * step;
+      await new Promise(requestAnimationFrame);
+    }
+  }, frames);
+  return ((await readProcessorTime(session)) - before) / frames;
+}
+
+async function readProcessorTime(session: CDPSession): Promise<number> {
+  const { metrics } = await session.send('Performance.getMetrics');
+  return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+}
+
+function measureSelectAll(page: Page, entries: number): Promise<number> {
+  return page.evaluate(async (count) => {
+    const list = document.querySelector<HTMLElement>('[role=listbox]')!;
+    const start = performance.now();
+    list.dispatchEvent(
+      new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true, cancelable: true }),
+    );
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    const selected = document.querySelector('[role=status]')?.textContent;
+    if (!selected?.includes(String(count))) throw new Error(`selected: ${selected}`);
+    return performance.now() - start;
+  }, entries);
+}
