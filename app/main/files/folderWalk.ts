@@ -1,6 +1,6 @@
 import { exec } from 'node:child_process';
 import { readdir, realpath, stat } from 'node:fs/promises';
-import { dirname, join, normalize, parse, relative, sep } from 'node:path';
+import { basename, dirname, join, normalize, parse, relative, sep } from 'node:path';
 import type { LocalFileRecord } from '../../bridge';
 import { path2unix } from '../common';
 
@@ -17,43 +17,35 @@ export const tooManyFiles = () => new Error(`文件夹中包含超过${MOST_FILE
 const tooManyEntries = () => new Error(`子文件夹中包含超过${MOST_ENTRIES}个文件，请分批操作`);
 
 /**
- * Everything below a folder. Links are followed as long as they stay in the folder and lead to
- * nothing that was already walked; a folder that can't be read fails the walk.
+ * Everything below a folder. Links are followed as long as they stay in the folder and don't
+ * lead back to where the walk came from; a folder that can't be read fails the walk.
  */
 export async function walkFolder(root: string): Promise<FolderContent> {
   const base = dirname(normalize(root));
   const realRoot = await realpath(root);
-  const walked = new Set([realRoot]);
   const content: FolderContent = { files: [], folders: [] };
-  const queue = [normalize(root)];
+  const queue = [{ path: normalize(root), chain: [realRoot] }];
 
-  const isWalkable = async (path: string): Promise<boolean> => {
-    const real = await realpath(path).catch(() => undefined);
-    if (!real || !isInside(real, realRoot)) return false;
-    const isNew = !walked.has(real);
-    walked.add(real);
-    return isNew;
-  };
-
-  const inspect = async (path: string, isLink: boolean) => {
-    if (isLink && !(await isWalkable(path))) return;
+  const inspect = async (path: string, chain: string[], isLink: boolean) => {
+    const place = join(chain.at(-1)!, basename(path));
+    const real = isLink ? await realpath(path).catch(() => undefined) : place;
+    if (!real || !isInside(real, realRoot)) return;
     const facts = await stat(path);
-    if (facts.isDirectory()) {
-      if (!isLink) walked.add(await realpath(path));
-      queue.push(path);
-      content.folders.push(relative(base, path));
-    }
     if (facts.isFile()) content.files.push(fileRecord(path, facts, relative(base, path)));
+    if (!facts.isDirectory() || chain.includes(real)) return;
+    queue.push({ path, chain: [...chain, real] });
+    content.folders.push(relative(base, path));
   };
 
   for (let next = queue.shift(); next; next = queue.shift()) {
-    const folder = next;
-    const entries = await readdir(folder, { withFileTypes: true });
+    const { path, chain } = next;
+    const entries = await readdir(path, { withFileTypes: true });
     if (entries.length >= MOST_ENTRIES) throw tooManyEntries();
     await Promise.all(
-      entries.map((entry) => inspect(join(folder, entry.name), entry.isSymbolicLink())),
+      entries.map((entry) => inspect(join(path, entry.name), chain, entry.isSymbolicLink())),
     );
-    if (content.files.length > MOST_FILES) throw tooManyFiles();
+    const { files, folders } = content;
+    if (Math.max(files.length, folders.length) > MOST_FILES) throw tooManyFiles();
   }
   return content;
 }

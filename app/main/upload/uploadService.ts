@@ -68,7 +68,6 @@ export class UploadService implements UploadBridge {
 
   startEncrypt(handle: string, blockSize: number): void {
     if (this.isDestroyed_) return logger.trace('[encrypt] start after destroy');
-    logger.trace(`[encrypt] start ${handle}`);
     this.engine_.startCalcSHA(handle, blockSize);
   }
 

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { closeSync, openSync, readSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
 import { DigestError, DigestPass, fingerprintOf } from './filePass';
@@ -95,7 +95,7 @@ function digestSmallFile(path: string, blockSize: number): FilePass | undefined 
     if (size > Math.min(blockSize, READ_SIZE)) return undefined;
     const read = readSync(descriptor, buffer, 0, READ_SIZE, 0);
     if (read !== size) throw new DigestError('changed');
-    const digest = createHash('sha1').update(buffer.subarray(0, read)).digest('hex');
+    const digest = hash('sha1', buffer.subarray(0, read));
     return { digests: [digest], blocks: size > 0 ? [digest] : [], size, fingerprint };
   } finally {
     closeSync(descriptor);

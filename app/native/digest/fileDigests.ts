@@ -24,13 +24,6 @@ export interface GrowingDigest extends DigestJob<string[]> {
   advance(available: number): void;
 }
 
-interface Job {
-  member: Member;
-  progress?: (processed: number) => void;
-  settle(event: DigestEvent): void;
-  fail(reason: DigestError): void;
-}
-
 interface Member {
   link: WorkerLink<DigestRequest, DigestEvent>;
   jobs: number;
@@ -39,7 +32,7 @@ interface Member {
 /** Digests files in worker threads, many at a time. Idle, it doesn't keep the process alive. */
 export class FileDigests {
   private readonly members: Member[] = [];
-  private readonly jobs = new Map<number, Job>();
+  private readonly jobs = new Map<number, PassJob>();
   private lastId = 0;
 
   constructor(private readonly size = Math.min(4, Math.max(2, availableParallelism() - 1))) {}
@@ -49,34 +42,16 @@ export class FileDigests {
     blockSize: number,
     progress?: (processed: number) => void,
   ): DigestJob<FileDigest> {
-    const open: (() => void)[] = [];
-    const pass = (algorithms: string[], blocks?: number, onProgress?: typeof progress) => {
-      const job = this.start(
-        (id) => ({ type: 'pass', id, path, algorithms, blockSize: blocks }),
-        onProgress,
-      );
-      open.push(job.stop);
-      return job.result as Promise<FilePass>;
-    };
-    const first = this.start((id) => ({ type: 'file', id, path, blockSize }));
-    open.push(first.stop);
-    let isStopped = false;
-    const result = first.result.then(async (small) => {
+    const jobs = [this.start((id) => ({ type: 'file', id, path, blockSize }))];
+    const result = jobs[0].result.then((small) => {
       if (small) return combine(small, small);
-      if (isStopped) return new Promise<never>(() => {});
-      const [whole, blocks] = await Promise.all([
-        pass(['sha1'], undefined, progress),
-        pass([], blockSize),
-      ]);
-      if (whole.fingerprint !== blocks.fingerprint) throw new DigestError('changed');
-      return combine(whole, blocks);
+      jobs.push(
+        this.start((id) => ({ type: 'pass', id, path, algorithms: ['sha1'] }), progress),
+        this.start((id) => ({ type: 'pass', id, path, algorithms: [], blockSize })),
+      );
+      return combineLarge(jobs[1], jobs[2]);
     });
-    const stop = () => {
-      isStopped = true;
-      for (const each of open) each();
-    };
-    result.catch(stop);
-    return { result, stop };
+    return { result, stop: () => jobs.forEach((job) => job.stop()) };
   }
 
   /** Digests a file while it is being written, from its start on; ends with the byte `size`. */
@@ -84,8 +59,8 @@ export class FileDigests {
     const job = this.start((id) => ({ type: 'pass', id, path, algorithms, growsTo: size }));
     return {
       result: job.result.then((pass) => pass!.digests),
-      stop: job.stop,
-      advance: (available) => job.ask({ type: 'advance', id: job.id, available }),
+      stop: () => job.stop(),
+      advance: (available) => job.member.link.send({ type: 'advance', id: job.id, available }),
     };
   }
 
@@ -97,52 +72,25 @@ export class FileDigests {
   private start(
     request: (id: number) => DigestRequest,
     progress?: (processed: number) => void,
-  ): {
-    id: number;
-    /** Nothing for a file too large for one go. */
-    result: Promise<FilePass | undefined>;
-    ask(request: DigestRequest): void;
-    stop(): void;
-  } {
-    const id = (this.lastId += 1);
+  ): PassJob {
     const member = this.leastBusy();
-    const ask = (next: DigestRequest) => member.link.send(next);
-    const result = new Promise<FilePass | undefined>((resolve, reject) => {
-      const settle = (event: DigestEvent) => {
-        if ('failed' in event) reject(new DigestError(event.failed));
-        else resolve('done' in event ? event.done : undefined);
-      };
-      this.jobs.set(id, { member, progress, settle, fail: reject });
-    });
-    ask(request(id));
-    return {
-      id,
-      result,
-      ask,
-      stop: () => {
-        if (!this.end(id)) return;
-        ask({ type: 'drop', id });
-      },
-    };
+    const job = new PassJob((this.lastId += 1), member, this.jobs, progress);
+    member.link.send(request(job.id));
+    return job;
   }
 
   private leastBusy(): Member {
     const idle = this.members.find((member) => member.jobs === 0);
-    const member =
-      idle ??
-      (this.members.length < this.size
-        ? this.addMember()
-        : this.members.reduce((least, each) => (each.jobs < least.jobs ? each : least)));
-    member.jobs += 1;
-    member.link.setBusy(true);
-    return member;
+    if (idle) return idle;
+    if (this.members.length < this.size) return this.addMember();
+    return this.members.reduce((least, each) => (each.jobs < least.jobs ? each : least));
   }
 
   private addMember(): Member {
     const link = new WorkerLink<DigestRequest, DigestEvent>(
       'digest',
       (events) => {
-        for (const event of events) this.receive(event);
+        for (const event of events) this.jobs.get(event.id)?.receive(event);
       },
       (reason) => this.lose(member, reason),
     );
@@ -151,33 +99,70 @@ export class FileDigests {
     return member;
   }
 
-  private receive(event: DigestEvent): void {
-    const job = this.jobs.get(event.id);
-    if (!job) return;
-    if ('processed' in event) {
-      job.progress?.(event.processed);
-      return;
-    }
-    this.end(event.id);
-    job.settle(event);
-  }
-
-  private end(id: number): boolean {
-    const job = this.jobs.get(id);
-    if (!job) return false;
-    job.member.jobs -= 1;
-    if (job.member.jobs === 0) job.member.link.setBusy(false);
-    this.jobs.delete(id);
-    return true;
-  }
-
   /** A worker that died takes its jobs with it, never the others. */
   private lose(member: Member, reason: Error): void {
-    for (const [id, job] of this.jobs) {
-      if (job.member !== member) continue;
-      this.end(id);
-      job.fail(new DigestError('unreadable', reason));
+    for (const job of this.jobs.values()) {
+      if (job.member === member) job.fail(new DigestError('unreadable', reason));
     }
+  }
+}
+
+/** One pass of a worker over a file. */
+class PassJob {
+  /** Nothing for a file too large for one go. */
+  readonly result: Promise<FilePass | undefined>;
+  private resolve!: (pass: FilePass | undefined) => void;
+  private reject!: (reason: DigestError) => void;
+
+  constructor(
+    readonly id: number,
+    readonly member: Member,
+    private readonly running: Map<number, PassJob>,
+    private readonly progress?: (processed: number) => void,
+  ) {
+    this.result = new Promise((resolve, reject) => {
+      this.resolve = resolve;
+      this.reject = reject;
+    });
+    running.set(id, this);
+    member.jobs += 1;
+    if (member.jobs === 1) member.link.setBusy(true);
+  }
+
+  receive(event: DigestEvent): void {
+    if ('processed' in event) {
+      this.progress?.(event.processed);
+      return;
+    }
+    if ('failed' in event) return this.fail(new DigestError(event.failed));
+    if (this.end()) this.resolve('done' in event ? event.done : undefined);
+  }
+
+  fail(reason: DigestError): void {
+    if (this.end()) this.reject(reason);
+  }
+
+  stop(): void {
+    if (this.end()) this.member.link.send({ type: 'drop', id: this.id });
+  }
+
+  private end(): boolean {
+    if (!this.running.delete(this.id)) return false;
+    this.member.jobs -= 1;
+    if (this.member.jobs === 0) this.member.link.setBusy(false);
+    return true;
+  }
+}
+
+async function combineLarge(wholeJob: PassJob, blocksJob: PassJob): Promise<FileDigest> {
+  try {
+    const [whole, blocks] = await Promise.all([wholeJob.result, blocksJob.result]);
+    if (whole!.fingerprint !== blocks!.fingerprint) throw new DigestError('changed');
+    return combine(whole!, blocks!);
+  } catch (error) {
+    wholeJob.stop();
+    blocksJob.stop();
+    throw error;
   }
 }
 

@@ -87,6 +87,8 @@ export class FileDownload {
     const wasContinued = file.done.total > 0;
     this.processed = file.done.total;
     const digest = this.digests.digestGrowing(file.path, size, ['sha1']);
+    // Looked at when all data has come; until then its failure must not go unheard.
+    digest.result.catch(() => {});
     try {
       await this.fetchMissing(file, digest);
       const [found] = await digest.result;

@@ -67,8 +67,12 @@ export class xpUploadSDKJS implements UploadEngine {
       this.hashing.delete(handle);
       this.callbacks[5](handle, digests, code, size);
     };
-    Promise.all([job.result, this.videos.look(path)]).then(
-      ([digest]) => {
+    const looked = this.videos.look(path);
+    const result = looked
+      ? Promise.all([job.result, looked]).then(([digest]) => digest)
+      : job.result;
+    result.then(
+      (digest) => {
         this.remember(path, digest);
         finish([...digest.blocks, digest.sha1], 0, digest.size);
       },

@@ -17,14 +17,18 @@ interface Probe {
 export class VideoInfos {
   private readonly known = new Map<string, VideoInfo>();
 
-  async look(path: string): Promise<void> {
-    if (!videoName.test(path)) return;
-    this.known.set(path, readProbe(await probe(path)));
-    if (this.known.size > MOST_REMEMBERED) this.known.delete(this.known.keys().next().value!);
+  /** Nothing to wait for when the file is no video. */
+  look(path: string): Promise<void> | undefined {
+    return videoName.test(path) ? this.remember(path) : undefined;
   }
 
   get(path: string): VideoInfo {
     return this.known.get(path) ?? {};
+  }
+
+  private async remember(path: string): Promise<void> {
+    this.known.set(path, readProbe(await probe(path)));
+    if (this.known.size > MOST_REMEMBERED) this.known.delete(this.known.keys().next().value!);
   }
 }
 

@@ -1,6 +1,9 @@
 import type { Worker } from 'node:worker_threads';
 import { startWorker, type WorkerName } from './startWorker';
 
+/** So much is worth sending before the turn ends: the program can begin. */
+const LARGEST_BATCH = 50;
+
 /**
  * Messages to and from a worker program. Requests of one turn go out together: a thousand small
  * files are no thousand messages. The program starts with the first request, and again after it died.
@@ -19,11 +22,8 @@ export class WorkerLink<Request, Event> {
 
   send(request: Request): void {
     this.requests.push(request);
-    if (this.requests.length > 1) return;
-    setImmediate(() => {
-      if (this.requests.length > 0) this.open().postMessage(this.requests);
-      this.requests = [];
-    });
+    if (this.requests.length === 1) setImmediate(() => this.flush());
+    if (this.requests.length === LARGEST_BATCH) this.flush();
   }
 
   /** Only a busy program keeps the process alive. */
@@ -38,6 +38,11 @@ export class WorkerLink<Request, Event> {
     this.worker = undefined;
     this.requests = [];
     await worker?.terminate();
+  }
+
+  private flush(): void {
+    if (this.requests.length > 0) this.open().postMessage(this.requests);
+    this.requests = [];
   }
 
   private open(): Worker {

@@ -20,7 +20,8 @@ export function curlUpload(path: string, size: number, uin: number, answer: Disk
     const part = blocks > 1 ? `${path}.${String(block).padStart(5, '0')}` : path;
     return [
       `url = "http://127.0.0.1:${server_port}/upload?${query}"`,
-      `data-binary = "@${part}"`,
+      `upload-file = "${part}"`,
+      'request = "POST"',
       'header = "Content-Type: application/octet-stream"',
       'header = "Expect:"',
       'output = "/dev/null"',

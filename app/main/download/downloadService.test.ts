@@ -1,0 +1,106 @@
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { DownloadInfo, TransferBatchItem, TransferEvent } from '../../bridge';
+import type { DownloadDelegateV8 } from '../../native/download';
+import type { DownloadEngine } from '../../native/sdk/download';
+import { ProgressBatch } from '../upload';
+import { DownloadService } from './downloadService';
+
+let folder: string;
+let time: number;
+let delegate: DownloadDelegateV8;
+let service: DownloadService;
+let tasks: { name: string }[];
+let continued: string[];
+let events: TransferEvent[];
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'downloads-'));
+  time = 10_000;
+  tasks = [];
+  continued = [];
+  events = [];
+  const engine: Partial<DownloadEngine> = {
+    initSDK: (...args) => (delegate = args[6] as DownloadDelegateV8),
+    setNetType: () => {},
+    speedUp: () => {},
+    createDownloadTask: (_uin, _size, name) => {
+      tasks.push({ name });
+      return tasks.at(-1)!;
+    },
+    startTask: () => {},
+    stopTask: () => {},
+    canContinue: (_folder, name) => continued.includes(name),
+    fini: () => {},
+  };
+  service = new DownloadService(engine as DownloadEngine, new ProgressBatch(() => time));
+});
+
+afterEach(() => rmSync(folder, { recursive: true }));
+
+const info = (filename: string) =>
+  ({ filename, fileSize: 1, fileSha1: 'x', cookie: { Cookie: '' } }) as DownloadInfo;
+
+function create(taskId: string, name: string, overwrite = false): string {
+  const take = (event: TransferEvent) => events.push(event);
+  return service.createDownload(taskId, folder, info(name), overwrite, take).filename;
+}
+
+it('gives every download a name of its own', () => {
+  writeFileSync(join(folder, 'a.txt'), '');
+  mkdirSync(join(folder, 'b'));
+  expect(create('1', 'a.txt')).toBe('a(1).txt');
+  expect(create('2', 'a.txt')).toBe('a(2).txt');
+  expect(create('3', 'a.txt', true)).toBe('a.txt');
+  expect(create('4', 'a.txt', true)).toBe('a(3).txt');
+  expect(create('5', 'b', true)).toBe('b(1)');
+  expect(create('6', 'README')).toBe('README');
+  expect(create('7', 'README')).toBe('README(1)');
+  expect(existsSync(join(folder, 'a.txt'))).toBe(true);
+});
+
+it('finds the data of a stopped download again, in this run and in a later one', () => {
+  expect(create('1', 'a.txt')).toBe('a.txt');
+  writeFileSync(join(folder, 'a.txt.zvdl'), '');
+  service.stopDownload(JSON.stringify({ taskId: '1' }));
+  expect(create('2', 'a.txt')).toBe('a(1).txt');
+  expect(create('1', 'a.txt')).toBe('a.txt');
+
+  writeFileSync(join(folder, 'b.txt.zvdl'), '');
+  writeFileSync(join(folder, 'b(1).txt.zvdl'), '');
+  continued = ['b(1).txt'];
+  expect(create('3', 'b.txt')).toBe('b(1).txt');
+});
+
+it('fails with its code for a name that no file can have', async () => {
+  const { fileId } = service.createDownload('1', folder, info('..'), false, (event) =>
+    events.push(event),
+  );
+  service.startDownload(fileId);
+  await expect
+    .poll(() => events)
+    .toEqual([{ type: 'fail', error: { ret: 30122, msg: '文件名异常' } }]);
+});
+
+it('tells progress once a second for all downloads, and nothing after an end', () => {
+  const batches: TransferBatchItem[][] = [];
+  service.setTotalCallback((items) => batches.push(items));
+  create('1', 'a');
+  create('2', 'b');
+  const progress = (index: number, processed: number) =>
+    delegate.callbacks.downloadProgress!(tasks[index], 0, processed, 1, 0, 0);
+  progress(0, 1);
+  expect(batches).toHaveLength(1);
+  progress(0, 2);
+  progress(1, 3);
+  progress(0, 4);
+  delegate.callbacks.downloadFinish!(0, '', '', tasks[1]);
+  time += 1000;
+  progress(1, 5);
+  expect(batches).toHaveLength(1);
+  progress(0, 6);
+  expect(batches[1].map(({ event }) => event)).toMatchObject([{ data: { processed: 6 } }]);
+  expect(events).toEqual([{ type: 'done', data: {} }]);
+});

@@ -1,0 +1,145 @@
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { LocalFileRecord } from '../../bridge';
+import { enviroment } from '../common';
+import { FileService } from './fileService';
+
+let folder: string;
+let chosen: { canceled: boolean; filePaths: string[] };
+let service: FileService;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'files-'));
+  chosen = { canceled: false, filePaths: [] };
+  service = new FileService({
+    dialogs: {
+      showOpenDialog: () => Promise.resolve(chosen),
+      showMessageBox: () => Promise.reject(new Error('no box is expected')),
+      showErrorBox: () => Promise.reject(new Error('no box is expected')),
+    },
+    system: { openPath: () => Promise.resolve(''), showItemInFolder: () => {} },
+    focusedWindow: () => undefined,
+  });
+});
+
+afterEach(() => {
+  service.destroy();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+function put(path: string, size = 1): string {
+  const full = join(folder, path);
+  mkdirSync(join(full, '..'), { recursive: true });
+  writeFileSync(full, Buffer.alloc(size));
+  return full;
+}
+
+function walk(path: string): Promise<{ files: LocalFileRecord[]; folders: string[] }> {
+  return new Promise((resolve, reject) => {
+    service.dirLookout(join(folder, path), (error, files, folders) =>
+      error ? reject(error as Error) : resolve({ files, folders }),
+    );
+  });
+}
+
+it('reads a folder tree, past links that leave it or lead in circles', async () => {
+  put('a/b/c.txt', 5);
+  put('a/top');
+  put('secret/key');
+  symlinkSync(join(folder, 'secret'), join(folder, 'a/outside'));
+  symlinkSync(join(folder, 'a'), join(folder, 'a/b/circle'));
+  symlinkSync('nowhere', join(folder, 'a/dangling'));
+  symlinkSync('b', join(folder, 'a/again'));
+  const { files, folders } = await walk('a');
+  expect(files.map(({ relativePath }) => relativePath).sort()).toEqual([
+    'a/again/c.txt',
+    'a/b/c.txt',
+    'a/top',
+  ]);
+  expect(folders.sort()).toEqual(['a/again', 'a/b']);
+  expect(files.find(({ relativePath }) => relativePath === 'a/b/c.txt')).toMatchObject({
+    size: 5,
+    type: '.txt',
+    path: join(folder, 'a/b/c.txt'),
+  });
+});
+
+it.skipIf(process.getuid?.() === 0)('reports a folder that can not be read', async () => {
+  put('a/closed/file');
+  chmodSync(join(folder, 'a/closed'), 0);
+  await expect(walk('a')).rejects.toMatchObject({ code: 'EACCES' });
+  chmodSync(join(folder, 'a/closed'), 0o700);
+});
+
+it.each([
+  [29_999, undefined],
+  [30_000, '子文件夹中包含超过30000个文件，请分批操作'],
+])('takes %i entries in one folder: %s', async (count, message) => {
+  mkdirSync(join(folder, 'many'));
+  for (let index = 0; index < count; index += 1)
+    writeFileSync(join(folder, 'many', `${index}`), '');
+  const found = walk('many').then(
+    () => undefined,
+    (error: Error) => error.message,
+  );
+  expect(await found).toBe(message);
+});
+
+it('hands the chosen folders over as texts, and refuses the root of a drive', async () => {
+  put('one/x');
+  put('two/y');
+  chosen.filePaths = [join(folder, 'one'), join(folder, 'two')];
+  const select = () =>
+    new Promise<unknown[]>((resolve) => {
+      let announced: string[] = [];
+      service.selectDirectory(
+        (...answer) => resolve([announced, ...answer]),
+        (paths) => (announced = paths),
+      );
+    });
+  const [announced, error, files, folders] = await select();
+  expect([announced, error, folders]).toEqual([chosen.filePaths, null, '[[],[]]']);
+  const names = (JSON.parse(files as string) as LocalFileRecord[][]).map(([file]) => file.name);
+  expect(names.sort()).toEqual(['x', 'y']);
+
+  chosen = { canceled: false, filePaths: ['/'] };
+  expect(await select()).toMatchObject([[], { message: '禁止选择磁盘根目录，请重新选择' }, '[]']);
+  chosen = { canceled: true, filePaths: [] };
+  expect(await select()).toEqual([[], null, '[]']);
+  await expect(service.selectSaveDirectory()).rejects.toBe('用户已取消选择');
+});
+
+it('finds a free name for a cloud folder, and makes none outside the local one', async () => {
+  mkdirSync(join(folder, 'New'));
+  mkdirSync(join(folder, 'New(1)'));
+  expect(service.checkFoldernameConflict(folder, 'New')).toBe('New(2)');
+  expect(service.checkFoldernameConflict(folder, '../New')).toBe('.._New');
+  const made = new Promise((resolve) => service.createDirectory(`${folder}/../out`, resolve));
+  expect(await made).toBeInstanceOf(Error);
+  expect(existsSync(join(folder, '../out'))).toBe(false);
+});
+
+it('trims a folder by age, but keeps copies that wait for their upload', async () => {
+  const edits = enviroment.localEditPath;
+  rmSync(edits, { recursive: true, force: true });
+  ['backup/u/doc', 'old/doc', 'middle/doc', 'new/doc'].forEach((path, index) => {
+    mkdirSync(join(edits, path, '..'), { recursive: true });
+    writeFileSync(join(edits, path), Buffer.alloc(100));
+    utimesSync(join(edits, path.split('/')[0]), index, index);
+  });
+  expect(await service.getFolderSpace(edits)).toBe(400);
+  await service.clearFolderSpace(edits, 150);
+  const left = ['backup', 'old', 'middle', 'new'].filter((name) => existsSync(join(edits, name)));
+  expect(left).toEqual(['backup', 'new']);
+});

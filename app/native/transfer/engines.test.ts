@@ -1,0 +1,335 @@
+import { createHash, randomBytes } from 'node:crypto';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { connect, type AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import type { DownloadItem } from '../../../protocol';
+import { startTestService, type TestService, type TestUser } from '../../../service/testing';
+import { loadDownloadEngine } from '../sdk/download';
+import { loadUploadEngine } from '../sdk/upload';
+
+const blockSize = 1 << 20;
+
+/** Looks at the service's requests first; answering true takes one over. */
+let intercept: (request: IncomingMessage, response: ServerResponse) => boolean;
+let service: TestService;
+let user: TestUser;
+let folder: string;
+let fileCount = 0;
+
+const uploads = new (loadUploadEngine().xpUploadSDKJS)();
+const downloads = new (loadDownloadEngine().DownloadSDKV8)();
+const ends = new Map<object, (code: number) => void>();
+const hashed = new Map<string, (result: { digests: string[]; code: number }) => void>();
+
+beforeAll(async () => {
+  folder = mkdtempSync(join(tmpdir(), 'engines-'));
+  service = await startTestService({
+    intercept: async (request, response) => intercept(request, response),
+  });
+  intercept = () => false;
+  user = await service.addUser('mira');
+  const end = (code: number, task: object) => ends.get(task)?.(code);
+  const ignore = () => {};
+  uploads.setCallBack(
+    (code, task) => end(code, task),
+    ignore,
+    ignore,
+    ignore,
+    ignore,
+    (handle, digests, code) => hashed.get(handle)!({ digests, code }),
+  );
+  const delegate = new (loadDownloadEngine().DownloadDelegateV8)();
+  delegate.downloadFinish((code, _message, _path, task) => end(code, task));
+  downloads.initSDK('', '', '', '', '', '', delegate);
+});
+
+beforeEach(() => {
+  intercept = () => false;
+});
+
+afterAll(async () => {
+  uploads.fini();
+  downloads.fini!();
+  await service.remove();
+  rmSync(folder, { recursive: true });
+});
+
+it.each([
+  ['of one block', 20_000],
+  ['of many blocks', 9 * blockSize + 321],
+])('sends and fetches a file %s', async (_name, size) => {
+  const file = makeFile(size);
+  expect(await upload(file)).toBe(0);
+  const target = join(folder, 'fetched');
+  const [end, name] = await download(file, target);
+  expect(end).toBe(0);
+  expect(readFileSync(join(target, name)).equals(readFileSync(file))).toBe(true);
+  expect(readdirSync(target).filter((each) => each.startsWith(name))).toEqual([name]);
+});
+
+it('goes on from what the service has after a stop', async () => {
+  const file = makeFile(12 * blockSize);
+  const offsets: number[] = [];
+  const seen = new Promise<void>((resolve) => {
+    intercept = (request) => {
+      const offset = Number(/offset=(\d+)/.exec(request.url!)?.[1]);
+      const isBlock = request.headers['content-length'] !== '0';
+      if (request.url!.startsWith('/upload') && isBlock) offsets.push(offset / blockSize);
+      if (offsets.length > 9) resolve();
+      return offsets.length > 9;
+    };
+  });
+  const task = await startUpload(file);
+  await seen;
+  uploads.stopTask(task);
+  offsets.length = 0;
+  intercept = (request) => {
+    const offset = Number(/offset=(\d+)/.exec(request.url!)?.[1]);
+    if (request.headers['content-length'] === `${blockSize}`) offsets.push(offset / blockSize);
+    return false;
+  };
+  expect(await upload(file)).toBe(0);
+  expect(offsets.length).toBeGreaterThan(0);
+  expect(offsets.length).toBeLessThan(9);
+});
+
+it('goes on with a stopped download, and begins anew when its data was damaged', async () => {
+  const file = makeFile(40 * blockSize);
+  await upload(file);
+  const target = join(folder, 'continued');
+  for (const isDamaged of [false, true]) {
+    let requests = 0;
+    const held = new Promise<void>((resolve) => {
+      intercept = (request) => {
+        if (!request.url!.startsWith('/download')) return false;
+        requests += 1;
+        if (requests > 2) setTimeout(resolve, 300);
+        return requests > 2;
+      };
+    });
+    const { task, name } = await startDownload(file, target);
+    await held;
+    downloads.stopTask(task);
+    await expect
+      .poll(() => downloads.canContinue!(target, name, digestOf(file), 40 * blockSize))
+      .toBe(true);
+    let fetched = 0;
+    intercept = (request) => {
+      const [, from, to] = /(\d+)-(\d+)/.exec(request.headers.range ?? '') ?? [];
+      if (to) fetched += Number(to) - Number(from) + 1;
+      return false;
+    };
+    if (isDamaged) writeFileSync(join(target, `${name}.zvdl`), 'x', { flag: 'r+' });
+    const [end] = await download(file, target);
+    expect(end).toBe(0);
+    expect(digestOf(join(target, name))).toBe(digestOf(file));
+    expect(fetched > 40 * blockSize).toBe(isDamaged);
+    rmSync(join(target, name));
+  }
+});
+
+it('notices a file that changes after it was hashed', async () => {
+  const file = makeFile(3 * blockSize);
+  const changedSince = await announce(file);
+  utimesSync(file, 1, 1);
+  expect(await run(changedSince, () => uploads.startTask(changedSince))).toBe(-8006);
+
+  const other = makeFile(3 * blockSize);
+  const announced = await announce(other, (path) => path.replace(/[^/]+$/, 'twin'));
+  expect(await run(announced, () => uploads.startTask(announced))).toBe(-89004);
+});
+
+it('leaves an old file alone until the new one is complete', async () => {
+  const file = makeFile(2 * blockSize);
+  await upload(file);
+  const target = join(folder, 'replaced');
+  mkdirSync(target);
+  const place = join(target, file.slice(file.lastIndexOf('/') + 1));
+  writeFileSync(place, 'old');
+  intercept = (request, response) => {
+    if (!request.url!.startsWith('/download')) return false;
+    response.writeHead(403, { 'content-length': 0 }).end();
+    return true;
+  };
+  expect((await download(file, target))[0]).toBe(-403);
+  expect(readFileSync(place, 'utf8')).toBe('old');
+  intercept = () => false;
+  expect((await download(file, target))[0]).toBe(0);
+  expect(digestOf(place)).toBe(digestOf(file));
+});
+
+it.each([
+  ['a full disk', 30302, 'full', 0],
+  ['a name that leads elsewhere', 30122, '../elsewhere', 0],
+  ['blocked content', -329215, 'blocked', 451],
+  ['wrong content', -8003, 'wrong', 200],
+])('ends with its code, and without a file, for %s', async (_reason, code, name, status) => {
+  const file = makeFile(2 * blockSize);
+  await upload(file);
+  const target = join(folder, 'failed');
+  mkdirSync(target, { recursive: true });
+  if (name === 'full') symlinkSync('/dev/full', join(target, 'full.zvdl'));
+  if (status !== 0) {
+    intercept = (request, response) => {
+      if (!request.url!.startsWith('/download')) return false;
+      const [, from, to] = /(\d+)-(\d+)/.exec(request.headers.range!)!;
+      const content = Buffer.alloc(status === 200 ? Number(to) - Number(from) + 1 : 0);
+      response.writeHead(status === 200 ? 206 : status, { 'content-length': content.length });
+      response.end(content);
+      return true;
+    };
+  }
+  expect((await download(file, target, name))[0]).toBe(code);
+  expect(existsSync(join(target, name))).toBe(false);
+});
+
+it('reaches the service through a proxy, with the name and password for it', async () => {
+  const seen: (string | undefined)[] = [];
+  const proxy = createServer((request, response) => {
+    seen.push(request.headers['proxy-authorization']);
+    const url = new URL(request.url!);
+    const onward = connect(Number(url.port), url.hostname, () => {
+      onward.write(`${request.method} ${url.pathname}${url.search} HTTP/1.1\r\n`);
+      const headers = { ...request.headers, connection: 'close' };
+      for (const [field, value] of Object.entries(headers)) onward.write(`${field}: ${value}\r\n`);
+      onward.write('\r\n');
+      request.pipe(onward, { end: false });
+      onward.pipe(response.socket!);
+    });
+  });
+  await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
+  const { port } = proxy.address() as AddressInfo;
+  const file = makeFile(5_000);
+  uploads.setHTTPProxy('127.0.0.1', port, 'mira', 'secret');
+  downloads.setProxy(`http://127.0.0.1`, port, 'mira', 'secret');
+  try {
+    expect(await upload(file)).toBe(0);
+    expect((await download(file, join(folder, 'proxied')))[0]).toBe(0);
+    expect(seen).toEqual(Array(2).fill(`Basic ${Buffer.from('mira:secret').toString('base64')}`));
+  } finally {
+    uploads.setHTTPProxy('', 0, '', '');
+    downloads.setProxy('', 0, '', '');
+    proxy.close();
+    proxy.closeAllConnections();
+  }
+});
+
+function makeFile(size: number): string {
+  fileCount += 1;
+  const path = join(folder, `file${fileCount}.dat`);
+  writeFileSync(path, randomBytes(size));
+  return path;
+}
+
+function digestOf(path: string): string {
+  return createHash('sha1').update(readFileSync(path)).digest('hex');
+}
+
+function run(task: object, start: () => void): Promise<number> {
+  return new Promise((resolve) => {
+    ends.set(task, resolve);
+    start();
+  });
+}
+
+/** Hashes and announces the file; the engine is then told to send the file at `sent`. */
+async function announce(path: string, sent = (hashedPath: string) => hashedPath): Promise<object> {
+  const handle = JSON.stringify({ fileID: path, taskId: '1' });
+  const { digests } = await new Promise<{ digests: string[] }>((resolve) => {
+    hashed.set(handle, resolve);
+    uploads.startCalcSHA(handle, blockSize);
+  });
+  const size = readFileSync(path).length;
+  const answer = await user.command('DiskFileUpload', {
+    pdir_key: user.mainFolder,
+    filename: path.slice(path.lastIndexOf('/') + 1),
+    file_size: size,
+    file_sha: digests.at(-1),
+  });
+  const source = sent(path);
+  if (source !== path) writeFileSync(source, randomBytes(size));
+  return uploads.createXpUploadTask(
+    user.tickets.uin,
+    JSON.stringify({ fileID: source, taskId: '1' }),
+    answer.check_key!,
+    digests,
+    answer.server_name!,
+    answer.inside_upload_ip!,
+    answer.server_port!,
+    3,
+    0,
+    answer.block_size!,
+    '',
+    0,
+    0,
+    0,
+  );
+}
+
+async function startUpload(path: string): Promise<object> {
+  const task = await announce(path);
+  uploads.startTask(task);
+  return task;
+}
+
+async function upload(path: string): Promise<number> {
+  const task = await announce(path);
+  return run(task, () => uploads.startTask(task));
+}
+
+async function prepareDownload(path: string, target: string, name: string): Promise<object> {
+  const { dir_list: [listing] = [] } = await user.command('DiskDirBatchList', {
+    dir_list: [{ dir_key: user.mainFolder }],
+  });
+  const cloudFile = listing.file_list!.find((each) => path.endsWith(`/${each.filename}`))!;
+  const { file_list: [item] = [] } = await user.command('DiskFileBatchDownload', {
+    file_list: [{ file_id: cloudFile.file_id }],
+    download_type: 0,
+  });
+  const { file_size, https_download_url, outside_download_ip, file_sha } = item as DownloadItem;
+  mkdirSync(target, { recursive: true });
+  return downloads.createDownloadTask(
+    user.tickets.uin,
+    file_size!,
+    name,
+    target,
+    '',
+    https_download_url!,
+    outside_download_ip!,
+    file_sha!,
+    204_800,
+    true,
+    3,
+    blockSize,
+    { Cookie: `${item.cookie_name}=${item.cookie_value}` },
+  );
+}
+
+async function startDownload(path: string, target: string) {
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  const task = await prepareDownload(path, target, name);
+  downloads.startTask(task);
+  return { task, name };
+}
+
+async function download(
+  path: string,
+  target: string,
+  name = path.slice(path.lastIndexOf('/') + 1),
+): Promise<[number, string]> {
+  const task = await prepareDownload(path, target, name);
+  return [await run(task, () => downloads.startTask(task)), name];
+}
