@@ -223,8 +223,9 @@ async function contentsChanged(
 /** The child that stands for the item, made if need be. What lies around it is listed anew. */
 function stepInto(folder: FileNode, item: ServiceRecord): FileNode {
   if (item.dir_key === folder.getId()) return folder;
-  const child = folder.getKid(item.dir_key) ?? new FileNode(item);
-  folder.addNode(child);
+  const known = folder.getKid(item.dir_key);
+  const child = known ?? new FileNode(item);
+  if (!known) folder.addNode(child);
   folder.setDirty(true);
   child.setDirty(true);
   return child;

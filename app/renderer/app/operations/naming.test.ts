@@ -1,0 +1,75 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { fakeBridge, type FakeBridge } from '../../../bridge/fake';
+import { controlModule } from '../core/control';
+import { FileNode } from '../core/fileNode';
+import { store } from '../core/store';
+import { zvToast } from '../kit';
+import { operator } from './index';
+
+let main: FakeBridge;
+let refusal: { ret: number; msg?: string } | undefined;
+
+beforeEach(() => {
+  refusal = undefined;
+  const answer = async () =>
+    refusal ? Promise.reject(refusal) : { dir_key: 'k', dir_name: 'new' };
+  main = fakeBridge({ 'sdk.disk.modifyFile': answer, 'sdk.disk.createDirReqRsp': answer });
+  window.ZyvoJSBridge = main.bridge;
+  if (!store.hasModule('control')) store.registerModule('control', controlModule);
+  store.commit('control/setRecentNeedUpdate', false);
+  vi.spyOn(zvToast, 'ok').mockReturnValue();
+  vi.spyOn(zvToast, 'error').mockReturnValue();
+});
+
+const sent = (member: string) => main.calls.filter(([name]) => name === member).length;
+const said = () => [...vi.mocked(zvToast.ok).mock.calls, ...vi.mocked(zvToast.error).mock.calls];
+
+describe('submitRename', () => {
+  it.each([
+    ['a free name', 'b.txt', undefined, 'b.txt', 1, '重命名成功'],
+    ['the same name', 'a.txt', undefined, 'a.txt', 0, undefined],
+    ['no name', '', undefined, 'a.txt', 0, '文件名不能为空'],
+    ['a name too long', '文'.repeat(86), undefined, 'a.txt', 0, '文件名不能超过255个字符'],
+    ['a name that the service refuses', 'b.txt', { ret: 5, msg: '重名' }, 'a.txt', 1, '重名'],
+    ['a failure without a text', 'b.txt', { ret: 5 }, 'a.txt', 1, '重命名失败'],
+  ])('%s', async (_case, typed, answer, shown, requests, toast) => {
+    vi.mocked(zvToast.ok).mockClear();
+    vi.mocked(zvToast.error).mockClear();
+    refusal = answer;
+    const node = new FileNode({ file_id: '1', filename: 'a.txt' });
+    operator.rename!([node]);
+    expect(node.isRenaming()).toBe(true);
+    node.setTempname(typed);
+    await operator.submitRename!([node], { mod: 'disk' });
+    expect([node.getName(), node.isRenaming(), node.getTempname()]).toEqual([shown, false, '']);
+    expect(sent('sdk.disk.modifyFile')).toBe(requests);
+    expect(said()).toEqual(toast ? [[toast]] : []);
+    expect(store.state.control.recentNeedUpdate).toBe(toast === '重命名成功');
+  });
+});
+
+describe('create', () => {
+  it.each([
+    ['puts the created folder in the place of the named one', undefined, ['new', 'old']],
+    ['takes the named one away when the service refuses', { ret: 5, msg: 'full' }, ['old']],
+  ])('%s', async (_case, answer, remaining) => {
+    refusal = answer;
+    const parent = new FileNode({ dir_key: 'p', dir_name: 'p' });
+    const folder = new FileNode({ dir_key: '__temp__', dir_name: 'x', tempcreate: true });
+    parent.addNodes([folder, new FileNode({ dir_key: 'o', dir_name: 'old' })]);
+    if (!store.hasModule('fake')) store.registerModule('fake', folderMutations);
+    folder.setTempname('new');
+    await operator.create!([folder], { mod: 'fake' });
+    expect(parent.getKidNodes().map((node) => node.getName())).toEqual(remaining);
+  });
+});
+
+type Placed = { fileNode: FileNode; dirNode: FileNode };
+const folderMutations = {
+  namespaced: true,
+  mutations: {
+    removeFromDirNode: (_: unknown, { fileNode, dirNode }: Placed) => dirNode.removeNode(fileNode),
+    unshiftToDirNode: (_: unknown, { fileNode, dirNode }: Placed) => dirNode.unshiftNode(fileNode),
+  },
+};

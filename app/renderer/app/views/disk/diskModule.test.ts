@@ -1,0 +1,113 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { LoadParams, ServiceRecord } from '../../../../bridge';
+import { fakeBridge, type FakeBridge } from '../../../../bridge/fake';
+import type { RootState } from '../../core/store';
+import type { Store } from 'vuex';
+
+/** The drive "top" with the folders "work/plans" and "home"; other keys are files. */
+const drive: Record<string, string[]> = {
+  top: ['work', 'home', 'letter.txt'],
+  work: ['plans', 'report.txt'],
+  home: [],
+  plans: ['idea.txt'],
+};
+const paths: Record<string, string[]> = { plans: ['top', 'work', 'plans'] };
+
+const folder = (key: string) => ({ dir_key: key, dir_name: key });
+const file = (name: string) => ({ file_id: name, filename: name });
+
+let main: FakeBridge;
+let store: Store<RootState>;
+
+beforeEach(async () => {
+  vi.resetModules();
+  main = fakeBridge({
+    'sdk.disk.fetchDirFileBatchList': async (key: string) => ({
+      dir_list: [
+        {
+          dir_list: drive[key]!.filter((name) => drive[name]).map(folder),
+          file_list: drive[key]!.filter((name) => !drive[name]).map(file),
+          finish_flag: 1,
+        },
+      ],
+    }),
+    'sdk.disk.fetchDirPath': async (key: string) => ({ items: paths[key]!.map(folder) }),
+  });
+  window.ZyvoJSBridge = main.bridge;
+  const { register } = await import('../../boot/register');
+  register();
+  await import('./register').then((disk) => disk.register());
+  ({ store } = await import('../../core/store'));
+  store.commit('userInfo/saveUserInfo', { uin: 7, main_dir_key: 'top', root_dir_key: 'root' });
+});
+afterEach(() => vi.restoreAllMocks());
+
+const open = () => store.dispatch('disk/loadDiskRootFiles');
+const names = () => store.state.disk.curNode.getKidNodes().map((node: Named) => node.getName());
+interface Named {
+  getName(): string;
+}
+const lastListed = () =>
+  main.calls.findLast(([member]) => member === 'sdk.disk.fetchDirFileBatchList') as [
+    string,
+    string,
+    LoadParams,
+  ];
+
+it('opens a folder by its key once the first listing has come, with the folders above it', async () => {
+  const opened = store.dispatch('disk/openDirByKey', 'plans');
+  await open();
+  await opened;
+  expect(names()).toEqual(['idea.txt']);
+  expect(store.state.disk.curNode.getParent().getName()).toBe('work');
+  await store.dispatch('disk/openDirNode', store.state.disk.curNode.getParent());
+  expect(names()).toEqual(['plans', 'report.txt']);
+});
+
+it.each([
+  [2, true, true],
+  [2, false, false],
+  [1, true, false],
+  [1, false, true],
+])(
+  'asks for field %i, ascending %s, with sortReverse %s',
+  async (sortField, reverse, sortReverse) => {
+    await open();
+    await store.dispatch('disk/switchSort', { sortField, reverse });
+    expect(lastListed()[2]).toMatchObject({ start: 0, sortField, sortReverse });
+    const told = main.calls.findLast(([member]) => member === 'preferences.setCommonField');
+    expect(told).toEqual(['preferences.setCommonField', 'disk_sort_field', sortField]);
+  },
+);
+
+it('gives a new folder a free name, and only one at a time', async () => {
+  await open();
+  const add = (name: string) =>
+    store.commit('disk/createDir', { dirInfo: folder(name), pdirKey: 'top' });
+  add('新建文件夹');
+  add('新建文件夹1');
+  await store.dispatch('disk/createFolder');
+  await store.dispatch('disk/createFolder');
+  expect(names().slice(0, 3)).toEqual(['新建文件夹2', '新建文件夹1', '新建文件夹']);
+});
+
+it('puts an uploaded file ahead of the files, and lists another folder anew when it is opened', async () => {
+  await open();
+  const upload = (fileInfo: ServiceRecord, destDirKey: string) =>
+    store.dispatch('disk/insertFileNode', { fileInfo, destDirKey });
+  await upload(file('new.txt'), 'top');
+  expect(names()).toEqual(['work', 'home', 'new.txt', 'letter.txt']);
+  await upload(file('other.txt'), 'work');
+  expect(store.state.disk.rootNode.getKid('work').isDirty()).toBe(true);
+});
+
+it('marks what is cut, and only that', async () => {
+  await open();
+  const [work, home] = store.state.disk.curNode.getKidNodes();
+  await store.dispatch('disk/cut', [work]);
+  await store.dispatch('disk/cut', [home]);
+  expect([work.isCut(), home.isCut()]).toEqual([false, true]);
+  await store.dispatch('disk/clearCut');
+  expect(home.isCut()).toBe(false);
+});
