@@ -29,6 +29,8 @@ export interface ListingPage {
 export class Listing {
   /** An answer is awaited that the user should see coming. */
   loading = false;
+  /** The latest request failed; another one may succeed. */
+  hasFailed = false;
   private folder: FileNode | undefined;
   private pages: Page[] = [];
 
@@ -75,6 +77,7 @@ export class Listing {
       const page: Page = { start, nodes: replaces, hidden: 0, corrections: 0, limit, settled };
       this.pages.push(page);
       this.loading = true;
+      this.hasFailed = false;
       this.send(page);
     });
   }
@@ -125,6 +128,7 @@ export class Listing {
   private fail(page: Page, error: SdkError): void {
     if (!this.pages.includes(page)) return;
     this.settle(page);
+    this.hasFailed = true;
     if (!page.answered) this.pages = this.pages.filter((each) => each !== page);
     this.source.failed(error);
   }

@@ -7,6 +7,7 @@ import { namespace as diskServices } from '../../core/services/diskServices';
 import { store } from '../../core/store';
 import { zvToast } from '../../kit';
 
+const pageSize = 100;
 const logger = namespace('disk');
 
 /** Lists the open folder. */
@@ -18,6 +19,7 @@ export const diskListing = new Listing({
       loadParams: {
         start,
         ...store.state.disk.loadParams,
+        count: start === 0 ? firstCount(folder) : pageSize,
         sortReverse: store.getters['disk/sortReverse'],
       },
     });
@@ -39,6 +41,11 @@ export const diskListing = new Listing({
   },
   failed: ({ msg }) => zvToast.error(msg),
 });
+
+/** A folder that is listed again keeps its length, or the user would lose the place in it. */
+function firstCount(folder: FileNode): number {
+  return Math.min(Math.max(pageSize, folder.getKidCount()), 10 * pageSize);
+}
 
 /** The drive's first listing has come or failed: what came too early for it can go on. */
 export const firstListing = createSignal();

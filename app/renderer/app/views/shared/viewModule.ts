@@ -67,6 +67,8 @@ export function createViewModule<Own extends object>(
       headerItems.find(({ sortField }) => sortField === loadParams.sortField),
     sortReverse: ({ loadParams }, { curSortItem }) =>
       sortReverseFor(loadParams.sortField, Boolean(curSortItem?.reverse)),
+    /** There is nothing to show because it could not be listed. */
+    hasFailed: (state) => listing(state).hasFailed && shown(state)?.getKidCount() === 0,
     menuItems: (state) => [
       { name: '刷新', method: 'refresh' },
       { name: '视图', secItems: viewModeEntries(state.viewMode) },
