@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { LoadParams, ServiceRecord } from '../../../../bridge';
 import { fakeBridge, type FakeBridge } from '../../../../bridge/fake';
 import type { RootState } from '../../core/store';
@@ -20,7 +20,10 @@ const file = (name: string) => ({ file_id: name, filename: name });
 let main: FakeBridge;
 let store: Store<RootState>;
 
+// Compiling the view takes a while on a busy machine.
+beforeAll(() => import('./register'), 60_000);
 beforeEach(async () => {
+  // Every test has a window that has just started.
   vi.resetModules();
   main = fakeBridge({
     'sdk.disk.fetchDirFileBatchList': async (key: string) => ({
@@ -35,10 +38,10 @@ beforeEach(async () => {
     'sdk.disk.fetchDirPath': async (key: string) => ({ items: paths[key]!.map(folder) }),
   });
   window.ZyvoJSBridge = main.bridge;
-  const { register } = await import('../../boot/register');
-  register();
-  await import('./register').then((disk) => disk.register());
   ({ store } = await import('../../core/store'));
+  store.registerModule('userInfo', (await import('../../core/userInfo')).userInfoModule);
+  store.registerModule('control', (await import('../../core/control')).controlModule);
+  (await import('./register')).register();
   store.commit('userInfo/saveUserInfo', { uin: 7, main_dir_key: 'top', root_dir_key: 'root' });
 });
 afterEach(() => vi.restoreAllMocks());
