@@ -22,7 +22,7 @@ describe('a signed-in client', () => {
   it('gives its windows the bridge', async () => {
     const facts = await page.evaluate(async () => {
       const bridge = window.ZyvoJSBridge;
-      await bridge.preferences.setCommonField('disk_sort_field', 4);
+      await bridge.preferences.setCommonField('own field', 4);
       const user = await bridge.relq.invoke({
         protocol: 'zyvoKeshdiskClient',
         name: 'DiskUserInfoGet',
@@ -33,7 +33,7 @@ describe('a signed-in client', () => {
         localPath: bridge.env.localPath,
         signedIn: bridge.loginInfo.loginType,
         knowsUser: typeof user.main_dir_key,
-        sortField: await bridge.preferences.getCommonField('disk_sort_field'),
+        kept: await bridge.preferences.getCommonField('own field'),
         feed: (bridge.sdk as unknown as Record<string, unknown>).feed ?? null,
         encrypts: typeof bridge.enc.encrypt,
         shares: ((bridge.promlyData.pic = 'a.png'), bridge.promlyData.pic),
@@ -43,7 +43,7 @@ describe('a signed-in client', () => {
       localPath: join(desktop.dataFolder, 'Morvane/ZyvoApp'),
       signedIn: 'kesh',
       knowsUser: 'string',
-      sortField: 4,
+      kept: 4,
       feed: null,
       encrypts: 'function',
       shares: 'a.png',
@@ -82,6 +82,7 @@ describe('a signed-in client', () => {
       for (const value of junk) {
         for (const call of [
           () => window.ZyvoJSBridge.app.showModal(value as string, value as object),
+          () => window.ZyvoJSBridge.app.showModal(location.href, {}, value as never, 5 as never),
           () => window.ZyvoJSBridge.app.updateStore(value as object),
           () => window.ZyvoJSBridge.ui.console().process(value as []),
           () => window.ZyvoJSBridge.relq.invoke(value as never),
@@ -153,6 +154,30 @@ describe('a signed-in client', () => {
     const again = await desktop.start({ account: '', password: '' });
     await again.window('app');
   });
+});
+
+it('tells the user that the login has run out, and starts again', async () => {
+  const days = 24 * 60 * 60_000;
+  let passed = 0;
+  const desktop = await startDesktop({ now: () => Date.now() + passed });
+  try {
+    const client = await desktop.start();
+    const page = await client.window('app');
+    passed = 200 * days;
+    await page.evaluate(() => {
+      const request = { protocol: '', name: 'DiskUserInfoGet', cmd: 2201, data: {} };
+      window.ZyvoJSBridge.relq.invoke(request).catch(() => {});
+    });
+    const box = await client.window('.shell');
+    await box.getByText('登录态已失效，请重新登录').waitFor();
+    await box.getByRole('button', { name: '确认' }).click();
+    expect(await client.ended).toBe(0);
+    const successor = await client.successor().window('app');
+    await successor.evaluate(() => window.ZyvoJSBridge.quit());
+    await successor.waitForEvent('close');
+  } finally {
+    await desktop.remove();
+  }
 });
 
 describe('a sign-in that fails', () => {

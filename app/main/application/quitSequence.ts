@@ -68,7 +68,7 @@ export class QuitSequence {
 
   private async letMainWindowSave_(): Promise<void> {
     const main = this.parts_.mainWindow();
-    if (!main) return;
+    if (!main?.hasPage) return;
     main.send('zv:renderQuit');
     await within(this.parts_.renderFinished(), LONGEST_RENDER_QUIT, () => {
       logger.error('[app] the main window did not answer the quit');

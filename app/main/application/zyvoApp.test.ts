@@ -58,6 +58,7 @@ beforeEach(() => {
     feedAddress: '',
     platform: 'linux',
   });
+  mainWindow().raise('dom-ready');
 });
 
 afterEach(() => vi.useRealTimers());
@@ -85,6 +86,13 @@ describe('quit', () => {
     await vi.advanceTimersByTimeAsync(10_000);
     expect(steps().at(-1)).toBe('exit 0');
     expect(steps().some((step) => step.startsWith('relaunch'))).toBe(true);
+  });
+
+  it('asks nothing of a main window whose page has not come up yet', async () => {
+    mainWindow().close();
+    app.focusOrReOpen();
+    await app.quit();
+    expect(steps().at(-1)).toBe('exit 0');
   });
 
   it("replaces the system's own quit", async () => {

@@ -112,6 +112,9 @@ export class ZyvoApp extends Disposable {
     onJsApi: (call: JsApiCall) => void = () => {},
     onEvent: (name: string) => void = () => {},
   ): void {
+    if (typeof onJsApi !== 'function' || typeof onEvent !== 'function') {
+      throw new TypeError('Expected functions to call back');
+    }
     const main = this.window();
     if (!main || this.modal_ || !isWebAddress(address)) return;
     const { shell, external, isServiceOrigin } = this.parts_;

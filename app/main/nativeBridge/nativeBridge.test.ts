@@ -45,6 +45,7 @@ function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
     ipc: {
       logout: async () => undefined,
       quit: async () => void steps.push('login program quit'),
+      error: async () => void steps.push('session forgotten'),
       refresh: vi.fn(),
       orderFront: async () => undefined,
       ipcDestroy: async () => void steps.push('channel destroyed'),
@@ -146,6 +147,7 @@ it('tells the user once that the login has run out, then starts the client again
   sdk.emit('relogin');
   await vi.waitFor(() => expect(loggedOut).toHaveBeenCalledWith(true, false));
   expect(desktop.boxes).toHaveLength(1);
+  expect(steps).toEqual(['session forgotten']);
   expect(loggedOut).toHaveBeenCalledTimes(1);
 });
 

@@ -23,6 +23,7 @@ export interface NativeBridgeParts {
     IPCInteraction,
     | 'logout'
     | 'quit'
+    | 'error'
     | 'refresh'
     | 'orderFront'
     | 'ipcDestroy'
@@ -229,12 +230,15 @@ export class NativeBridge {
 
   private readonly destroySdk_ = memorize(() => this.parts_.sdk.destroy());
 
+  /** The tickets no longer count, so the login program must not hand them to the next start. */
   private readonly relogin_ = memorize(async () => {
+    const forgotten = this.parts_.ipc.error();
     await this.parts_.dialogs.showMessageBox({
       message: '提示',
       detail: '登录态已失效，请重新登录',
       buttons: ['确认'],
     });
+    await forgotten;
     this.logOutCallback_?.(true, false);
   });
 

@@ -94,11 +94,14 @@ export class WindowsService {
 /** A registered window. */
 export class ManagedWindow {
   private active_ = false;
+  private hasPage_ = false;
 
   constructor(
     private readonly window_: ShellWindow,
     private readonly pathname_: string,
-  ) {}
+  ) {
+    window_.on('dom-ready', () => (this.hasPage_ = true));
+  }
 
   get window(): ShellWindow {
     return this.window_;
@@ -107,6 +110,11 @@ export class ManagedWindow {
   /** Shown and not hidden since. */
   get active(): boolean {
     return this.active_;
+  }
+
+  /** Whether a page has come up that can answer messages. */
+  get hasPage(): boolean {
+    return this.hasPage_;
   }
 
   show(reload = false): void {

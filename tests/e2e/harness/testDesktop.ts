@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { startTestService, testPassword, type TestService } from '../../../service/testing';
 import type { ServiceOptions } from '../../../service/service';
+import { endLeftovers } from './endLeftovers';
 import type { ClientOptions } from './preparedClient';
 import { startClient, type TestClient } from './testClient';
 
@@ -36,6 +37,7 @@ export async function startDesktop(options: Partial<ServiceOptions> = {}): Promi
     },
     async remove() {
       await Promise.all(clients.map((client) => client.stop()));
+      await endLeftovers(dataFolder);
       await service.remove();
       await rm(dataFolder, { recursive: true, force: true, maxRetries: 5 });
     },

@@ -5,6 +5,8 @@ import { createForwardingConsole } from './forwardingConsole';
 import { keepPageInPlace } from './keepPageInPlace';
 import { processed } from './processed';
 
+const QUIT_CHANNEL = 'zv:renderQuit';
+
 /** Builds `ZyvoJSBridge` and the window's other globals. */
 export function installBridge(facts: BridgeFacts, desktop: Desktop = window.desktop): void {
   let known: BridgeRoot | undefined;
@@ -31,13 +33,31 @@ export function installBridge(facts: BridgeFacts, desktop: Desktop = window.desk
     });
   }
   keepPageInPlace(window);
+  answerQuitForSilentPage(bridge, desktop);
+}
+
+/** The client waits until the page has saved its work; one that does not listen has nothing to save. */
+function answerQuitForSilentPage(bridge: ZyvoJSBridge, desktop: Desktop): void {
+  const listeners = new Set<BridgeListener>();
+  const { on, off } = bridge;
+  bridge.on = (channel, listener) => {
+    if (channel === QUIT_CHANNEL) listeners.add(listener);
+    on(channel, listener);
+  };
+  bridge.off = (channel, listener) => {
+    if (channel === QUIT_CHANNEL) listeners.delete(listener);
+    off(channel, listener);
+  };
+  desktop.on(QUIT_CHANNEL, () => {
+    if (listeners.size === 0) bridge.ui.setRenderFinish();
+  });
 }
 
 function createBridge(facts: BridgeFacts, desktop: Desktop, root: () => BridgeRoot): ZyvoJSBridge {
   const { env, variables: _, ...constants } = facts;
   const members = {
     ...constants,
-    env: withLive(env, ['screenPrimaryDisplay', 'reqDebugEnv'], () => root().env),
+    env: withLive({ ...env }, ['screenPrimaryDisplay', 'reqDebugEnv'], () => root().env),
     close: () => desktop.send('zv:close'),
     minimize: () => desktop.send('zv:minimize'),
     maximize: () => desktop.send('zv:maximize'),
