@@ -20,7 +20,7 @@ if (service) {
   await lastClientEnded();
   service.kill('SIGTERM');
 }
-process.exit(code ?? 0);
+process.exit(code ?? 1);
 
 async function needsService(): Promise<boolean> {
   const { hostname, port } = new URL(settings.serviceAddress);

@@ -343,6 +343,8 @@ export interface ShellOptions {
   origin: string;
   /** The program's own schemes ("name" for name://): the browser never hands them to the system. */
   schemes?: string[];
+  /** Opens the program from outside, for example for a link; without it, this process's command. */
+  startCommand?: string[];
   /** Addresses of local services that pages may load pictures and films from. */
   localServices?: string[];
   /** Opens a debugging port for tests. */

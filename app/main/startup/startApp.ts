@@ -4,6 +4,7 @@ import { createShell, type Shell } from '../../shell';
 import { enviroment, execPath, logger, withoutSecrets } from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
 import { keepEarlyLink } from '../links';
+import { clientCommand } from '../updater/installation';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { mainGlobals } from './mainGlobals';
 import { onStartupError } from './startupError';
@@ -71,6 +72,7 @@ function openShell(): Shell {
     pagesFolder: join(execPath(), '..', 'renderer'),
     origin: pagesOrigin,
     schemes: ['zyvo'],
+    startCommand: clientCommand(),
     localServices: [serviceAddress],
     browser,
     debugPort: debugPort || undefined,

@@ -2,31 +2,37 @@ import { createWriteStream } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname, resolve, sep } from 'node:path';
 import { pipeline } from 'node:stream/promises';
-import type { Entry } from 'yauzl';
+import type { Entry, ZipFile } from 'yauzl';
 
 const KIND_OF_FILE = 0o170000;
 const LINK = 0o120000;
+const AT_ONCE = 16;
 
-/** Unpacks a zip archive. One that reaches out of the folder is refused. */
+/** Unpacks a zip archive. One that reaches out of the folder is refused before anything is written. */
 export async function unpack(archive: string, folder: string): Promise<void> {
   const { openPromise } = await import('yauzl');
-  const zip = await openPromise(archive);
+  const zip = await openPromise(archive, { autoClose: false });
   try {
+    const files = new Map<string, Entry>();
     for await (const entry of zip.eachEntry() as AsyncIterable<Entry>) {
       const target = placeIn(folder, entry);
-      if (entry.fileName.endsWith('/')) {
-        await mkdir(target, { recursive: true });
-        continue;
-      }
-      await mkdir(dirname(target), { recursive: true });
-      const mode = modeOf(entry) & 0o111 ? 0o755 : 0o644;
-      await pipeline(
-        await zip.openReadStreamPromise(entry),
-        createWriteStream(target, { mode, flags: 'wx' }),
-      );
+      if (!entry.fileName.endsWith('/')) files.set(target, entry);
     }
+    for (const parent of new Set([...files.keys()].map((file) => dirname(file)))) {
+      await mkdir(parent, { recursive: true });
+    }
+    const waiting = files.entries();
+    await Promise.all(Array.from({ length: AT_ONCE }, () => writeFiles(zip, waiting)));
   } finally {
     zip.close();
+  }
+}
+
+async function writeFiles(zip: ZipFile, files: Iterable<[string, Entry]>): Promise<void> {
+  for (const [target, entry] of files) {
+    const mode = modeOf(entry) & 0o111 ? 0o755 : 0o644;
+    const content = await zip.openReadStreamPromise(entry);
+    await pipeline(content, createWriteStream(target, { mode, flags: 'wx' }));
   }
 }
 

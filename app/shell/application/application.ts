@@ -23,6 +23,7 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
   readonly argv: readonly string[] = process.argv;
   private readonly paths = new Map<PathName, string>();
   private readonly lock: InstanceLock;
+  private readonly startCommand: string[];
   private relaunchCommand?: string[];
   private ending = false;
   private quitting = false;
@@ -34,6 +35,7 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
     super();
     this.name = options.name;
     this.version = options.version;
+    this.startCommand = options.startCommand ?? ownCommand();
     this.lock = new InstanceLock(options.dataFolder, ({ argv, workingFolder }) => {
       this.emit('second-instance', argv, workingFolder);
     });
@@ -81,16 +83,12 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
   }
 
   relaunch({ args, program }: { args?: string[]; program?: string } = {}): void {
-    const command = program ? [program] : [process.execPath, ...process.execArgv, process.argv[1]!];
+    const command = program ? [program] : ownCommand();
     this.relaunchCommand = [...command, ...(args ?? process.argv.slice(2))];
   }
 
   setAsDefaultProtocolClient(scheme: string): boolean {
-    return registerScheme(scheme, this.name, [
-      process.execPath,
-      ...process.execArgv,
-      process.argv[1]!,
-    ]);
+    return registerScheme(scheme, this.name, this.startCommand);
   }
 
   focus(): void {
@@ -108,6 +106,10 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
     if (this.hasListeners('window-all-closed')) this.emit('window-all-closed');
     else this.quit();
   }
+}
+
+function ownCommand(): string[] {
+  return [process.execPath, ...process.execArgv, process.argv[1]!];
 }
 
 function startAgain([program, ...args]: string[]): void {
