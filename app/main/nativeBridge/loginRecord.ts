@@ -25,6 +25,24 @@ const fieldNumbers = {
 
 /** The signed-in account. One object for the whole run: fresh tickets are put into it. */
 export class LoginRecord {
+  loginState?: string;
+  uin!: string;
+  uid?: string;
+  code?: string;
+  openid?: string;
+  refreshToken?: string;
+  refreshTokenGenDate?: string;
+  refreshTokenExpDate?: string;
+  isRegister?: string;
+  extra?: string;
+  st?: string;
+  stkey?: string;
+  b2?: string;
+  b2key?: string;
+  accessToken?: string;
+  accessTokenExpDate?: string;
+  bizCode?: string;
+  bizDesc?: string;
   web_st?: string;
 
   constructor(
@@ -35,10 +53,6 @@ export class LoginRecord {
       Object.assign(this, { [field]: info[number] });
     }
   }
-}
-
-export interface LoginRecord extends Omit<LoginInfo, 'loginType' | 'web_st' | 'loginState'> {
-  loginState?: string;
 }
 
 /** Why a sign-in failed. Its `info` carries tickets: show and log only `from` and `error`. */

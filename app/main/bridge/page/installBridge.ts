@@ -54,9 +54,15 @@ function answerQuitForSilentPage(bridge: ZyvoJSBridge, desktop: Desktop): void {
 }
 
 function createBridge(facts: BridgeFacts, desktop: Desktop, root: () => BridgeRoot): ZyvoJSBridge {
-  const { env, variables: _, ...constants } = facts;
+  const { env, platform, sentryVer } = facts;
+  const { mainStartTime, mainInitTime, mainIpcTime, mainBaseTime } = facts;
   const members = {
-    ...constants,
+    platform,
+    sentryVer,
+    mainStartTime,
+    mainInitTime,
+    mainIpcTime,
+    mainBaseTime,
     env: withLive({ ...env }, ['screenPrimaryDisplay', 'reqDebugEnv'], () => root().env),
     close: () => desktop.send('zv:close'),
     minimize: () => desktop.send('zv:minimize'),
