@@ -20,6 +20,13 @@ export interface LibraryListingOptions {
 /** Lists a library, or one group of it, into the node that stands for it. */
 export function createLibraryListing(options: LibraryListingOptions): Listing {
   const { alias, ...library } = options;
+  // A group of documents is listed by a command of its own, whose flag means descending.
+  const isGroup = Boolean(library.suffixList?.groupId);
+  const sortReverse = (): boolean =>
+    isGroup
+      ? !store.getters[`${alias}/curSortItem`].reverse
+      : store.getters[`${alias}/sortReverse`];
+
   return new Listing({
     request: (category, start) =>
       diskServices('PERSON').fetchLibNewPageList({
@@ -27,7 +34,7 @@ export function createLibraryListing(options: LibraryListingOptions): Listing {
         loadParams: {
           start,
           ...store.state[alias].loadParams,
-          sortReverse: store.getters[`${alias}/sortReverse`],
+          sortReverse: sortReverse(),
           localVersion: start === 0 ? '' : category.getLocalVersion(),
         },
       }),
