@@ -8,7 +8,7 @@ export interface ContentDigests {
   md5: string;
 }
 
-const SAVE_INTERVAL = 1_000;
+const SAVE_INTERVAL = 250;
 /** So much may wait for the disk; the end of a large upload need not flush it all at once. */
 const FLUSH_STEP = 64 << 20;
 
@@ -16,7 +16,7 @@ const statePath = (path: string) => `${path}.json`;
 
 /**
  * A file that comes in blocks, in any order, over any time. It is digested while it grows. After a
- * crash at most its last second is missing.
+ * crash at most its last moment is missing.
  */
 export class IncomingFile {
   private readonly digests: GrowingDigest[];

@@ -18,7 +18,7 @@ import { isFileName, PartialFile, writeWholeFile } from './partialFile';
 const SMALL_FILE = 1 << 20;
 const SMALLEST_SPAN = 1 << 20;
 const LARGEST_SPAN = 16 << 20;
-const SAVE_INTERVAL = 1_000;
+const SAVE_INTERVAL = 250;
 const DIGEST_STEP = 4 << 20;
 
 /** Fetches one file: from what is there to the checked file in its place. */

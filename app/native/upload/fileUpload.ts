@@ -90,8 +90,10 @@ export class FileUpload {
     const read = readSync(this.descriptor, block, 0, block.length, from);
     this.checkUnchanged();
     if (read !== block.length) throw uploadFailures.fileChanged();
-    await this.post(from, block);
-    this.processed = Math.min(this.size, this.processed + block.length);
+    const stored = await this.post(from, block);
+    // After a loss, blocks beyond the gap are often there: they need not be sent again.
+    this.position = Math.max(this.position, stored);
+    this.processed = Math.min(this.size, Math.max(stored, this.processed + block.length));
     this.speed.add(block.length);
     if (isExtra) this.extraSpeed.add(block.length);
   }

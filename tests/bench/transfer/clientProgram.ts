@@ -20,11 +20,21 @@ process.on('message', async (task: ClientTask) => {
   delays.reset();
   delays.enable();
   const started = performance.now();
-  const results = await perform(task);
+  let failure: string | undefined;
+  const results = await perform(task).catch((error: Error) => {
+    failure = error.message;
+    return [];
+  });
   const milliseconds = performance.now() - started;
   delays.disable();
   clearInterval(watch);
-  const report: TaskReport = { results, milliseconds, longestBlock: delays.max / 1e6, memory };
+  const report: TaskReport = {
+    failure,
+    results,
+    milliseconds,
+    longestBlock: delays.max / 1e6,
+    memory,
+  };
   process.send!(report);
 });
 

@@ -23,6 +23,8 @@ export type ClientTask = { uin: number } & (
 );
 
 export interface TaskReport {
+  /** Code and text of the failure that ended the task. */
+  failure?: string;
   /** SHA-1 lists of hashed files. */
   results: string[][];
   milliseconds: number;

@@ -11,6 +11,10 @@ const root = resolve(dirname(fileURLToPath(import.meta.url)), '../../..');
 /** Where no other build clears it away, and where the programs find their packages. */
 const out = join(root, 'node_modules', '.cache', 'transfer-bench');
 
+export function programPath(name: 'service' | 'client'): string {
+  return join(out, name, 'index.js');
+}
+
 /** Built as for users: programs that run from source are larger and slower. */
 export async function buildPrograms(): Promise<void> {
   const wanted = Object.entries(programs).filter(([name]) => /^(service|workers)\//.test(name));
@@ -38,7 +42,7 @@ export async function buildPrograms(): Promise<void> {
 
 export async function startService(address: string, data: string): Promise<ChildProcess> {
   const environment = { ZYVO_SERVICE: address, ZYVO_SERVICE_DATA: data };
-  const service = start('service/index.js', environment);
+  const service = start('service', environment);
   for (let tries = 0; !(await answers(address)); tries += 1) {
     if (tries === 100) throw new Error('The service does not answer');
     await delay(100);
@@ -54,16 +58,17 @@ export class ClientProgram {
     private readonly uin: number,
     data: string,
   ) {
-    this.process = start('client/index.js', { ZYVO_DATA: data });
+    this.process = start('client', { ZYVO_DATA: data });
   }
 
   ask(task: Omit<ClientTask, 'uin'>): Promise<TaskReport> {
     return new Promise((resolve, reject) => {
       const ended = () => reject(new Error('The client program ended'));
       this.process.once('exit', ended);
-      this.process.once('message', (report) => {
+      this.process.once('message', (report: TaskReport) => {
         this.process.off('exit', ended);
-        resolve(report as TaskReport);
+        if (report.failure) reject(new Error(report.failure));
+        else resolve(report);
       });
       this.process.send({ ...task, uin: this.uin });
     });
@@ -74,8 +79,8 @@ export class ClientProgram {
   }
 }
 
-function start(program: string, environment: NodeJS.ProcessEnv): ChildProcess {
-  return fork(join(out, program), {
+function start(program: 'service' | 'client', environment: NodeJS.ProcessEnv): ChildProcess {
+  return fork(programPath(program), {
     execArgv: [],
     env: { ...process.env, ...environment },
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
