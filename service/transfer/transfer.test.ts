@@ -1,0 +1,244 @@
+import { execFileSync } from 'node:child_process';
+import { createHash, randomBytes } from 'node:crypto';
+import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import sharp from 'sharp';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { fromBuffer } from 'yauzl';
+import { resultCodes, type DiskFileUploadMsgReq } from '../../protocol';
+import { post, startTestService, type TestService, type TestUser } from '../testing';
+
+const blockSize = 1 << 20;
+
+let now = Date.now();
+let service: TestService;
+let mira: TestUser;
+let ben: TestUser;
+
+beforeAll(async () => {
+  service = await startTestService({ now: () => now });
+  [mira, ben] = await Promise.all([service.addUser('mira'), service.addUser('ben')]);
+});
+
+afterAll(() => service.remove());
+
+const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex');
+
+function announce(user: TestUser, name: string, content: Buffer, more: DiskFileUploadMsgReq = {}) {
+  return user.command('DiskFileUpload', {
+    pdir_key: user.mainFolder,
+    filename: name,
+    file_size: content.length,
+    file_sha: sha1(content),
+    ...more,
+  });
+}
+
+async function sendBlock(user: TestUser, checkKey: string, offset: number, block: Buffer) {
+  const query = `check_key=${checkKey}&uin=${user.tickets.uin}&offset=${offset}`;
+  const { status, body } = await post(`${service.address}/upload?${query}`, block, {});
+  return { status, ...(JSON.parse(body.toString()) as { processed: number; retcode: number }) };
+}
+
+async function upload(user: TestUser, name: string, content: Buffer, more?: DiskFileUploadMsgReq) {
+  const { check_key } = await announce(user, name, content, more);
+  for (let from = 0; check_key && from < content.length; from += blockSize) {
+    await sendBlock(user, check_key, from, content.subarray(from, from + blockSize));
+  }
+  return find(user, name);
+}
+
+async function find(user: TestUser, name: string) {
+  const { dir_list: [listing] = [] } = await user.command('DiskDirBatchList', {
+    dir_list: [{ dir_key: user.mainFolder }],
+  });
+  return listing.file_list!.find(({ filename }) => filename === name);
+}
+
+async function addressOf(user: TestUser, name: string, type = 0) {
+  const { file_list: [item] = [] } = await user.command('DiskFileBatchDownload', {
+    file_list: [{ file_id: (await find(user, name))!.file_id }],
+    download_type: type,
+  });
+  return { url: item.download_url!, cookie: `${item.cookie_name}=${item.cookie_value}` };
+}
+
+it('takes blocks in any order, and makes the file with the last one', async () => {
+  const content = randomBytes(3 * blockSize + 5);
+  const { check_key: key = '', file_exist } = await announce(mira, 'a', content);
+  expect(file_exist).toBe(false);
+  const order = [3, 0, 2, 1];
+  const answers = [];
+  for (const index of order) {
+    const block = content.subarray(index * blockSize, (index + 1) * blockSize);
+    answers.push((await sendBlock(mira, key, index * blockSize, block)).processed);
+    if (index !== 1) expect(await find(mira, 'a')).toBeUndefined();
+  }
+  expect(answers).toEqual([0, blockSize, blockSize, content.length]);
+  expect(await find(mira, 'a')).toMatchObject({
+    file_sha: sha1(content),
+    file_md5: createHash('md5').update(content).digest('hex'),
+    file_size: content.length,
+  });
+  expect(await sendBlock(mira, key, 0, Buffer.alloc(0))).toMatchObject({
+    processed: content.length,
+    retcode: 0,
+  });
+});
+
+it('takes a content without its bytes only from someone who has it', async () => {
+  const content = randomBytes(100);
+  await upload(mira, 'own', content);
+  expect(await announce(mira, 'again', content)).toMatchObject({ file_exist: true });
+  expect(await announce(ben, 'stolen', content)).toMatchObject({ file_exist: false });
+  expect(await announce(ben, 'empty', Buffer.alloc(0))).toMatchObject({ file_exist: true });
+  const { url, cookie } = await addressOf(ben, 'empty');
+  expect((await fetch(url, { headers: { cookie } })).status).toBe(200);
+});
+
+it('refuses what was not announced', async () => {
+  const content = randomBytes(blockSize + 1);
+  const { check_key: key = '' } = await announce(mira, 'other', content);
+  const codes = {
+    foreign: (await sendBlock(ben, key, 0, content.subarray(0, 10))).retcode,
+    unknown: (await sendBlock(mira, 'nothing', 0, content.subarray(0, 10))).retcode,
+    beyond: (await sendBlock(mira, key, content.length - 5, content.subarray(0, 10))).retcode,
+  };
+  expect(codes).toEqual({
+    foreign: resultCodes.uploadGone,
+    unknown: resultCodes.uploadGone,
+    beyond: resultCodes.uploadMismatch,
+  });
+  await sendBlock(mira, key, 0, randomBytes(blockSize));
+  const last = await sendBlock(mira, key, blockSize, content.subarray(blockSize));
+  expect(last.retcode).toBe(resultCodes.uploadMismatch);
+  expect(await find(mira, 'other')).toBeUndefined();
+});
+
+it('replaces a file, or keeps both with a number, as the sender wishes', async () => {
+  const first = await upload(mira, 'doc.txt', randomBytes(10));
+  const replaced = await upload(mira, 'doc.txt', randomBytes(20), { file_exist_option: 3 });
+  expect(replaced).toMatchObject({ file_id: first!.file_id, file_size: 20, file_version: 2 });
+  await upload(mira, 'doc.txt', randomBytes(30), { file_exist_option: 6 });
+  expect(await find(mira, 'doc(1).txt')).toMatchObject({ file_size: 30 });
+});
+
+it('drops unfinished uploads and contents that nobody needs, and nothing else', async () => {
+  const incoming = () => readdirSync(join(service.dataFolder, 'incoming'));
+  const content = randomBytes(2 * blockSize);
+  const { check_key: key = '', file_id } = await announce(mira, 'dropped', content);
+  await sendBlock(mira, key, 0, content.subarray(0, blockSize));
+  expect(incoming()).toContain(key);
+  const kept = await upload(mira, 'kept', randomBytes(10));
+  await mira.command('DiskTempFileBatchDelete', {
+    file_list: [{ file_id }, { file_id: kept!.file_id }],
+  });
+  await expect.poll(() => incoming().filter((name) => name.startsWith(key))).toEqual([]);
+  expect(await find(mira, 'kept')).toBeDefined();
+  expect((await sendBlock(mira, key, 0, content.subarray(0, 1))).retcode).toBe(
+    resultCodes.uploadGone,
+  );
+});
+
+it('opens a content to its key and cookie, for an hour, and in ranges', async () => {
+  const content = randomBytes(3 * blockSize);
+  await upload(mira, '报告 (1).html', content);
+  const { url, cookie } = await addressOf(mira, '报告 (1).html');
+  const { cookie: foreign } = await addressOf(ben, 'empty');
+  const status = async (headers: Record<string, string>, address = url) =>
+    (await fetch(address, { headers })).status;
+  expect(await status({})).toBe(403);
+  expect(await status({ cookie: foreign })).toBe(403);
+  expect(await status({ cookie }, url.replace('key=', 'key=x'))).toBe(403);
+
+  const whole = await fetch(url, { headers: { cookie: `other=1; ${cookie}` } });
+  expect(Buffer.from(await whole.arrayBuffer()).equals(content)).toBe(true);
+  expect(whole.headers.get('content-disposition')).toBe(
+    "attachment; filename*=UTF-8''%E6%8A%A5%E5%91%8A%20%281%29.html",
+  );
+  const ranges: [string, number, number][] = [
+    ['bytes=5-9', 5, 10],
+    [`bytes=${2 * blockSize - 3}-`, 2 * blockSize - 3, content.length],
+    ['bytes=-7', content.length - 7, content.length],
+  ];
+  for (const [range, from, to] of ranges) {
+    const part = await fetch(url, { headers: { cookie, range } });
+    expect(part.headers.get('content-range')).toBe(`bytes ${from}-${to - 1}/${content.length}`);
+    expect(Buffer.from(await part.arrayBuffer()).equals(content.subarray(from, to))).toBe(true);
+  }
+  expect(await status({ cookie, range: `bytes=${content.length}-` })).toBe(416);
+  now += 61 * 60 * 1000;
+  expect(await status({ cookie })).toBe(403);
+});
+
+it('sends chosen items as one archive', async () => {
+  const folder = await mira.command('DiskDirCreate', {
+    pdir_key: mira.mainFolder,
+    dir_name: 'trip',
+  });
+  const content = randomBytes(1000);
+  await upload(mira, 'up\\down', content, { pdir_key: folder.dir_key });
+  const top = await upload(mira, 'top', randomBytes(20));
+  const item = await mira.command('DiskFilePackageDownload', {
+    pdir_list: [
+      { dir_list: [{ dir_key: folder.dir_key }], file_list: [{ file_id: top!.file_id }] },
+    ],
+    zip_filename: encodeURIComponent('照片'),
+  });
+  const cookie = `${item.cookie_name}=${item.cookie_value}`;
+  expect((await fetch(item.download_url!)).status).toBe(403);
+  const answer = await fetch(item.download_url!, { headers: { cookie } });
+  expect(answer.headers.get('content-disposition')).toContain(encodeURIComponent('照片.zip'));
+  expect(await namesIn(Buffer.from(await answer.arrayBuffer()))).toEqual([
+    'top',
+    'trip/',
+    'trip/up_down',
+  ]);
+});
+
+it('shows small pictures of pictures and videos to pages', async () => {
+  const picture = sharp({ create: { width: 900, height: 600, channels: 3, background: 'red' } });
+  const file = await upload(mira, 'red.png', await picture.png().toBuffer());
+  const small = await fetch(`${file!.ext_info!.thumb_url}?size=256`);
+  const facts = await sharp(Buffer.from(await small.arrayBuffer())).metadata();
+  expect([facts.width, facts.height]).toEqual([256, 171]);
+  const broken = await upload(mira, 'broken.png', randomBytes(100));
+  expect((await fetch(`${broken!.ext_info!.thumb_url}?size=64`)).status).toBe(404);
+  const full = await addressOf(mira, 'red.png', 16);
+  expect((await fetch(full.url)).headers.get('content-type')).toBe('image/png');
+
+  const film = makeFilm();
+  if (!film) return;
+  const video = await upload(mira, 'film.mp4', film);
+  expect((await fetch(`${video!.ext_info!.thumb_url}/128`)).headers.get('content-type')).toBe(
+    'image/webp',
+  );
+});
+
+function namesIn(archive: Buffer): Promise<string[]> {
+  return new Promise((resolve, reject) => {
+    fromBuffer(archive, (error, zip) => {
+      if (error) return reject(error);
+      const names: string[] = [];
+      zip.on('entry', ({ fileName }) => names.push(fileName));
+      zip.on('end', () => resolve(names.sort()));
+      zip.on('error', reject);
+    });
+  });
+}
+
+/** Nothing without the system's video tools. */
+function makeFilm(): Buffer | undefined {
+  const folder = mkdtempSync(join(tmpdir(), 'film-'));
+  const path = join(folder, 'film.mp4');
+  try {
+    const source = ['-f', 'lavfi', '-i', 'testsrc=duration=1:size=320x240:rate=5'];
+    execFileSync('ffmpeg', ['-v', 'error', ...source, path]);
+    return readFileSync(path);
+  } catch {
+    return undefined;
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
+}
