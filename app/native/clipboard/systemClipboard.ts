@@ -6,6 +6,10 @@ const PATIENCE = 300;
 export class SystemClipboard {
   private holder?: ChildProcess;
 
+  constructor() {
+    process.once('exit', () => this.release());
+  }
+
   /** `lost` is called when another program takes the clipboard, never for a later `offer`. */
   offer(type: string, content: string, lost: () => void): void {
     this.release();
