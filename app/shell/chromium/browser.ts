@@ -1,7 +1,7 @@
 import type { Display, Rectangle } from '../api';
 import type { NativeWindow } from '../x11/nativeWindow';
 import { NativeWindows } from '../x11/nativeWindows';
-import { anchorAddress, BrowserProcess, type BrowserSettings } from './browserProcess';
+import { blankAddress, BrowserProcess, emptyAddress, type BrowserSettings } from './browserProcess';
 import type { Session } from './connection';
 
 export interface OpenRequest {
@@ -27,6 +27,12 @@ interface TargetInfo {
   openerId?: string;
 }
 
+/** A window that is kept out of sight: the first to be asked for becomes visible. */
+interface BlankWindow {
+  page: Promise<BrowserPage>;
+  native?: Promise<NativeWindow | undefined>;
+}
+
 interface Awaited {
   request: OpenRequest;
   /** The page was created empty, because nobody could have answered its first request. */
@@ -35,42 +41,47 @@ interface Awaited {
 }
 
 const openingTakesAtMost = 20_000;
+const anchorComesAfter = 3000;
 
-/** Opens pages one after another and holds each before its first script. */
+/**
+ * Opens pages one after another and prepares each before its first script.
+ *
+ * The browser comes up with a blank window, which the first request takes over. Where the window
+ * system lets us hide it, a second blank one, the anchor, opens all others: that is far quicker than
+ * another start of the browser's program.
+ */
 export class Browser {
   onPageClosed: (targetId: string) => void = () => {};
   private readonly sessionsOfPages = new Map<string, string>();
   private readonly devTools = new Set<string>();
   private opening: Promise<unknown> = Promise.resolve();
   private awaited?: Awaited;
-  private readonly anchor: Promise<Session | undefined>;
+  private startWindow?: BlankWindow;
+  private anchor?: Promise<BrowserPage>;
   private anchorId?: string;
-  private foundAnchor: (session: Session) => void = () => {};
+  private anchorSession?: string;
+  private blankPageAttached: (page: BrowserPage) => void = () => {};
   private readonly firstWindow: Promise<void>;
   private announceFirstWindow: () => void = () => {};
 
   private constructor(
     private readonly process: BrowserProcess,
-    private readonly settings: Omit<BrowserSettings, 'withAnchor'>,
+    private readonly settings: Omit<BrowserSettings, 'withWindow'>,
     readonly native: NativeWindows | undefined,
   ) {
     this.firstWindow = new Promise((resolve) => (this.announceFirstWindow = resolve));
-    this.anchor = native
-      ? new Promise((resolve) => (this.foundAnchor = resolve))
-      : Promise.resolve(undefined);
   }
 
-  static async start(settings: Omit<BrowserSettings, 'withAnchor'>): Promise<Browser> {
+  static async start(settings: Omit<BrowserSettings, 'withWindow'>): Promise<Browser> {
     const { headless, environment } = settings;
     const native = headless ? undefined : await NativeWindows.open(environment.DISPLAY);
-    const withAnchor = native !== undefined;
-    const process = await BrowserProcess.start({ ...settings, withAnchor });
-    if (native) {
-      native.browserProcess = process.id ?? 0;
-      void native.next().then((window) => window?.keepAway());
-    }
+    const withWindow = headless || native !== undefined;
+    const process = await BrowserProcess.start({ ...settings, withWindow });
+    if (native) native.browserProcess = process.id ?? 0;
     const browser = new Browser(process, settings, native);
+    if (withWindow) browser.startWindow = browser.nextBlankWindow();
     await browser.attachToEveryPage();
+    if (browser.startWindow) await soon(browser.startWindow.page);
     return browser;
   }
 
@@ -133,28 +144,61 @@ export class Browser {
   }
 
   private async openNext(request: OpenRequest): Promise<BrowserPage> {
-    const anchor = request.hidden ? undefined : await this.anchor;
+    if (this.startWindow && !request.hidden) return this.showStartWindow(request, this.startWindow);
+    const anchor = this.native && !request.hidden ? await this.findAnchor() : undefined;
     const isEmpty = request.hidden || this.settings.headless || anchor !== undefined;
-    if (!request.hidden)
+    if (!request.hidden) {
       void this.native?.next().then((window) => window && request.prepareNative(window));
-    return new Promise((resolve, reject) => {
-      const fail = (error: Error): void => {
-        clearTimeout(timer);
-        this.awaited = undefined;
-        reject(error);
-      };
-      const timer = setTimeout(
-        () => fail(new Error('The browser did not open the window')),
-        openingTakesAtMost,
-      );
-      const found = (page: BrowserPage): void => {
-        clearTimeout(timer);
-        if (!request.hidden) this.announceFirstWindow();
-        resolve(page);
-      };
+    }
+    const page = new Promise<BrowserPage>((found, fail) => {
       this.awaited = { request, isEmpty, found };
-      this.createPage(request, anchor).catch(fail);
+      this.createPage(request, anchor?.session).catch(fail);
     });
+    try {
+      return await soon(page);
+    } finally {
+      this.awaited = undefined;
+      this.announceFirstWindow();
+    }
+  }
+
+  private async showStartWindow(request: OpenRequest, start: BlankWindow): Promise<BrowserPage> {
+    this.startWindow = undefined;
+    const page = await soon(start.page);
+    const native = await start.native;
+    this.sessionsOfPages.set(page.session.id, page.targetId);
+    if (native) request.prepareNative(native);
+    await request.prepare(page).catch(() => {});
+    native?.bringBack();
+    page.session.post('Page.navigate', { url: request.address });
+    if (this.native) setTimeout(() => this.openAnchorBeforehand(), anchorComesAfter).unref();
+    return page;
+  }
+
+  private openAnchorBeforehand(): void {
+    this.opening = this.opening.then(() => this.findAnchor()).catch(() => {});
+  }
+
+  private findAnchor(): Promise<BrowserPage> {
+    if (this.anchor) return this.anchor;
+    const { page } = this.nextBlankWindow();
+    this.process.openApplicationWindow(blankAddress);
+    this.anchor = soon(page).then((anchor) => {
+      this.anchorId = anchor.targetId;
+      this.anchorSession = anchor.session.id;
+      return anchor;
+    });
+    this.anchor.catch(() => (this.anchor = undefined));
+    return this.anchor;
+  }
+
+  private nextBlankWindow(): BlankWindow {
+    const page = new Promise<BrowserPage>((resolve) => (this.blankPageAttached = resolve));
+    const native = this.native?.next().then((window) => {
+      window?.keepAway();
+      return window;
+    });
+    return { page, native };
   }
 
   private async createPage(request: OpenRequest, anchor: Session | undefined): Promise<void> {
@@ -170,21 +214,21 @@ export class Browser {
 
   private pageAttached(sessionId: string, info: TargetInfo): void {
     const session = this.process.connection.session(sessionId);
+    const page = { targetId: info.targetId, session };
     const { awaited } = this;
-    if (info.url === anchorAddress) {
-      this.anchorId = info.targetId;
-      this.foundAnchor(session);
+    const isStart = info.url === emptyAddress && !awaited && !info.openerId;
+    const isBlank = info.url === blankAddress || isStart;
+    const isDevTools = info.url.startsWith('devtools://');
+    if (isBlank) {
+      this.blankPageAttached(page);
       this.announceFirstWindow();
     }
-    if (info.url.startsWith('devtools://')) void this.placeDevTools(info.targetId).catch(() => {});
-    if (info.url === anchorAddress || info.url.startsWith('devtools://')) {
-      return session.post('Runtime.runIfWaitingForDebugger');
-    }
+    if (isDevTools) void this.placeDevTools(info.targetId).catch(() => {});
+    if (isBlank || isDevTools) return session.post('Runtime.runIfWaitingForDebugger');
     const isOurs = info.openerId === undefined || info.openerId === this.anchorId;
     if (!awaited || !isOurs) return this.closePage(info.targetId);
     this.awaited = undefined;
     this.sessionsOfPages.set(sessionId, info.targetId);
-    const page = { targetId: info.targetId, session };
     const { request, isEmpty, found } = awaited;
     request
       .prepare(page)
@@ -211,6 +255,7 @@ export class Browser {
     this.sessionsOfPages.delete(sessionId);
     this.process.connection.forget(sessionId);
     if (targetId) this.onPageClosed(targetId);
+    else if (sessionId === this.anchorSession) this.anchor = undefined;
   }
 }
 
@@ -221,5 +266,14 @@ async function openFrom(anchor: Session, bounds: Partial<Rectangle>): Promise<vo
   await anchor.send('Runtime.evaluate', {
     expression: `void open('about:blank', '', '${features}')`,
     userGesture: true,
+  });
+}
+
+/** Every wait for the browser has an end. */
+function soon<Value>(awaited: Promise<Value>): Promise<Value> {
+  return new Promise((resolve, reject) => {
+    const late = (): void => reject(new Error('The browser did not open the window'));
+    const timer = setTimeout(late, openingTakesAtMost);
+    awaited.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }

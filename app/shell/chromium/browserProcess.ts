@@ -15,8 +15,8 @@ import { PipeTransport } from './transport';
 export interface BrowserSettings {
   /** Names the program's windows for the desktop. */
   name: string;
-  /** Whether to begin with a window that the caller hides. */
-  withAnchor: boolean;
+  /** Whether to come up with a blank window. */
+  withWindow: boolean;
   /** Path of the browser's program; empty: looked for on PATH. */
   executable?: string;
   profileFolder: string;
@@ -31,8 +31,11 @@ export interface BrowserSettings {
   schemes: string[];
 }
 
-/** The page of a window that is never shown. The other windows are opened from it. */
-export const anchorAddress = 'data:text/html,';
+/** The page of a window that is not shown yet. */
+export const blankAddress = 'data:text/html,';
+
+/** The same without a display. Its process can go on with the program's pages; with `--app` the browser refuses it. */
+export const emptyAddress = 'about:blank';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 const waitForFormerBrowser = 10_000;
@@ -41,6 +44,8 @@ const waitForFormerBrowser = 10_000;
 export class BrowserProcess {
   readonly connection: Connection;
   private readonly child: ChildProcess;
+  private readonly secondStarts = new Set<ChildProcess>();
+  private isClosing = false;
 
   private constructor(
     private readonly executable: string,
@@ -48,13 +53,7 @@ export class BrowserProcess {
   ) {
     this.child = spawn(
       executable,
-      [
-        ...this.commonArguments(),
-        '--remote-debugging-pipe',
-        ...(settings.withAnchor
-          ? [`--app=${anchorAddress}`, '--window-size=200,100', '--window-position=-20000,-20000']
-          : ['--no-startup-window']),
-      ],
+      [...this.commonArguments(), '--remote-debugging-pipe', ...this.firstPage()],
       { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: settings.environment },
     );
     this.child.on('error', () => {});
@@ -73,15 +72,26 @@ export class BrowserProcess {
     return new BrowserProcess(executable, settings);
   }
 
-  /** Opens a window without tabs and address bar in the running browser. */
+  /**
+   * Opens a window without tabs and address bar, by a second start that hands over to the first.
+   * Should that one be gone meanwhile, the second must not live on by itself: it ends with its pipes.
+   */
   openApplicationWindow(address: string): void {
-    spawn(this.executable, [...this.commonArguments(), `--app=${address}`], {
-      stdio: 'ignore',
-      env: this.settings.environment,
-    }).on('error', () => {});
+    if (this.isClosing) return;
+    const second = spawn(
+      this.executable,
+      [...this.commonArguments(), '--remote-debugging-pipe', `--app=${address}`],
+      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: this.settings.environment },
+    );
+    this.secondStarts.add(second);
+    second.on('error', () => {});
+    second.on('exit', () => this.secondStarts.delete(second));
+    for (const stream of second.stdio) stream?.on('error', () => {});
   }
 
   async close(): Promise<void> {
+    this.isClosing = true;
+    for (const second of this.secondStarts) second.kill('SIGKILL');
     const ended = new Promise<void>((resolve) => {
       if (this.child.exitCode !== null || this.child.signalCode !== null) resolve();
       this.child.once('exit', () => resolve());
@@ -90,6 +100,13 @@ export class BrowserProcess {
     const timer = setTimeout(() => this.child.kill('SIGKILL'), 3000);
     await ended;
     clearTimeout(timer);
+  }
+
+  private firstPage(): string[] {
+    const { withWindow, headless } = this.settings;
+    if (!withWindow) return ['--no-startup-window'];
+    if (headless) return [emptyAddress];
+    return [`--app=${blankAddress}`, '--window-size=200,100', '--window-position=-20000,-20000'];
   }
 
   private commonArguments(): string[] {

@@ -16,6 +16,7 @@ const mapNotify = 19;
 const configureNotify = 22;
 const propertyNotify = 28;
 const changeAttributes = 2;
+const overrideRedirect = 1 << 9;
 const mapWindow = 8;
 const unmapWindow = 10;
 const changeProperty = 18;
@@ -69,12 +70,18 @@ export class NativeWindow {
     this.x.send(sendEvent, 0, Buffer.concat([words(root, substructure), notice]));
   }
 
-  /** For a window that nobody may ever see: the window manager doesn't even learn of it. */
+  /** For a window that nobody may see yet: the window manager doesn't even learn of it. */
   keepAway(): void {
-    const overrideRedirect = 1 << 9;
     this.look = { frame: true, skipTaskbar: true, modal: false, isFixed: false, isShown: false };
     this.x.send(changeAttributes, 0, words(this.id, overrideRedirect, 1));
     this.x.send(unmapWindow, 0, words(this.id));
+  }
+
+  /** Ends `keepAway`: from now on the window is like any other. */
+  bringBack(): void {
+    this.x.send(unmapWindow, 0, words(this.id));
+    this.x.send(changeAttributes, 0, words(this.id, overrideRedirect, 0));
+    if (this.look?.isShown) this.x.send(mapWindow, 0, words(this.id));
   }
 
   async activate(): Promise<void> {
