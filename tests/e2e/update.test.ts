@@ -54,7 +54,7 @@ beforeAll(async () => {
   await file.close();
 
   const prepared = await prepareClient({ ...desktop, account: 'mira', password: testPassword });
-  client = spawn(join(installed, 'zyvo'), { env: prepared.environment, stdio: 'inherit' });
+  client = spawn(join(installed, 'zyvo'), { env: prepared.environment, stdio: 'ignore' });
   windows = prepared.windows();
 });
 afterAll(async () => {

@@ -7,7 +7,7 @@ import { installShellUploadMenu } from '../companions/shellUploadMenu';
 import { preloadService } from '../preload';
 import { InitReporter } from '../reporters';
 import { installCrashHandlers } from './crashHandlers';
-import { sendPathsCommand } from '../updater';
+import { Installation, sendPathsCommand } from '../updater';
 import { createServices, type Services } from './services';
 import { onLoginError, type LoginProblem } from './loginError';
 import { mainGlobals } from './mainGlobals';
@@ -36,6 +36,7 @@ export async function launchAfterAppReadyAndGetLock(shell: Shell): Promise<void>
     logger.info(`the app sso login success cost ${Date.now() - times.mainStartTime}`);
     await services.nativeBridge.login(answer);
   } catch (error) {
+    Installation.find()?.discountStart();
     await onLoginError(error as LoginProblem, {
       shell,
       switchAccount: () => services.nativeBridge.logout(),

@@ -9,8 +9,10 @@ interface InstallationState {
   /** Opened again when the current one fails before it has proved itself. */
   previous: string | null;
   isProven: boolean;
-  /** Starts of the unproven version that nobody saw end well. */
+  /** How often the unproven version was opened. */
   starts: number;
+  /** Process of the starter that opened it last. */
+  opener?: number;
   /** Versions that failed; they aren't offered again by themselves. */
   broken: string[];
 }
@@ -81,6 +83,12 @@ export class Installation {
     for (const name of await readdir(this.versionFolder_(''))) {
       if (!kept.includes(name)) await rm(this.versionFolder_(name), { recursive: true });
     }
+  }
+
+  /** Nobody signed in, so this start says nothing about the version. */
+  discountStart(): void {
+    const state = this.readState_();
+    if (state && !state.isProven) this.writeState_({ ...state, starts: 0 });
   }
 
   private versionFolder_(version: string): string {

@@ -11,6 +11,8 @@ const folder = dirname(fileURLToPath(import.meta.url));
 const stateFile = join(folder, 'installation.json');
 const settingsFile = join(folder, 'settings.json');
 const MOST_UNPROVEN_STARTS = 3;
+/** The user or the system ended the client. */
+let isStopped = false;
 
 if (!process.env.ZYVO_SETTINGS && existsSync(settingsFile)) {
   process.env.ZYVO_SETTINGS = settingsFile;
@@ -24,17 +26,23 @@ const code =
 process.exit(code);
 
 async function openClient(args) {
-  const { current, isProven, starts } = readState();
-  if (!isProven) {
-    if (starts >= MOST_UNPROVEN_STARTS) fallBack();
-    else change({ starts: starts + 1 });
-  }
+  const { current, isProven, starts, opener } = readState();
+  // A second start only brings the running client forward, so it says nothing about the version.
+  if (isProven || isAlive(opener)) return run('launcher.js', args);
+  if (starts >= MOST_UNPROVEN_STARTS && fallBack()) return run('launcher.js', args);
+  change({ starts: starts + 1, opener: process.pid });
   const ended = await run('launcher.js', args);
   const state = readState();
-  if (state.isProven || state.current !== current) return ended;
-  if (ended === 0) change({ starts: 0 });
-  else if (fallBack()) return run('launcher.js', args);
-  return ended;
+  const hasFailed = ended !== 0 && !isStopped && !state.isProven && state.current === current;
+  return hasFailed && fallBack() ? run('launcher.js', args) : ended;
+}
+
+function isAlive(pid) {
+  try {
+    return Boolean(pid) && process.kill(pid, 0);
+  } catch {
+    return false;
+  }
 }
 
 /** Answers whether there was a version to fall back to. */
@@ -50,7 +58,10 @@ function fallBack() {
 function run(program, args) {
   const script = join(folder, 'versions', readState().current, 'out', program);
   const child = spawn(process.execPath, [script, ...args], { stdio: 'inherit' });
-  const pass = (signal) => child.kill(signal);
+  const pass = (signal) => {
+    isStopped = true;
+    child.kill(signal);
+  };
   process.on('SIGINT', pass).on('SIGTERM', pass);
   return new Promise((resolve) => {
     child.once('error', () => resolve(1));

@@ -49,6 +49,13 @@ it('gives a new version up that hangs at every start', async () => {
   expect(output).toBe('1');
 });
 
+it('takes a second start for what it is, however often the user clicks', async () => {
+  addVersion('2', 'console.log(2)');
+  const { output } = await start({ ...untried, current: '2', starts: 3, opener: process.pid });
+  expect(output).toBe('2');
+  expect(readState()).toMatchObject({ current: '2', starts: 3 });
+});
+
 it('keeps a version that has proved itself, whatever its end', async () => {
   addVersion('2', 'process.exit(5)');
   expect(await start({ ...untried, current: '2', isProven: true })).toEqual({

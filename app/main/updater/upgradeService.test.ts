@@ -132,6 +132,17 @@ it('asks once a run by itself, and whenever the user wants to know', async () =>
   expect(steps).toEqual([]);
 });
 
+it('offers a version that failed before only to those who ask', async () => {
+  const stateFile = join(installation.folder, 'installation.json');
+  const state = JSON.parse(await readFile(stateFile, 'utf8')) as object;
+  await writeFile(stateFile, JSON.stringify({ ...state, broken: [VERSION] }));
+  answer = () => 0;
+  await upgrade.checkUpdate({ auto: true });
+  expect(asked()).toEqual([]);
+  await upgrade.checkUpdate({ auto: false });
+  expect(asked()).toHaveLength(1);
+});
+
 it('leaves no choice when the update is forced', async () => {
   const message = '请更新';
   offer({ version: VERSION, url: 'feed/', message, force: true }, join(updates, 'production.json'));
