@@ -203,7 +203,8 @@ export interface Messages {
  * Plain records, lists and simple values are copied. Instances of classes and functions stay here
  * and the page holds a live reference. Promises settle in the page. A function that the page hands
  * over can be called any time; the call is a message, never awaited, and answers nothing.
- * Members whose name begins or ends with an underscore can't be reached.
+ * Members whose name begins or ends with an underscore can't be reached, unless `shareMembers`
+ * lets them through.
  */
 export interface Remote {
   /** `read` is called at every look-up, so a value may be published before it exists. */

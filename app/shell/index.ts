@@ -2,5 +2,5 @@
 export * from './api';
 export { desktopCommand } from './application/desktopCommand';
 export { createShell } from './createShell';
-export { shareLive } from './remote/reachable';
+export { shareLive, shareMembers } from './remote/reachable';
 export type { Desktop } from './page/desktop';

@@ -23,7 +23,7 @@ function importedPackages(programs: string[], root: string): string[] {
     .filter((file) => file.endsWith('.js'))
     .map((file) => readFileSync(file, 'utf8'));
   return Object.keys(dependencies ?? {}).filter((name) => {
-    const use = new RegExp(`(from|import|import\\(|require\\()\\s*["']${name}["'/]`);
+    const use = new RegExp(`(from|import|import\\(|require[\\w$]*\\()\\s*["']${name}["'/]`);
     return texts.some((text) => use.test(text));
   });
 }

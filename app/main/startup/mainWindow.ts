@@ -1,16 +1,17 @@
 import { join } from 'node:path';
 import { readSettings } from '../../settings';
-import { shareLive, type Shell } from '../../shell';
+import { shareLive, shareMembers, type Shell } from '../../shell';
 import { ZyvoApp } from '../application';
 import { BRIDGE_ROOT, type BridgeFacts } from '../bridge';
 import { enviroment, execPath } from '../common';
 import { shellUpload } from '../companions';
 import { encryptService } from '../encryption';
+import { FileService } from '../files';
 import { preloadService } from '../preload';
 import { mainGlobals } from './mainGlobals';
 import type { Services } from './services';
 import type { StartTimes } from './startTimes';
-import { calcFileMd5, utilities } from './utilities';
+import { calcFileMd5, createUtilities } from './utilities';
 
 const pageVariables = ['DEV_MODE', 'MAIN_PAGE', 'NODE_ENV'];
 let startTimes: StartTimes | undefined;
@@ -18,6 +19,7 @@ let startTimes: StartTimes | undefined;
 /** Publishes the service objects to the windows. */
 export function publishBridge(shell: Shell, services: Services, times: StartTimes): void {
   startTimes = times;
+  shareMembers(FileService.prototype, 'fileLookup_');
   const { nativeBridge, sdkService } = services;
   const { user, disk, team, note } = sdkService();
   const root = {
@@ -38,7 +40,7 @@ export function publishBridge(shell: Shell, services: Services, times: StartTime
     commandLine: shareLive({ content: process.argv }),
     promlyData: shareLive({ pic: null, url: null }),
     env: enviroment,
-    utilities,
+    utilities: createUtilities(shell.system),
     calcFileMd5,
   };
   Object.assign(mainGlobals, root);

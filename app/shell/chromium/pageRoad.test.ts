@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { shareMembers } from '../remote/reachable';
 import { PageRoad } from './pageRoad';
 
 class Account {
@@ -21,11 +22,11 @@ class Account {
 
 const secrets = ['secret', 'process', 'native code'];
 
-function openRoad() {
+function openRoad(account: object = new Account()) {
   const note = vi.fn();
   const evaluate = vi.fn();
   const road = new PageRoad({
-    roots: new Map([['account', () => new Account()]]),
+    roots: new Map([['account', () => account]]),
     ask: () => undefined,
     takesKey: () => false,
     note,
@@ -68,6 +69,24 @@ test.each([
   expect(ask({ kind: 'read', id, member })).toEqual({ value: { $: 'undefined' } });
   expect(ask({ kind: 'call', id, member, args: [] })).toEqual({ error: expect.anything() });
   expect(ask({ kind: 'write', id, member, value: 1 })).toEqual({ error: expect.anything() });
+});
+
+test('a member that was let through is reached in spite of its name, its neighbours are not', () => {
+  class Files {
+    find_(): string {
+      return 'found';
+    }
+    read_(): string {
+      return 'secret';
+    }
+  }
+  shareMembers(Files.prototype, 'find_');
+  const road = openRoad(new Files());
+  const { id, methods } = road.ask({ kind: 'get', name: 'account' }).value!;
+  expect(methods).toEqual(['find_']);
+  const call = (member: string) => road.ask({ kind: 'call', id, member, args: [] });
+  expect(call('find_')).toEqual({ value: 'found' });
+  expect(call('read_').error).toBeDefined();
 });
 
 test('whatever a page sends, it reaches nothing unpublished and ends nothing', () => {

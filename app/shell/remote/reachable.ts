@@ -6,6 +6,13 @@ export function shareLive<Value extends object>(value: Value): Value {
   return value;
 }
 
+const opened = new WeakMap<object, Set<string>>();
+
+/** Lets pages use members of a class, given by its prototype, although their names would keep them out. */
+export function shareMembers(prototype: object, ...names: string[]): void {
+  opened.set(prototype, new Set([...(opened.get(prototype) ?? []), ...names]));
+}
+
 /** Records and lists are copied; whatever has a class of its own stays where it is. */
 export function isCopied(value: object): boolean {
   if (live.has(value)) return false;
@@ -28,7 +35,7 @@ export function isPublicName(name: unknown): name is string {
 
 /** Whether the object, or a class of it, has this member for pages. */
 export function hasMember(value: object, name: string): boolean {
-  return isPublicName(name) && owners(value).some((owner) => Object.hasOwn(owner, name));
+  return owners(value).some((owner) => isOpen(owner, name) && Object.hasOwn(owner, name));
 }
 
 /** The names of all methods that a page may call, without running any getter. */
@@ -36,10 +43,14 @@ export function methodNames(value: object): string[] {
   const names = new Set<string>();
   for (const owner of owners(value)) {
     for (const [name, descriptor] of Object.entries(Object.getOwnPropertyDescriptors(owner))) {
-      if (typeof descriptor.value === 'function' && isPublicName(name)) names.add(name);
+      if (typeof descriptor.value === 'function' && isOpen(owner, name)) names.add(name);
     }
   }
   return [...names].sort();
+}
+
+function isOpen(owner: object, name: string): boolean {
+  return isPublicName(name) || opened.get(owner)?.has(name) === true;
 }
 
 /** The object and its prototypes, without those that every object and function has. */

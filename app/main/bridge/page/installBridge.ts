@@ -17,7 +17,9 @@ export function installBridge(facts: BridgeFacts, desktop: Desktop = window.desk
   define('calcFileMd5', (path: string) => root().calcFileMd5(path));
   define('process', { env: facts.variables, platform: facts.platform });
   define('remoteRequire', (name: string) => {
-    const found = root().utilities.find(name);
+    const { utilities } = root();
+    if (name === 'desktop') return { ...desktop, shell: utilities.find('shell') };
+    const found = utilities.find(name);
     if (!found) console.error(`require remote error ${name}`);
     return found;
   });
