@@ -1,3 +1,5 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
 import { readSettings } from '../../settings';
 import type { LoginInfo } from '../../bridge';
 import { loadFileClipboard } from '../../native/sdk/clipboard';
@@ -5,7 +7,7 @@ import { loadEventMonitor } from '../../native/sdk/monitor';
 import type { Shell } from '../../shell';
 import { AutoLauncherService, createLoginEntry } from '../autoLaunch';
 import { createBridgeScript } from '../bridge';
-import { enviroment, logger, memorize } from '../common';
+import { enviroment, execPath, logger, memorize } from '../common';
 import { ipcInteraction } from '../companions';
 import { DownloadService } from '../download';
 import { ShellNotifier } from '../dragOut';
@@ -36,7 +38,11 @@ export function createServices(shell: Shell) {
     feedbackSite,
     tolliAppId,
   });
-  const windows = new WindowsService(shell, () => createBridgeScript(bridgeFacts()));
+  const windows = new WindowsService(
+    shell,
+    () => createBridgeScript(bridgeFacts()),
+    (page) => existsSync(join(execPath(), '..', 'renderer', page, 'index.html')),
+  );
   const autoLauncherService: AutoLauncherService = new AutoLauncherService(
     createLoginEntry(clientCommand(), applicationData),
     () => nativeBridge,

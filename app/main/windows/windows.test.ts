@@ -8,12 +8,18 @@ import { RenderStore, UiService, WindowsService } from '.';
 let desktop: FakeShell;
 let windows: WindowsService;
 let ui: UiService;
+let missingPage = '';
 let players: (VideoPlayer & { played: VideoPlayRequest[] })[];
 
 beforeEach(() => {
   desktop = new FakeShell();
   players = [];
-  windows = new WindowsService(desktop.shell, () => 'the bridge');
+  missingPage = '';
+  windows = new WindowsService(
+    desktop.shell,
+    () => 'the bridge',
+    (page) => page !== missingPage,
+  );
   ui = new UiService({
     shell: desktop.shell,
     windows,
@@ -60,6 +66,12 @@ describe('windows', () => {
 });
 
 describe('controllers', () => {
+  it('open no window for a page that is not there, and tell the user', () => {
+    missingPage = 'settings';
+    expect(() => ui.settings()).toThrow(expect.objectContaining({ msg: '该功能暂未开放' }));
+    expect(desktop.opened).toHaveLength(0);
+  });
+
   it('shares one settings window, with one menu and one resize', () => {
     const closed = vi.fn();
     ui.settings().on('close', closed);
