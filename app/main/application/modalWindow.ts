@@ -57,6 +57,8 @@ export class ModalWindow {
       callbacks_.onEvent('ready-to-show');
     });
     if (options.closable) this.window.on('dom-ready', () => this.addCloseButton_());
+    const stopFollowing = parent_.once('closed', () => this.window.close());
+    this.window.once('closed', stopFollowing);
   }
 
   async load(): Promise<void> {

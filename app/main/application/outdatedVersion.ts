@@ -3,7 +3,7 @@ import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Dialogs } from '../../shell/api';
-import { findProcesses, logger } from '../common';
+import { endProcess, findProcesses, logger } from '../common';
 
 const BUNDLE = 'zyvoapp.app';
 const BUNDLE_IDENTIFIER = 'com.morvane.mac.zyvo';
@@ -86,7 +86,7 @@ export async function findWindowsUninstaller(): Promise<string[]> {
 export async function removeMacBundles(paths: string[], failed: () => void): Promise<void> {
   for (const { pid, bin } of await findProcesses('ZyvoApp')) {
     if (pid === process.pid || !paths.some((path) => bin.startsWith(path))) continue;
-    process.kill(pid);
+    endProcess(pid);
   }
   await Promise.all(
     paths.map(async (path) => {

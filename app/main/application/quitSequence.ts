@@ -106,10 +106,7 @@ export class QuitSequence {
 
   private end_(relaunch: boolean, forUpdate: boolean): void {
     const { application, forceQuit } = this.parts_;
-    if (relaunch) {
-      const options = relaunchOptions();
-      application.relaunch(options.length > 0 ? { args: options } : undefined);
-    }
+    if (relaunch) application.relaunch({ args: relaunchOptions() });
     if (forUpdate) {
       logger.info('[app] update end quit');
       return;

@@ -161,6 +161,13 @@ describe('main window', () => {
     });
   });
 
+  it.skipIf(process.platform === 'darwin')('is maximised and restored by one button', () => {
+    desktop.send(mainWindow(), 'zv:maximize');
+    expect(mainWindow().maximized).toBe(true);
+    desktop.send(mainWindow(), 'zv:maximize');
+    expect(mainWindow().maximized).toBe(false);
+  });
+
   it('sends links of the web to the browser and drops others', () => {
     mainWindow().openHandler('https://zyvo.example/help', '_blank');
     mainWindow().openHandler('file:///etc/passwd', '_blank');
@@ -222,7 +229,8 @@ describe('modal web window', () => {
     await vi.advanceTimersByTimeAsync(100);
     expect(steps()).toEqual([]);
     open();
-    modal().close();
+    mainWindow().close();
+    expect(modal().isDestroyed).toBe(true);
     await vi.advanceTimersByTimeAsync(100);
     expect(steps().at(-1)).toBe('exit 0');
   });

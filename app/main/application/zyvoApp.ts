@@ -1,5 +1,5 @@
 import type { JsApiCall, ModalOptions, ServiceRecord } from '../../bridge';
-import type { Menu, Shell, Tray } from '../../shell/api';
+import type { Menu, Shell, ShellWindow, Tray } from '../../shell/api';
 import { Disposable, enviroment, logger, toDisposable, within } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
 import type { UpgradeService } from '../updater';
@@ -83,14 +83,8 @@ export class ZyvoApp extends Disposable {
       debug: enviroment.devMode,
     });
     new Skeleton(monitor).show(window, { ...size, native: true });
-    window.on('before-input-event', (event, input) => {
-      if (process.platform !== 'darwin' || input.type !== 'keyDown' || !input.meta) return;
-      const key = input.key.toLowerCase();
-      if (key !== 'w' && key !== 'm') return;
-      event.preventDefault();
-      if (key === 'w') windows.hide(this.page_);
-      else window.minimize();
-    });
+    // A page that is listened to asks about every key: elsewhere nobody has to wait for that.
+    if (process.platform === 'darwin') this.takeMacKeys_(window);
     window.setWindowOpenHandler((address, frameName) => {
       if (isWebAddress(address)) external.open(address, frameName);
     });
@@ -258,6 +252,17 @@ export class ZyvoApp extends Disposable {
     return response === 1;
   }
 
+  /** Command+W hides the main window and Command+M minimises it. */
+  private takeMacKeys_(window: ShellWindow): void {
+    window.on('before-input-event', (event, input) => {
+      const key = input.key.toLowerCase();
+      if (input.type !== 'keyDown' || !input.meta || (key !== 'w' && key !== 'm')) return;
+      event.preventDefault();
+      if (key === 'w') this.parts_.windows.hide(this.page_);
+      else window.minimize();
+    });
+  }
+
   /** From here on nothing opens the main window or quits until the process ends. */
   private hideWindow_(): void {
     this.parts_.windows.hide(this.page_);
@@ -314,8 +319,8 @@ export class ZyvoApp extends Disposable {
       'zv:refresh': () => void this.refresh(),
       'zv:minimize': () => windows.minimize(this.page_),
       'zv:maximize': () => {
-        if (process.platform === 'win32') windows.maximize(this.page_);
-        else windows.fullscreen(this.page_);
+        if (process.platform === 'darwin') windows.fullscreen(this.page_);
+        else windows.maximize(this.page_);
       },
       'zv:close': () => {
         windows.hide(this.page_);

@@ -27,6 +27,7 @@ export class FakeShell {
     tray: [],
     popups: [],
   };
+  headless = false;
   trayIsThere = false;
   clickTray: () => void = () => {};
   workArea: Rectangle = { x: 0, y: 0, width: 1920, height: 1040 };
@@ -117,6 +118,7 @@ export class FakeWindow extends Emitter<WindowEvents> {
   isDestroyed = false;
   visible: boolean;
   minimized = false;
+  maximized = false;
   bounds: Rectangle;
   openHandler: (address: string, frameName: string) => void = () => {};
 
@@ -174,6 +176,18 @@ export class FakeWindow extends Emitter<WindowEvents> {
 
   minimize(): void {
     this.minimized = true;
+  }
+
+  maximize(): void {
+    this.maximized = true;
+  }
+
+  unmaximize(): void {
+    this.maximized = false;
+  }
+
+  isMaximized(): boolean {
+    return this.maximized;
   }
 
   isMinimized(): boolean {
