@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
@@ -16,8 +16,11 @@ describe('Enviroment', () => {
     expect(places.localPath).toBe(localPath);
     expect(places.localEditBackupPath).toBe(backup);
     expect(places.relqAppVersion).toBe(version);
-    vi.spyOn(console, 'log').mockImplementationOnce(() => {});
-    expect(places.relqKua).toBe(`V1_${version.slice(0, 3)}_EZV_5.2.1611_1_WEB_B`);
+    const print = vi.spyOn(console, 'log').mockImplementation(() => {});
+    const kua = `V1_${version.slice(0, 3)}_EZV_5.2.1611_1_WEB_B`;
+    expect([places.relqKua, places.relqKua]).toEqual([kua, kua]);
+    expect(print.mock.calls).toEqual([[kua]]);
+    print.mockRestore();
   });
 
   it('falls back to its own download folder when the system names none', () => {
@@ -70,4 +73,21 @@ it('starts a new log file when one has grown too large, and loses no line', asyn
   expect((await readdir(folder)).sort()).toEqual(['common.1.log', 'common.2.log', 'common.log']);
   expect(await readFile(join(folder, 'common.2.log'), 'utf8')).toBe(`${'a'.repeat(59)}\n`);
   expect(await readFile(join(folder, 'common.log'), 'utf8')).toBe(`${'c'.repeat(59)}\n`);
+});
+
+it('says once that a log has no place, and writes again when there is one', async () => {
+  const folder = join(await mkdtemp(join(tmpdir(), 'log-')), 'log');
+  await writeFile(folder, 'in the way');
+  const complain = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const log = new RollingFile(join(folder, 'common'), 100);
+  for (const line of ['lost', 'lost too']) {
+    log.write(line);
+    await log.close();
+  }
+  expect(complain).toHaveBeenCalledTimes(1);
+  complain.mockRestore();
+  await rm(folder);
+  log.write('kept');
+  await log.close();
+  expect(await readFile(join(folder, 'common.log'), 'utf8')).toBe('kept');
 });

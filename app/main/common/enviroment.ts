@@ -26,6 +26,7 @@ export class Enviroment {
   /** The debug network address followed by ":80" while one is in force. */
   reqDebugEnv: string | null = null;
   private facts_: PlatformFacts | undefined;
+  private kuaIsPrinted_ = false;
 
   constructor(
     manifest: Manifest,
@@ -115,7 +116,8 @@ export class Enviroment {
       this.buildVersion_,
       'WEB_B',
     );
-    console.log(kua);
+    if (!this.kuaIsPrinted_) console.log(kua);
+    this.kuaIsPrinted_ = true;
     return kua;
   }
 

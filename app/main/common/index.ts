@@ -12,7 +12,7 @@ export {
 export { delay, memorize, within } from './functions';
 export { logger, loggerService, type Logger, type LogLevel } from './loggerService';
 export { withoutSecrets } from './withoutSecrets';
-export { findProcesses, killProcessByName, type FoundProcess } from './processes';
+export { endProcess, findProcesses, killProcessByName, type FoundProcess } from './processes';
 export { addRelaunchOptions, relaunchOptions, RelaunchOptions } from './relaunchOptions';
 export { execPath, requireExpr } from './runtimeModules';
 export { path2norm, path2unix, shellQuoted, sprintf } from './text';

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { readdir, readFile, readlink } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { promisify } from 'node:util';
+import { logger } from './loggerService';
 
 const run = promisify(execFile);
 
@@ -33,7 +34,16 @@ export async function findProcesses(name: string): Promise<FoundProcess[]> {
 export async function killProcessByName(name: string): Promise<void> {
   for (const { pid, ppid, bin } of await findProcesses(name)) {
     if (pid === process.pid || ppid === process.pid || !bin.includes('ZyvoApp')) continue;
-    process.kill(pid);
+    endProcess(pid);
+  }
+}
+
+/** Tells a process to end. One that has gone meanwhile, or refuses, is no reason to spare others. */
+export function endProcess(pid: number, signal?: NodeJS.Signals): void {
+  try {
+    process.kill(pid, signal);
+  } catch (error) {
+    logger.error(`the process ${pid} can't be ended: ${String(error)}`);
   }
 }
 

@@ -35,13 +35,15 @@ export class RollingFile {
   private flush_(): Promise<void> {
     clearTimeout(this.timer_);
     this.timer_ = undefined;
-    this.writing_ = this.writing_.then(async () => {
-      const text = this.take_();
-      if (!text) return;
-      this.makeRoom_(text);
-      await appendFile(this.fileName_(), text).catch(reportOnce);
-    });
+    this.writing_ = this.writing_.then(() => this.writeGathered_()).catch(reportOnce);
     return this.writing_;
+  }
+
+  private async writeGathered_(): Promise<void> {
+    const text = this.take_();
+    if (!text) return;
+    this.makeRoom_(text);
+    await appendFile(this.fileName_(), text);
   }
 
   private writeRest_(): void {
@@ -69,9 +71,9 @@ export class RollingFile {
   }
 
   private open_(): void {
-    this.opened_ = true;
     mkdirSync(dirname(this.path), { recursive: true });
     this.size_ = statSync(this.fileName_(), { throwIfNoEntry: false })?.size ?? 0;
+    this.opened_ = true;
   }
 
   private roll_(): void {

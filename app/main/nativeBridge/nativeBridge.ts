@@ -2,7 +2,7 @@ import { mkdir, rm } from 'node:fs/promises';
 import type { HttpProxy } from '../../bridge';
 import type { Cookies, Dialogs } from '../../shell/api';
 import type { IPCInteraction, SignInResult } from '../companions';
-import { assert, enviroment, findProcesses, logger, memorize } from '../common';
+import { assert, endProcess, enviroment, findProcesses, logger, memorize } from '../common';
 import type { DownloadService } from '../download';
 import {
   DiskInvoker,
@@ -126,7 +126,7 @@ export class NativeBridge {
     for (const { pid, ppid, bin } of await findProcesses(name)) {
       if (ppid !== process.pid || !bin.includes('ZyvoApp')) continue;
       logger.info(`the app will kill the process ${bin}`);
-      process.kill(pid);
+      endProcess(pid);
     }
   }
 
