@@ -175,11 +175,16 @@ export class IPCInteraction {
       const settle = (finish: () => void) => {
         clearTimeout(timer);
         ipc.off('idle', giveUp);
+        ipc.off('exit', giveUpAlone);
         finish();
       };
       const giveUp = () => settle(() => reject(noAnswer(cmd)));
+      const giveUpAlone = () => {
+        if (ipc.isAbandoned) giveUp();
+      };
       const timer = setTimeout(giveUp, this.bounds_.answer);
       ipc.once('idle', giveUp);
+      ipc.on('exit', giveUpAlone);
       ipc.send(
         type,
         { cmd, data },

@@ -1,5 +1,5 @@
 import type { Shell } from '../../shell';
-import { delay, findProcesses, logger } from '../common';
+import { delay, endProcess, findProcesses, logger } from '../common';
 import { findMacBundles, removeMacBundle } from '../application/outdatedVersion';
 import { productPage } from './productPages';
 
@@ -12,7 +12,7 @@ export async function handleBetaCopies(shell: Shell): Promise<void> {
     for (const { pid, ppid, bin } of await findProcesses('ZyvoApp')) {
       if (!bin.includes('ZyvoApp.app')) continue;
       if (pid === process.pid) isBeta = true;
-      else if (ppid !== process.pid) process.kill(pid, 'SIGKILL');
+      else if (ppid !== process.pid) endProcess(pid, 'SIGKILL');
     }
   } catch (error) {
     logger.error(`check beta version error ${String(error)}`);

@@ -5,7 +5,6 @@ import { enviroment, logger, loggerService } from '../common';
 import { ipcInteraction, shellUpload } from '../companions';
 import { installShellUploadMenu } from '../companions/shellUploadMenu';
 import { preloadService } from '../preload';
-import { InitReporter } from '../reporters';
 import { installCrashHandlers } from './crashHandlers';
 import { Installation, sendPathsCommand } from '../updater';
 import { createServices, type Services } from './services';
@@ -13,13 +12,14 @@ import { onLoginError, type LoginProblem } from './loginError';
 import { mainGlobals } from './mainGlobals';
 import { createZyvoApp, publishBridge } from './mainWindow';
 import { registerProtocolApp, setupProtocolClients } from './protocolClients';
-import { StartTimes } from './startTimes';
+import type { StartTimes } from './startTimes';
 
 /** Signs the user in and opens the main window; what needs no account is made meanwhile. */
-export async function launchAfterAppReadyAndGetLock(shell: Shell): Promise<void> {
+export async function launchAfterAppReadyAndGetLock(
+  shell: Shell,
+  times: StartTimes,
+): Promise<void> {
   logger.info('the app start to launchAfterAppReadyAndGetLock');
-  const times = new StartTimes();
-  Object.assign(mainGlobals, InitReporter());
   await createPaths();
   shell.application.setPath('temp', enviroment.tempPath);
   times.foldersExist();

@@ -8,7 +8,7 @@ export interface LoginProblem {
 }
 
 export interface LoginErrorParts {
-  shell: Pick<Shell, 'application' | 'dialogs'>;
+  shell: Pick<Shell, 'application' | 'dialogs' | 'headless'>;
   /** Has the login program forget the account, so that the next start asks for one. */
   switchAccount(): Promise<unknown>;
   closes: (() => Promise<unknown>)[];
@@ -18,20 +18,23 @@ export interface LoginErrorParts {
 
 /** Tells the user why the sign-in failed and starts again; a sign-in they closed just ends. */
 export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts): Promise<void> {
-  const { application, dialogs } = parts.shell;
+  const { application, dialogs, headless } = parts.shell;
   if (problem.from === 'ipc') {
     application.quit();
     return;
   }
   const { from, error } = problem;
   logger.error(`[login] error: ${from ?? ''} ${error ?? String(problem)}`);
-  await dialogs.showErrorBox('登录', textFor(problem));
+  const text = textFor(problem);
+  if (headless) console.error(text);
+  await dialogs.showErrorBox('登录', text);
   const isAnswered = await parts.switchAccount().then(
     () => true,
     () => false,
   );
   await Promise.allSettled(parts.closes.map((close) => close()));
-  if (isAnswered) application.relaunch({ args: relaunchOptions() });
+  // Without a display nobody could choose another account: the same one would fail for ever.
+  if (isAnswered && !headless) application.relaunch({ args: relaunchOptions() });
   if ((parts.platform ?? process.platform) === 'win32') {
     application.quit();
     setTimeout(parts.forceQuit, 1000);

@@ -4,10 +4,13 @@ import { createShell, type Shell } from '../../shell';
 import { enviroment, execPath, logger, withoutSecrets } from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
 import { keepEarlyLink } from '../links';
+import { InitReporter } from '../reporters';
 import { clientCommand } from '../updater/installation';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { mainGlobals } from './mainGlobals';
+import { InitProcessEnvironment } from './processEnvironment';
 import { onStartupError } from './startupError';
+import { StartTimes } from './startTimes';
 
 /**
  * Brings the client up as the only one of its user. The browser, the login program and the rest of
@@ -23,7 +26,8 @@ export async function startApp(): Promise<void> {
     launch().catch(fail);
   });
   import('./launch').then((module) => {
-    launch = () => module.launchAfterAppReadyAndGetLock(shell);
+    const times = new StartTimes();
+    launch = () => module.launchAfterAppReadyAndGetLock(shell, times);
     logger.info(`app ready start ${gate.value}`);
     gate.add(LaunchFlag.ready);
   }, fail);
@@ -50,6 +54,7 @@ async function checkSingletonAndLaunch(
   });
   openCompanionChannels();
   logger.info('Get the Lock success,the app is start xx!!');
+  await prepareProcess();
   application.on('second-instance', (argv, workingFolder) => {
     logger.error(`[global] second-instance:${withoutSecrets(argv).join()} ${workingFolder}`);
     if (!mainGlobals.zyvoApp) return;
@@ -61,6 +66,18 @@ async function checkSingletonAndLaunch(
   }
   logger.info(`checkSingletonAndLaunch start launchAfterAppReadyAndGetLock ${gate.value}`);
   gate.add(LaunchFlag.lock);
+}
+
+async function prepareProcess(): Promise<void> {
+  logger.info('the app start to InitProcessEnvironment');
+  let started = Date.now();
+  await InitProcessEnvironment().catch((error: unknown) => {
+    logger.error(`InitProcessEnvironment error ${String(error)}`);
+  });
+  logger.info(`the app InitProcessEnvironment success cost ${Date.now() - started}`);
+  started = Date.now();
+  Object.assign(mainGlobals, InitReporter());
+  logger.info(`the app InitReporter success cost ${Date.now() - started}`);
 }
 
 function openShell(): Shell {

@@ -17,8 +17,9 @@ it.each([
 });
 
 describe('a failed sign-in', () => {
-  async function fail(problem: LoginProblem, isAnswered = true) {
+  async function fail(problem: LoginProblem, { isAnswered = true, headless = false } = {}) {
     const desktop = new FakeShell();
+    desktop.headless = headless;
     await onLoginError(problem, {
       shell: desktop.shell,
       switchAccount: () => (isAnswered ? Promise.resolve() : Promise.reject(new Error('gone'))),
@@ -44,7 +45,15 @@ describe('a failed sign-in', () => {
   });
 
   it('does not start again when the login program could not forget the account', async () => {
-    const { steps } = await fail({ from: 'relq', error: 'x' }, false);
+    const { steps } = await fail({ from: 'relq', error: 'x' }, { isAnswered: false });
+    expect(steps).toEqual(['close', 'exit 0']);
+  });
+
+  it('tells the terminal and ends where there is no display', async () => {
+    const print = vi.spyOn(console, 'error').mockImplementation(() => {});
+    const { steps } = await fail({ from: 'login', error: '密码错误' }, { headless: true });
+    expect(print.mock.calls).toEqual([['密码错误']]);
+    print.mockRestore();
     expect(steps).toEqual(['close', 'exit 0']);
   });
 });
