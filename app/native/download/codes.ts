@@ -1,9 +1,13 @@
 import { TransferError } from '../transfer';
 
+const writeProblems: Record<string, string> = {
+  ENOSPC: '磁盘空间不足，文件写入失败',
+  EEXIST: '已有同名文件，文件写入失败',
+};
+
 /** The download's own failures. Texts reach the user. */
 export const downloadFailures = {
-  cannotWrite: (reason?: string) =>
-    new TransferError(30302, reason === 'ENOSPC' ? '磁盘空间不足，文件写入失败' : '文件写入失败'),
+  cannotWrite: (reason = '') => new TransferError(30302, writeProblems[reason] ?? '文件写入失败'),
   badName: () => new TransferError(30122, '文件名异常'),
   blocked: () => new TransferError(-329215, '文件包含违规内容，无法下载'),
   refused: (status: number) => new TransferError(-status, '下载链接已失效，请重新下载'),

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DownloadEngine } from '../sdk/download';
 import { TransferTasks } from '../transfer';
@@ -59,7 +60,17 @@ export class DownloadSDKV8 implements DownloadEngine {
     cookie: { Cookie: string },
   ): DownloadOrder {
     const sha1 = (fileSha1 ?? '').toLowerCase();
-    return { folder, name, size: fileSize, sha1, url, ip, channels, cookie: cookie.Cookie };
+    return {
+      folder,
+      name,
+      size: fileSize,
+      sha1,
+      url,
+      ip,
+      channels,
+      cookie: cookie.Cookie,
+      replaces: existsSync(join(folder, name)),
+    };
   }
 
   startTask(order: DownloadOrder): void {

@@ -1,5 +1,4 @@
 import { createHash } from 'node:crypto';
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import type { FileDigests, GrowingDigest } from '../digest';
 import {
@@ -28,7 +27,6 @@ export class FileDownload {
   private readonly target: string;
   private readonly server: Server;
   private readonly path: string;
-  private readonly replaces: boolean;
   private readonly stopped = new AbortController();
 
   constructor(
@@ -38,7 +36,6 @@ export class FileDownload {
   ) {
     if (!isFileName(order.name)) throw downloadFailures.badName();
     this.target = join(order.folder, order.name);
-    this.replaces = existsSync(this.target);
     const url = new URL(order.url);
     const isSecure = url.protocol === 'https:';
     this.server = {
@@ -74,7 +71,7 @@ export class FileDownload {
       throw downloadFailures.wrongContent();
     }
     this.stopped.signal.throwIfAborted();
-    writeWholeFile(this.target, content, this.replaces);
+    writeWholeFile(this.target, content, this.order.replaces);
   }
 
   /**
@@ -93,7 +90,9 @@ export class FileDownload {
       await this.fetchMissing(file, digest);
       const [found] = await digest.result;
       this.stopped.signal.throwIfAborted();
-      if (isSame(found, sha1)) return file.complete(this.replaces);
+      if (isSame(found, sha1)) {
+        return await file.complete(this.order.replaces, this.stopped.signal);
+      }
       file.discard();
       if (!wasContinued) throw downloadFailures.wrongContent();
       return 'wrong';
@@ -161,6 +160,7 @@ export class FileDownload {
     while (span.from < span.to) {
       this.stopped.signal.throwIfAborted();
       if (given?.aborted) return;
+      const { from } = span;
       try {
         await this.request(span, (bytes) => {
           take(bytes, span.from);
@@ -169,6 +169,7 @@ export class FileDownload {
           this.speed.add(bytes.length);
           persistence.wentOn();
         });
+        if (span.from === from) throw new Error('The answer is empty');
       } catch (error) {
         await persistence.failed(error);
       }

@@ -8,6 +8,8 @@ export interface DownloadOrder {
   ip: string;
   channels: number;
   cookie: string;
+  /** Whether the file takes the place of an older one; any other one there stays. */
+  replaces: boolean;
 }
 
 export interface DownloadProgress {

@@ -10,7 +10,7 @@ import {
   writeSync,
 } from 'node:fs';
 import { basename } from 'node:path';
-import { ByteRanges, type ByteRange } from '../transfer';
+import { ByteRanges, DiskFlush, flushNow, type ByteRange } from '../transfer';
 import { downloadFailures } from './codes';
 
 interface State {
@@ -37,6 +37,7 @@ export function hasPartialFile(target: string, sha1: string, size: number): bool
 export class PartialFile {
   readonly path: string;
   private generation = 0;
+  private readonly flush: DiskFlush;
 
   private constructor(
     private readonly target: string,
@@ -46,6 +47,7 @@ export class PartialFile {
     readonly done: ByteRanges,
   ) {
     this.path = dataPath(target);
+    this.flush = new DiskFlush(descriptor);
   }
 
   static open(target: string, sha1: string, size: number): PartialFile {
@@ -71,6 +73,7 @@ export class PartialFile {
       }
     });
     this.done.add(position, position + bytes.length);
+    this.flush.wrote(bytes.length);
   }
 
   save(): void {
@@ -94,8 +97,17 @@ export class PartialFile {
     closeSync(this.descriptor);
   }
 
-  /** The file is complete: it takes its place, and with it that of an older one if `replaces`. */
-  complete(replaces: boolean): void {
+  /**
+   * The file is complete: once it lies on the disk it takes its place, and with it that of an older
+   * one if `replaces`.
+   */
+  async complete(replaces: boolean, stopped: AbortSignal): Promise<void> {
+    await this.flush.end().catch((error: unknown) => {
+      // Nobody knows which of the data the disk has lost.
+      this.discard();
+      throw writeFailure(error);
+    });
+    stopped.throwIfAborted();
     putInPlace(this.path, this.target, replaces);
     for (const path of statePaths(this.target)) rmSync(path, { force: true });
   }
@@ -115,6 +127,7 @@ export function writeWholeFile(target: string, content: Uint8Array, replaces: bo
         for (let written = 0; written < content.length;) {
           written += writeSync(descriptor, content, written);
         }
+        flushNow(descriptor);
       } finally {
         closeSync(descriptor);
       }
@@ -128,7 +141,7 @@ export function writeWholeFile(target: string, content: Uint8Array, replaces: bo
 
 /** A file that came to the target's place while the download ran is not ours to replace. */
 function putInPlace(path: string, target: string, replaces: boolean): void {
-  if (!replaces && existsSync(target)) throw downloadFailures.cannotWrite();
+  if (!replaces && existsSync(target)) throw downloadFailures.cannotWrite('EEXIST');
   orCannotWrite(() => renameSync(path, target));
 }
 
@@ -136,11 +149,15 @@ function orCannotWrite<Result>(work: () => Result): Result {
   try {
     return work();
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException;
-    throw code === 'ENAMETOOLONG' || code === 'EINVAL'
-      ? downloadFailures.badName()
-      : downloadFailures.cannotWrite(code);
+    throw writeFailure(error);
   }
+}
+
+function writeFailure(error: unknown): Error {
+  const { code } = error as NodeJS.ErrnoException;
+  return code === 'ENAMETOOLONG' || code === 'EINVAL'
+    ? downloadFailures.badName()
+    : downloadFailures.cannotWrite(code);
 }
 
 function readState(target: string): State | undefined {

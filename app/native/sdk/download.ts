@@ -26,7 +26,7 @@ export interface DownloadDelegate {
 /**
  * Fetches files over several connections. Beside the target lie its data (".zvdl") and the state
  * (".zvcfg", "v1.zvcfg") from which a later task for the same content goes on. The target appears
- * complete and checked, or not at all.
+ * complete and checked, or not at all; it replaces only a file that was there when the task was made.
  */
 export interface DownloadEngine {
   initSDK(

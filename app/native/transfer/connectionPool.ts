@@ -1,3 +1,4 @@
+import { isThisMachine } from '../../settings/localAddress';
 import { HttpConnection, type Server } from './httpConnection';
 import type { Proxy } from './proxy';
 
@@ -16,15 +17,14 @@ export class ConnectionPool {
       if (connection.isOpen && Date.now() - since < LONGEST_REST) return connection;
       connection.close();
     }
-    return HttpConnection.open(server, this.proxy);
+    return HttpConnection.open(server, isThisMachine(server.host) ? undefined : this.proxy);
   }
 
   giveBack(server: Server, connection: HttpConnection): void {
     if (!connection.isOpen) return;
     const key = this.keyOf(server);
-    const rested = this.resting.get(key) ?? [];
-    rested.push({ connection, since: Date.now() });
-    this.resting.set(key, rested);
+    const rested = (this.resting.get(key) ?? []).filter((each) => each.connection.isOpen);
+    this.resting.set(key, [...rested, { connection, since: Date.now() }]);
   }
 
   private keyOf(server: Server): string {

@@ -27,6 +27,8 @@ let intercept: (request: IncomingMessage, response: ServerResponse) => boolean;
 let service: TestService;
 let user: TestUser;
 let folder: string;
+/** Replaces the service's own name in its addresses. */
+let hostName = '';
 let fileCount = 0;
 
 const uploads = new (loadUploadEngine().xpUploadSDKJS)();
@@ -152,6 +154,16 @@ it('notices a file that changes after it was hashed', async () => {
   expect(await run(announced, () => uploads.startTask(announced))).toBe(-89004);
 });
 
+it('leaves a file alone that came to its place after the download was made', async () => {
+  const file = makeFile(2 * blockSize);
+  await upload(file);
+  const target = join(folder, 'taken');
+  const task = await prepareDownload(file, target, 'new');
+  writeFileSync(join(target, 'new'), 'of the user');
+  expect(await run(task, () => downloads.startTask(task))).toBe(30302);
+  expect(readFileSync(join(target, 'new'), 'utf8')).toBe('of the user');
+});
+
 it('leaves an old file alone until the new one is complete', async () => {
   const file = makeFile(2 * blockSize);
   await upload(file);
@@ -201,7 +213,8 @@ it('reaches the service through a proxy, with the name and password for it', asy
   const proxy = createServer((request, response) => {
     seen.push(request.headers['proxy-authorization']);
     const url = new URL(request.url!);
-    const onward = connect(Number(url.port), url.hostname, () => {
+    seen.push(url.hostname);
+    const onward = connect(Number(url.port), '127.0.0.1', () => {
       onward.write(`${request.method} ${url.pathname}${url.search} HTTP/1.1\r\n`);
       const headers = { ...request.headers, connection: 'close' };
       for (const [field, value] of Object.entries(headers)) onward.write(`${field}: ${value}\r\n`);
@@ -212,14 +225,17 @@ it('reaches the service through a proxy, with the name and password for it', asy
   });
   await new Promise<void>((resolve) => proxy.listen(0, '127.0.0.1', resolve));
   const { port } = proxy.address() as AddressInfo;
+  hostName = 'drive.example';
   const file = makeFile(5_000);
   uploads.setHTTPProxy('127.0.0.1', port, 'mira', 'secret');
   downloads.setProxy(`http://127.0.0.1`, port, 'mira', 'secret');
   try {
     expect(await upload(file)).toBe(0);
     expect((await download(file, join(folder, 'proxied')))[0]).toBe(0);
-    expect(seen).toEqual(Array(2).fill(`Basic ${Buffer.from('mira:secret').toString('base64')}`));
+    const credentials = `Basic ${Buffer.from('mira:secret').toString('base64')}`;
+    expect(seen).toEqual([credentials, hostName, credentials, hostName]);
   } finally {
+    hostName = '';
     uploads.setHTTPProxy('', 0, '', '');
     downloads.setProxy('', 0, '', '');
     proxy.close();
@@ -266,8 +282,8 @@ async function announce(path: string, sent = (hashedPath: string) => hashedPath)
     JSON.stringify({ fileID: source, taskId: '1' }),
     answer.check_key!,
     digests,
-    answer.server_name!,
-    answer.inside_upload_ip!,
+    hostName || answer.server_name!,
+    hostName ? '' : answer.inside_upload_ip!,
     answer.server_port!,
     3,
     0,
@@ -307,8 +323,8 @@ async function prepareDownload(path: string, target: string, name: string): Prom
     name,
     target,
     '',
-    https_download_url!,
-    outside_download_ip!,
+    hostName ? https_download_url!.replace('127.0.0.1', hostName) : https_download_url!,
+    hostName ? '' : outside_download_ip!,
     file_sha!,
     204_800,
     true,

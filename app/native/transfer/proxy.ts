@@ -15,7 +15,9 @@ export function readProxy(
 ): Proxy | undefined {
   const text = (address ?? '').trim();
   if (!text) return undefined;
-  const host = new URL(text.includes('://') ? text : `http://${text}`);
+  const url = text.includes('://') ? text : `http://${text}`;
+  // A text that is no address names a proxy that nobody can reach: nothing may pass it by.
+  const host = URL.canParse(url) ? new URL(url) : { hostname: text, port: '' };
   return {
     address: host.hostname,
     port: port || Number(host.port) || 80,

@@ -9,7 +9,7 @@ export interface RunningTask {
 }
 
 export type TaskRequest<Order> =
-  | { type: 'start'; id: number; order: Order }
+  | { type: 'start'; id: number; order: Order; proxy: Proxy | undefined }
   | { type: 'stop'; id: number }
   | { type: 'proxy'; proxy: Proxy | undefined };
 
@@ -38,7 +38,7 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
     for (const request of requests) {
       if (request.type === 'start') waiting.set(request.id, request.order);
       if (request.type === 'stop' && !waiting.delete(request.id)) tasks.get(request.id)?.stop();
-      if (request.type === 'proxy') connections.proxy = request.proxy;
+      if (request.type !== 'stop') connections.proxy = request.proxy;
     }
     startWaiting();
   });

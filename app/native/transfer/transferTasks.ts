@@ -1,5 +1,5 @@
 import { WorkerLink } from '../worker';
-import { readProxy } from './proxy';
+import { readProxy, type Proxy } from './proxy';
 import type { TaskEvent, TaskRequest } from './taskRunner';
 import type { TransferError } from './transferError';
 
@@ -12,6 +12,7 @@ export class TransferTasks<Order extends object, Progress> {
   private readonly ids = new Map<Order, number>();
   private readonly link: WorkerLink<TaskRequest<Order>, TaskEvent<Progress>>;
   private lastId = 0;
+  private proxy?: Proxy;
 
   constructor(
     worker: 'upload' | 'download',
@@ -38,7 +39,7 @@ export class TransferTasks<Order extends object, Progress> {
     this.orders.set(id, order);
     this.ids.set(order, id);
     this.link.setBusy(true);
-    this.link.send({ type: 'start', id, order });
+    this.link.send({ type: 'start', id, order, proxy: this.proxy });
   }
 
   /** Answers whether the task was running. */
@@ -51,7 +52,8 @@ export class TransferTasks<Order extends object, Progress> {
   }
 
   setProxy(address: string, port: number, user: string, password: string): void {
-    this.link.send({ type: 'proxy', proxy: readProxy(address, port, user, password) });
+    this.proxy = readProxy(address, port, user, password);
+    if (this.orders.size > 0) this.link.send({ type: 'proxy', proxy: this.proxy });
   }
 
   close(): void {

@@ -1,0 +1,53 @@
+import { fdatasync, fdatasyncSync } from 'node:fs';
+import { promisify } from 'node:util';
+import { Turns } from './turns';
+
+/** So much may wait for the disk; the end of a large file need not flush it all at once. */
+const STEP = 64 << 20;
+/** The few threads that do a process's file work must not all wait for the disk. */
+const turns = new Turns(2);
+
+/** Brings the content of an open file to the disk, in steps while it grows. */
+export class DiskFlush {
+  private waiting = 0;
+  private step?: Promise<void>;
+  /** The system tells of data that it could not write only once. */
+  private failure: unknown;
+
+  constructor(
+    private readonly descriptor: number,
+    private readonly flush: (descriptor: number) => Promise<void> = promisify(fdatasync),
+  ) {}
+
+  wrote(bytes: number): void {
+    this.waiting += bytes;
+    if (this.step || this.waiting < STEP) return;
+    this.waiting = 0;
+    this.step = turns
+      .run(() => this.flush(this.descriptor))
+      .catch((error: unknown) => void (this.failure ??= error))
+      .finally(() => (this.step = undefined));
+  }
+
+  /** Resolves when all that was written lies on the disk. */
+  async end(): Promise<void> {
+    await this.step;
+    await turns.run(() => this.flush(this.descriptor)).catch(unlessUnknown);
+    unlessUnknown(this.failure);
+  }
+}
+
+/** Waits until the file's content lies on the disk; for small files. */
+export function flushNow(descriptor: number): void {
+  try {
+    fdatasyncSync(descriptor);
+  } catch (error) {
+    unlessUnknown(error);
+  }
+}
+
+/** Some file systems, most of them on a net, know no flush. */
+function unlessUnknown(error: unknown): void {
+  const { code = '' } = (error ?? {}) as NodeJS.ErrnoException;
+  if (error && !['EINVAL', 'ENOSYS', 'ENOTSUP'].includes(code)) throw error;
+}
