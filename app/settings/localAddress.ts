@@ -6,6 +6,11 @@ type FoundAll = (
   addresses: { address: string; family: number }[],
 ) => void;
 
+/** Whether the name or address means this machine, to which no proxy leads back. */
+export function isThisMachine(host: string): boolean {
+  return /^(localhost|.*\.localhost|127\.[\d.]+|\[?::1\]?)$/.test(host);
+}
+
 /**
  * A `lookup` for Node's http and net modules. Names below "localhost" mean this machine
  * everywhere, but not every system's resolver knows them.

@@ -2,7 +2,7 @@ import { Agent, request as requestPlain, type IncomingMessage } from 'node:http'
 import { Agent as SecureAgent, request as requestSecure } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { connect as connectSecure } from 'node:tls';
-import { lookupAddress } from '../../../settings/localAddress';
+import { isThisMachine, lookupAddress } from '../../../settings/localAddress';
 import { proxyHeaders, type Proxy } from '../../transfer/proxy';
 import { CommandFailure, coreCodes } from '../coreCodes';
 import { BodyReader } from './bodyReader';
@@ -138,9 +138,4 @@ class StaleConnection extends CommandFailure {
 
 function lostConnection(proxy: Proxy | undefined): CommandFailure {
   return new CommandFailure(proxy ? coreCodes.proxyFailed : coreCodes.notConnected);
-}
-
-/** No proxy leads back to this machine. */
-function isThisMachine(host: string): boolean {
-  return /^(localhost|.*\.localhost|127\.[\d.]+|\[?::1\]?)$/.test(host);
 }
