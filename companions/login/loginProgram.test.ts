@@ -131,6 +131,27 @@ it('forgets the session, here and at the service, when the account is switched',
   await expect(accounts().refresh(session!)).rejects.toThrow('登录已过期');
 });
 
+it('asks once for another account after a switch, but not when the session had run out', async () => {
+  const other = await signedInAs('lin');
+  screen.ask.mockResolvedValue({ session: other, staySignedIn: false });
+  const signInAnew = async () => {
+    await startProgram(lin);
+    await conversation.login();
+    return screen.ask.mock.calls.length;
+  };
+  const leave = async () => {
+    await conversation.logout();
+    await conversation.quit();
+    await vi.waitFor(() => expect(channel.isReady_).toBe(false));
+  };
+  expect(await signInAnew()).toBe(0);
+  await leave();
+  expect(await signInAnew()).toBe(1);
+  await accounts().signOut(other);
+  await leave();
+  expect(await signInAnew()).toBe(1);
+});
+
 it('keeps the proxy that the client sets', async () => {
   const proxy = { proxy_type: 'http', url: '10.0.0.1', net_port: 3128, user: 'a', password: 'b' };
   await startProgram(lin);

@@ -23,7 +23,7 @@ export interface LoginProgramParts {
   accounts: AccountService;
   memory: Memory;
   screen: SignInScreen;
-  /** Signs in with these instead of the screen. */
+  /** Signs in with these instead of the screen, unless the user has just left their account. */
   credentials?: Credentials;
   log(line: string): void;
   end(): void;
@@ -66,7 +66,7 @@ export class LoginProgram {
     switch (cmd) {
       case IPCMessageCommand.REQUEST_LOGIN:
         if ((data as { request_type?: string } | null)?.request_type === 'switch account') {
-          await this.forgetSession();
+          if (await this.forgetSession()) memory.switchAccount();
           answer();
           return;
         }
@@ -117,6 +117,7 @@ export class LoginProgram {
 
   private async findSession(): Promise<Session> {
     const { credentials, memory, screen } = this.parts;
+    const isSwitching = memory.takeSwitch();
     const remembered = this.rememberedSession();
     let notice: string | undefined;
     if (remembered) {
@@ -127,7 +128,7 @@ export class LoginProgram {
         notice = (error as Error).message;
       }
     }
-    if (credentials) {
+    if (credentials && !isSwitching) {
       const session = await this.signInUnattended(credentials);
       memory.remember(session, true);
       return session;
@@ -188,14 +189,18 @@ export class LoginProgram {
     this.notify(IPCMessageCommand.NOTIFY_REFRESH_TOKEN, { st, stkey, web_st });
   }
 
-  private async forgetSession(): Promise<void> {
+  /** Answers false when the session had already ended by itself. */
+  private async forgetSession(): Promise<boolean> {
     const { accounts, memory } = this.parts;
     const session = this.keeper.session ?? memory.session;
     this.keeper.release();
     memory.forgetSession();
-    if (!session) return;
-    const signedOut = accounts.signOut(session).catch(() => undefined);
-    await Promise.race([signedOut, wait(signOutPatience)]);
+    if (!session) return false;
+    const isRefused = accounts.signOut(session).then(
+      () => false,
+      (error: unknown) => error instanceof AccountRefusal,
+    );
+    return !(await Promise.race([isRefused, wait(signOutPatience)]));
   }
 
   private notify(cmd: number, data?: unknown): void {

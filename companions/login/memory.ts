@@ -7,6 +7,8 @@ interface Content {
   session?: Session;
   /** Who signed in last, to fill in the form. */
   last?: { login_type: LoginType; account: string };
+  /** The user left their account and has not been asked for another one yet. */
+  isSwitching?: boolean;
   proxy?: NetProxyData;
 }
 
@@ -37,6 +39,18 @@ export class Memory {
 
   forgetSession(): void {
     this.write({ session: undefined });
+  }
+
+  /** The next sign-in asks who it is for. */
+  switchAccount(): void {
+    this.write({ isSwitching: true });
+  }
+
+  /** Whether the user wants to be asked; true only once. */
+  takeSwitch(): boolean {
+    const { isSwitching = false } = this.content;
+    if (isSwitching) this.write({ isSwitching: undefined });
+    return isSwitching;
   }
 
   setProxy(proxy: NetProxyData): void {

@@ -154,7 +154,8 @@ export class SignIn {
   signOut(uin: number, refreshTicket: string): void {
     this.store.transaction(() => {
       const ticket = this.store.tickets.find('refresh', refreshTicket);
-      if (ticket?.uin === uin) this.store.tickets.endSession(ticket.session);
+      if (ticket?.uin !== uin) throw signInError('ticketEnded');
+      this.store.tickets.endSession(ticket.session);
     });
   }
 
