@@ -104,12 +104,16 @@ export class Uploads {
       .get(checkKey, uin) as number | undefined;
   }
 
-  /** The user's unfinished upload of the same content to the same place, to go on with. */
-  findSame(upload: NewUpload): Upload | undefined {
+  /**
+   * The user's unfinished upload of the same content to the same place, to go on with. Its time
+   * begins anew.
+   */
+  resume(upload: NewUpload, lifetime: number): Upload | undefined {
     return this.database
       .prepare<unknown[], Upload>(
-        `SELECT * FROM uploads WHERE uin = @uin AND folder = @folder AND name = @name
-           AND sha = @sha AND size = @size AND replace = @replace AND expires > @now`,
+        `UPDATE uploads SET expires = @now + @lifetime
+           WHERE uin = @uin AND folder = @folder AND name = @name
+             AND sha = @sha AND size = @size AND replace = @replace AND expires > @now RETURNING *`,
       )
       .get({
         ...upload,
@@ -117,6 +121,7 @@ export class Uploads {
         folder: upload.folder.id,
         replace: upload.replace ? 1 : 0,
         now: this.now(),
+        lifetime,
       });
   }
 
@@ -159,12 +164,10 @@ export class Uploads {
       .all(uin) as string[];
   }
 
-  removeEnded(): string[] {
-    this.database.prepare('DELETE FROM finished_uploads WHERE expires <= ?').run(this.now());
-    return this.database
-      .prepare('DELETE FROM uploads WHERE expires <= ? RETURNING check_key')
-      .pluck()
-      .all(this.now()) as string[];
+  removeEnded(): void {
+    for (const table of ['uploads', 'finished_uploads']) {
+      this.database.prepare(`DELETE FROM ${table} WHERE expires <= ?`).run(this.now());
+    }
   }
 
   /** Whether the account itself already has a file with this content. */

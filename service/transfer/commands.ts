@@ -123,7 +123,9 @@ function announceUpload(
     return { file_exist: true, ...placeOf(made) };
   }
   const wanted = { ...file, mark: newKey() };
-  const upload = store.uploads.findSame(wanted) ?? store.uploads.begin(wanted, lifetimeOfUploads);
+  const upload =
+    store.uploads.resume(wanted, lifetimeOfUploads) ??
+    store.uploads.begin(wanted, lifetimeOfUploads);
   return announcement(context, upload);
 }
 

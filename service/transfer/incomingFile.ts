@@ -1,7 +1,8 @@
-import { rmSync } from 'node:fs';
+import { constants, rmSync } from 'node:fs';
 import { open, readFile, rename, writeFile, type FileHandle } from 'node:fs/promises';
 import type { FileDigests, GrowingDigest } from '../../app/native/digest';
 import { ByteRanges, type ByteRange } from '../../app/native/transfer/byteRanges';
+import { DiskFlush } from '../../app/native/transfer/diskFlush';
 
 export interface ContentDigests {
   sha: string;
@@ -9,8 +10,6 @@ export interface ContentDigests {
 }
 
 const SAVE_INTERVAL = 250;
-/** So much may wait for the disk; the end of a large upload need not flush it all at once. */
-const FLUSH_STEP = 64 << 20;
 
 const statePath = (path: string) => `${path}.json`;
 
@@ -21,8 +20,7 @@ const statePath = (path: string) => `${path}.json`;
 export class IncomingFile {
   private readonly digests: GrowingDigest[];
   private savedAt = Date.now();
-  private unflushed = 0;
-  private isFlushing = false;
+  private readonly flush: DiskFlush;
   private saving = Promise.resolve();
 
   private constructor(
@@ -34,6 +32,7 @@ export class IncomingFile {
   ) {
     this.digests = ['sha1', 'md5'].map((name) => digests.digestGrowing(path, size, [name]));
     for (const { result } of this.digests) result.catch(() => {});
+    this.flush = new DiskFlush(file.fd);
     this.advance();
   }
 
@@ -42,7 +41,7 @@ export class IncomingFile {
       (text) => JSON.parse(text) as ByteRange[],
       () => [],
     );
-    const file = await open(path, 'r+').catch(() => open(path, 'w+', 0o600));
+    const file = await open(path, constants.O_RDWR | constants.O_CREAT, 0o600);
     const { size: length } = await file.stat();
     const isWhole = stored.every(([, to]) => to <= length);
     return new IncomingFile(path, size, file, new ByteRanges(isWhole ? stored : []), digests);
@@ -60,13 +59,14 @@ export class IncomingFile {
     }
     this.stored.add(offset, offset + block.length);
     this.advance();
-    this.flush(block.length);
+    this.flush.wrote(block.length);
     if (Date.now() - this.savedAt >= SAVE_INTERVAL) await this.save();
   }
 
-  /** Digests of the whole content, once all of it has come. */
+  /** Digests of the whole content, once all of it has come and lies on the disk. */
   async digest(): Promise<ContentDigests> {
     const [[sha], [md5]] = await Promise.all(this.digests.map(({ result }) => result));
+    await this.flush.end();
     return { sha, md5 };
   }
 
@@ -78,23 +78,13 @@ export class IncomingFile {
   }
 
   static remove(path: string): void {
-    rmSync(path, { force: true });
-    rmSync(statePath(path), { force: true });
+    for (const each of [path, statePath(path), `${statePath(path)}.new`]) {
+      rmSync(each, { force: true });
+    }
   }
 
   private advance(): void {
     for (const digest of this.digests) digest.advance(this.processed);
-  }
-
-  private flush(bytes: number): void {
-    this.unflushed += bytes;
-    if (this.isFlushing || this.unflushed < FLUSH_STEP) return;
-    this.unflushed = 0;
-    this.isFlushing = true;
-    this.file
-      .datasync()
-      .catch(() => {})
-      .finally(() => (this.isFlushing = false));
   }
 
   /** One save after the other; the latest holds. */

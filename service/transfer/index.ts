@@ -37,8 +37,8 @@ export function startTransfer(core: ServiceCore): ServicePart {
     },
 
     tidy() {
-      const ended = store.transaction(() => store.uploads.removeEnded());
-      uploads.drop(ended);
+      store.transaction(() => store.uploads.removeEnded());
+      uploads.tidy();
       for (const sha of store.transaction(() => store.uploads.forgetUnusedContents())) {
         blobs.remove(sha);
         thumbnails.remove(sha);

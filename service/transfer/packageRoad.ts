@@ -6,6 +6,7 @@ import { HttpError } from '../http/bodies';
 import type { Store } from '../store';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
+import { freeFolderName, freeName } from '../store/names';
 import { checkCookie, lifetimeOfKeys } from './downloadRoad';
 import type { AccessKeys } from './accessKeys';
 import type { BlobStore } from './blobStore';
@@ -50,9 +51,7 @@ export class PackageRoad {
     });
     const archive = new ZipFile();
     archive.on('error', (error: Error) => response.destroy(error));
-    for (const id of found.content.files) this.addFile(archive, this.store.files.byId(id), '');
-    for (const id of found.content.folders)
-      this.addFolder(archive, this.store.folders.byId(id), '');
+    this.addChosen(archive, found.content);
     archive.end();
     await pipeline(archive.outputStream, response).catch((error: NodeJS.ErrnoException) => {
       if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
@@ -65,8 +64,26 @@ export class PackageRoad {
     }
   }
 
-  private addFolder(archive: ZipFile, folder: Folder | undefined, place: string): void {
-    if (!folder || folder.recycled !== null) return;
+  /** Items chosen from several folders may have one name: in the archive each gets its own. */
+  private addChosen(archive: ZipFile, { files, folders }: Package): void {
+    const taken = new Set<string>();
+    const named = <Item extends { name: string }>(item: Item, free: typeof freeName): Item => {
+      const name = free(item.name, (wanted) => taken.has(wanted));
+      taken.add(name);
+      return { ...item, name };
+    };
+    for (const id of folders) {
+      const folder = this.store.folders.byId(id);
+      if (folder) this.addFolder(archive, named(folder, freeFolderName), '');
+    }
+    for (const id of files) {
+      const file = this.store.files.byId(id);
+      if (file) this.addFile(archive, named(file, freeName), '');
+    }
+  }
+
+  private addFolder(archive: ZipFile, folder: Folder, place: string): void {
+    if (folder.recycled !== null) return;
     const path = `${place}${entryName(folder.name)}/`;
     archive.addEmptyDirectory(path, { mtime: new Date(folder.modified) });
     for (const file of this.store.files.list(folder.id)) this.addFile(archive, file, path);
@@ -74,8 +91,8 @@ export class PackageRoad {
   }
 
   /** Stored, not squeezed: most large files are squeezed already, and the archive comes faster. */
-  private addFile(archive: ZipFile, file: DriveFile | undefined, place: string): void {
-    if (!file || file.recycled !== null) return;
+  private addFile(archive: ZipFile, file: DriveFile, place: string): void {
+    if (file.recycled !== null) return;
     archive.addFile(this.blobs.path(file.sha), place + entryName(file.name), {
       mtime: new Date(file.modified),
       mode: 0o100644,

@@ -3,12 +3,12 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { access, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
+import { Turns } from '../../app/native/transfer/turns';
 import { Library } from '../store/libraries';
 
 export const thumbnailSizes = [64, 128, 256, 750] as const;
 
 const PATIENCE = 15_000;
-const MOST_AT_ONCE = 3;
 /** Containers of videos only: lists of other files must not make the tool read those. */
 const VIDEO_FORMATS =
   'mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,flv,asf,mpeg,mpegts,rm,ogg,mxf,dv,h264';
@@ -22,8 +22,7 @@ export interface ThumbnailSource {
 /** Small pictures of pictures and videos, made when first wanted and kept. */
 export class Thumbnails {
   private readonly making = new Map<string, Promise<string | undefined>>();
-  private readonly waiting: (() => void)[] = [];
-  private running = 0;
+  private readonly turns = new Turns(3);
 
   constructor(private readonly folder: string) {
     mkdirSync(folder, { recursive: true, mode: 0o700 });
@@ -37,7 +36,7 @@ export class Thumbnails {
       () => false,
     );
     if (isThere) return path;
-    const making = this.making.get(path) ?? this.make(source, size, path);
+    const making = this.making.get(path) ?? this.turns.run(() => this.make(source, size, path));
     this.making.set(path, making);
     return making.finally(() => this.making.delete(path));
   }
@@ -53,10 +52,6 @@ export class Thumbnails {
     size: number,
     path: string,
   ): Promise<string | undefined> {
-    if (this.running === MOST_AT_ONCE) {
-      await new Promise<void>((resolve) => this.waiting.push(resolve));
-    }
-    this.running += 1;
     try {
       const isVideo = source.library === Library.videos;
       const picture = isVideo ? await frameOf(source.path) : source.path;
@@ -70,9 +65,6 @@ export class Thumbnails {
       return path;
     } catch {
       return undefined;
-    } finally {
-      this.running -= 1;
-      this.waiting.shift()?.();
     }
   }
 }

@@ -1,12 +1,13 @@
 import { execFileSync } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
-import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { fromBuffer } from 'yauzl';
 import { resultCodes, type DiskFileUploadMsgReq } from '../../protocol';
+import { ActivityAction } from '../store/activity';
 import { post, startTestService, type TestService, type TestUser } from '../testing';
 
 const blockSize = 1 << 20;
@@ -141,6 +142,89 @@ it('drops unfinished uploads and contents that nobody needs, and nothing else', 
   );
 });
 
+it('drops all unfinished uploads of one user at once', async () => {
+  const content = randomBytes(2 * blockSize);
+  const keys: string[] = [];
+  for (const [user, name] of [
+    [mira, 'one'],
+    [mira, 'two'],
+    [ben, 'three'],
+  ] as const) {
+    const { check_key: key = '' } = await announce(user, name, content);
+    await sendBlock(user, key, 0, content.subarray(0, blockSize));
+    keys.push(key);
+  }
+  await mira.command('DiskDirFileBatchDeleteEx', {
+    dir_list: true,
+    file_list: true,
+    delete_completely: true,
+    del_recursive: true,
+  });
+  const stored = () => keys.map((key) => existsSync(join(service.dataFolder, 'incoming', key)));
+  await expect.poll(stored).toEqual([false, false, true]);
+  expect(await find(mira, 'kept')).toBeDefined();
+});
+
+it('keeps an unfinished upload for a day after it was last announced, and no longer', async () => {
+  const hour = 60 * 60 * 1000;
+  const dataFolder = mkdtempSync(join(tmpdir(), 'unfinished-'));
+  const restart = async () => {
+    await own?.close();
+    own = await startTestService({ dataFolder, now: () => now });
+    return readdirSync(join(dataFolder, 'incoming'));
+  };
+  let own: TestService | undefined;
+  await restart();
+  const user = await own!.addUser('mira');
+  const { dir_key } = await user.command('DiskDirCreate', {
+    pdir_key: user.mainFolder,
+    dir_name: 'gone',
+  });
+  const content = randomBytes(2 * blockSize);
+  const send = async (name: string, more?: DiskFileUploadMsgReq) => {
+    const { check_key: key = '' } = await announce(user, name, content, more);
+    await post(
+      `${own!.address}/upload?check_key=${key}&uin=${user.tickets.uin}`,
+      content.subarray(0, blockSize),
+      {},
+    );
+    return key;
+  };
+  const gone = await send('a', { pdir_key: dir_key });
+  const old = await send('b');
+  const renewed = await send('c');
+  await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+  await user.command('DiskRecycleClear', {});
+  now += 23 * hour;
+  expect((await announce(user, 'c', content)).check_key).toBe(renewed);
+  const left = await restart();
+  expect(left).toContain(old);
+  expect(left).not.toContain(gone);
+  now += 2 * hour;
+  expect((await restart()).map((name) => name.split('.')[0])).toEqual([renewed, renewed]);
+  await own!.remove();
+});
+
+it('gives the player an address of a film, in ranges, and remembers that it was played', async () => {
+  const content = randomBytes(1000);
+  const film = await upload(mira, 'film.webm', content);
+  const answer = await mira.command('DiskFileCloudPlay', { file_id: film!.file_id });
+  const { https_download_url, cookie_name, cookie_value } = answer.origin_video_play_info!;
+  expect(answer.hd_video_exists).toBe(false);
+  const headers = { cookie: `${cookie_name}=${cookie_value}`, range: 'bytes=10-19' };
+  const part = await fetch(https_download_url!, { headers });
+  expect([part.status, part.headers.get('content-type')]).toEqual([206, 'video/webm']);
+  expect(Buffer.from(await part.arrayBuffer()).equals(content.subarray(10, 20))).toBe(true);
+  expect((await fetch(https_download_url!)).status).toBe(403);
+  await expect(ben.command('DiskFileCloudPlay', { file_id: film!.file_id })).rejects.toThrow();
+  const played = mira.tickets.uin;
+  const actions = service.store.database
+    .prepare('SELECT action FROM activity WHERE uin = ?')
+    .pluck()
+    .all(played);
+  expect(actions).toContain(ActivityAction.played);
+});
+
 it('opens a content to its key and cookie, for an hour, and in ranges', async () => {
   const content = randomBytes(3 * blockSize);
   await upload(mira, '报告 (1).html', content);
@@ -180,9 +264,18 @@ it('sends chosen items as one archive', async () => {
   const content = randomBytes(1000);
   await upload(mira, 'up\\down', content, { pdir_key: folder.dir_key });
   const top = await upload(mira, 'top', randomBytes(20));
+  const other = await mira.command('DiskDirCreate', {
+    pdir_key: mira.mainFolder,
+    dir_name: 'other',
+  });
+  await upload(mira, 'top', randomBytes(30), { pdir_key: other.dir_key });
+  const { dir_list: [listing] = [] } = await mira.command('DiskDirBatchList', {
+    dir_list: [{ dir_key: other.dir_key }],
+  });
   const item = await mira.command('DiskFilePackageDownload', {
     pdir_list: [
       { dir_list: [{ dir_key: folder.dir_key }], file_list: [{ file_id: top!.file_id }] },
+      { file_list: [{ file_id: listing.file_list![0].file_id }] },
     ],
     zip_filename: encodeURIComponent('照片'),
   });
@@ -192,6 +285,7 @@ it('sends chosen items as one archive', async () => {
   expect(answer.headers.get('content-disposition')).toContain(encodeURIComponent('照片.zip'));
   expect(await namesIn(Buffer.from(await answer.arrayBuffer()))).toEqual([
     'top',
+    'top(1)',
     'trip/',
     'trip/up_down',
   ]);

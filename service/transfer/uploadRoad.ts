@@ -1,5 +1,5 @@
 import { createHash } from 'node:crypto';
-import { mkdirSync } from 'node:fs';
+import { mkdirSync, readdirSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
@@ -57,8 +57,17 @@ export class UploadRoad {
   /** Drops what has come of uploads that nobody wants any more. */
   drop(checkKeys: string[]): void {
     for (const checkKey of checkKeys) {
-      void this.closeFile(checkKey).then(() => IncomingFile.remove(this.pathOf(checkKey)));
+      this.closeFile(checkKey)
+        .then(() => IncomingFile.remove(this.pathOf(checkKey)))
+        .catch((error: Error) => this.core.log(`An upload can't be removed: ${error.message}`));
     }
+  }
+
+  /** Drops what has come of uploads that are no more: their time has ended, or their folder is gone. */
+  tidy(): void {
+    const { uploads } = this.core.store;
+    const checkKeys = new Set(readdirSync(this.folder).map((name) => name.split('.')[0]));
+    this.drop([...checkKeys].filter((checkKey) => !uploads.find(checkKey)));
   }
 
   async close(): Promise<void> {
@@ -146,12 +155,12 @@ export class UploadRoad {
     work: (file: IncomingFile) => Promise<Answer>,
   ): Promise<Answer> {
     const { check_key: checkKey, size } = upload;
-    const known = this.openFiles.get(checkKey);
-    const open = known ?? {
+    const open = this.openFiles.get(checkKey) ?? {
       file: IncomingFile.open(this.pathOf(checkKey), size, this.digests),
       requests: 0,
     };
     this.openFiles.set(checkKey, open);
+    open.file.catch(() => this.openFiles.delete(checkKey));
     clearTimeout(open.idle);
     open.requests += 1;
     try {
