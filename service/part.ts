@@ -9,6 +9,8 @@ export interface ServiceCore {
   signIn: SignIn;
   /** Folder of the database and the file contents. */
   dataFolder: string;
+  /** Hosts beside the service's own to which its sign-in pages may send people on. */
+  partnerSites: string[];
   /** Address under which clients reach the service, without a slash at the end. */
   address(): string;
   now(): number;

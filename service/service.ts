@@ -21,6 +21,8 @@ export interface ServiceOptions {
   host?: string;
   /** How clients name the service in addresses; without one, its host and port. */
   address?: string;
+  /** Hosts beside the service's own to which its sign-in pages may send people on. */
+  partnerSites?: string[];
   lifetimes?: TicketLifetimes;
   now?: () => number;
   log?: (line: string) => void;
@@ -47,8 +49,16 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const signIn = new SignIn(store, now, options.lifetimes ?? usualLifetimes);
   let address = options.address ?? '';
 
-  const { dataFolder } = options;
-  const core: ServiceCore = { store, signIn, dataFolder, address: () => address, now, log };
+  const { dataFolder, partnerSites = [] } = options;
+  const core: ServiceCore = {
+    store,
+    signIn,
+    dataFolder,
+    partnerSites,
+    address: () => address,
+    now,
+    log,
+  };
   const parts: ServicePart[] = [
     startDrive(core),
     startTransfer(core),

@@ -6,7 +6,7 @@ let service: TestService;
 let user: TestUser;
 
 beforeAll(async () => {
-  service = await startTestService();
+  service = await startTestService({ partnerSites: ['docs.example'] });
   user = await service.addUser('reader');
 });
 afterAll(() => service.remove());
@@ -44,7 +44,9 @@ it('shows a PDF in the browser and an archive as a list', async () => {
 
 it.each([
   ['http://127.0.0.1/disk?a=1', 302],
+  ['https://my.docs.example/page', 302],
   ['http://127.0.0.1.evil.example/', 403],
+  ['https://evildocs.example/', 403],
   ['https://evil.example/', 403],
   ['javascript:alert(1)', 403],
 ])('signs the browser in and sends it on to %s: %i', async (s_url, status) => {

@@ -42,7 +42,7 @@ export class WebSignIn {
     parameters: URLSearchParams,
     ticket: { uin: number; session: string } | undefined,
   ): void {
-    const target = this.ownAddress(parameters.get('s_url'));
+    const target = this.trustedAddress(parameters.get('s_url'));
     if (!ticket || !target) {
       const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
       answerPage(response, 403, text, html`<p class="notice">${text}</p>`);
@@ -62,12 +62,15 @@ export class WebSignIn {
     response.end();
   }
 
-  /** Only pages of the service itself; nobody is sent on to a foreign site. */
-  private ownAddress(address: string | null): string | undefined {
+  /** Only pages of the service and its partners; nobody is sent on to a foreign site. */
+  private trustedAddress(address: string | null): string | undefined {
     if (!address || !URL.canParse(address)) return undefined;
-    const { protocol, hostname, href } = new URL(address);
-    const own = new URL(this.core.address()).hostname;
+    const { protocol, host, hostname, href } = new URL(address);
     const isWeb = protocol === 'http:' || protocol === 'https:';
-    return isWeb && (hostname === own || hostname.endsWith(`.${own}`)) ? href : undefined;
+    const isBelow = (name: string, site: string) => name === site || name.endsWith(`.${site}`);
+    const isTrusted =
+      isBelow(hostname, new URL(this.core.address()).hostname) ||
+      this.core.partnerSites.some((site) => isBelow(host, site));
+    return isWeb && isTrusted ? href : undefined;
   }
 }
