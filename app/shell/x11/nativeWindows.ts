@@ -55,10 +55,6 @@ export class NativeWindows {
     return { bounds, workArea, scaleFactor: 1 };
   }
 
-  beep(): void {
-    this.x.send(104, 0, Buffer.alloc(0));
-  }
-
   close(): void {
     this.x.close();
   }
