@@ -74,6 +74,17 @@ it('finds the data of a stopped download again, in this run and in a later one',
   expect(create('3', 'b.txt')).toBe('b(1).txt');
 });
 
+it('hands the data of its downloads over to a window that was loaded anew', () => {
+  service.setTotalCallback(() => {});
+  expect(create('1', 'a.txt')).toBe('a.txt');
+  writeFileSync(join(folder, 'a.txt.zvdl'), '');
+  service.setTotalCallback(() => {});
+  delegate.callbacks.downloadFinish!(0, '', '', tasks[0]);
+  expect(events).toEqual([]);
+  continued = ['a.txt'];
+  expect(create('2', 'a.txt')).toBe('a.txt');
+});
+
 it('fails with its code for a name that no file can have', async () => {
   const { fileId } = service.createDownload('1', folder, info('..'), false, (event) =>
     events.push(event),

@@ -52,7 +52,14 @@ export class DownloadService implements DownloadBridge {
     this.uin_ = Number(uin);
   }
 
+  /**
+   * A later receiver is a window that was loaded anew: what the old one had begun ends, and its data
+   * waits for whoever asks for the same content.
+   */
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void {
+    if (this.batch_.hasReceiver) {
+      for (const handle of this.downloads_.keys()) this.stop_(handle, false);
+    }
     this.batch_.setTotalCallback(callback);
   }
 
@@ -90,9 +97,7 @@ export class DownloadService implements DownloadBridge {
 
   stopDownload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[download] stop after destroy');
-    const download = this.downloads_.get(handle);
-    if (download?.task) this.engine_.stopTask(download.task);
-    this.forget_(handle, true);
+    this.stop_(handle, true);
   }
 
   setProxy({ proxyUrl, proxyPort, proxyUser, proxyPassword }: HttpProxy): void {
@@ -169,6 +174,12 @@ export class DownloadService implements DownloadBridge {
     );
   }
 
+  private stop_(handle: string, comesBack: boolean): void {
+    const download = this.downloads_.get(handle);
+    if (download?.task) this.engine_.stopTask(download.task);
+    this.forget_(handle, comesBack);
+  }
+
   private finish_({ handle, callback }: Download, code: number, message: string): void {
     if (!this.downloads_.has(handle)) return;
     this.forget_(handle, code !== 0);
@@ -185,9 +196,10 @@ export class DownloadService implements DownloadBridge {
     return undefined;
   }
 
-  private forget_(handle: string, wasStopped: boolean): void {
+  /** A task that may come back finds its name again. */
+  private forget_(handle: string, comesBack: boolean): void {
     const download = this.downloads_.get(handle);
-    if (download) this.names_.release(download.taskId, wasStopped);
+    if (download) this.names_.release(download.taskId, comesBack);
     this.downloads_.delete(handle);
     this.batch_.forget(handle);
   }

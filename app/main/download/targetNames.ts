@@ -27,11 +27,12 @@ export class TargetNames {
     return name;
   }
 
-  release(taskId: string, wasStopped: boolean): void {
+  /** A task that comes back finds its data; without it, whoever wants the same content does. */
+  release(taskId: string, comesBack: boolean): void {
     const path = this.running_.get(taskId);
     if (!path) return;
     this.running_.delete(taskId);
-    if (wasStopped) this.stopped_.set(path, taskId);
+    if (comesBack) this.stopped_.set(path, taskId);
     else this.stopped_.delete(path);
   }
 

@@ -3,6 +3,7 @@ import {
   existsSync,
   mkdirSync,
   mkdtempSync,
+  readdirSync,
   rmSync,
   symlinkSync,
   utimesSync,
@@ -13,6 +14,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { LocalFileRecord } from '../../bridge';
 import { enviroment } from '../common';
+import { keepUntilUploaded, releaseUploaded } from './editedCopies';
 import { FileService } from './fileService';
 
 let folder: string;
@@ -130,16 +132,38 @@ it('finds a free name for a cloud folder, and makes none outside the local one',
   expect(existsSync(join(folder, '../out'))).toBe(false);
 });
 
-it('trims a folder by age, but keeps copies that wait for their upload', async () => {
+it('trims a folder by age, but keeps what waits for its upload', async () => {
   const edits = enviroment.localEditPath;
   rmSync(edits, { recursive: true, force: true });
-  ['backup/u/doc', 'old/doc', 'middle/doc', 'new/doc'].forEach((path, index) => {
+  ['backup/u/doc', 'edited/doc', 'old/doc', 'middle/doc', 'new/doc'].forEach((path, index) => {
     mkdirSync(join(edits, path, '..'), { recursive: true });
     writeFileSync(join(edits, path), Buffer.alloc(100));
     utimesSync(join(edits, path.split('/')[0]), index, index);
   });
-  expect(await service.getFolderSpace(edits)).toBe(400);
+  keepUntilUploaded(join(edits, 'edited/doc'));
+  expect(await service.getFolderSpace(edits)).toBe(500);
   await service.clearFolderSpace(edits, 150);
-  const left = ['backup', 'old', 'middle', 'new'].filter((name) => existsSync(join(edits, name)));
-  expect(left).toEqual(['backup', 'new']);
+  expect(readdirSync(edits).sort()).toEqual(['backup', 'edited', 'new']);
+  releaseUploaded(join(edits, 'edited/doc'));
+  await service.clearFolderSpace(edits, 100);
+  expect(readdirSync(edits).sort()).toEqual(['backup', 'new']);
+  expect(readdirSync(join(edits, 'backup'))).toEqual(['u']);
+});
+
+it('never leaves a folder through links when it measures and deletes', async () => {
+  const kept = put('elsewhere/kept', 1000);
+  put('trimmed/entry/file', 10);
+  symlinkSync(join(folder, 'elsewhere'), join(folder, 'trimmed/link'));
+  symlinkSync(join(folder, 'elsewhere'), join(folder, 'trimmed/entry/link'));
+  const link = `${join(folder, 'trimmed/link')}/`;
+  expect(await service.getFolderSpace(join(folder, 'trimmed'))).toBe(10);
+  expect(await service.getFolderSpace(link)).toBe(0);
+  await service.clearFolderSpace(link, 5000);
+  service.deleteFolderRecursive(link);
+  await service.clearFolderSpace(join(folder, 'trimmed'), 5000);
+  expect(readdirSync(join(folder, 'trimmed'))).toEqual([]);
+  put('deleted/file');
+  symlinkSync(join(folder, 'elsewhere'), join(folder, 'deleted/link'));
+  service.deleteFolderRecursive(join(folder, 'deleted'));
+  expect([existsSync(join(folder, 'deleted')), existsSync(kept)]).toEqual([false, true]);
 });

@@ -7,6 +7,7 @@ import type { FileServiceBridge, LocalFileRecord } from '../../bridge';
 import type { Dialogs, ShellWindow, System } from '../../shell/api';
 import { enviroment, logger } from '../common';
 import { cloudPath, localName } from './cloudPath';
+import { isNeededForUpload } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
 import {
@@ -156,7 +157,8 @@ export class FileService implements FileServiceBridge {
   }
 
   deleteFolderRecursive(path: string): void {
-    rmSync(path, { recursive: true });
+    // Behind a slash at the end, a link would be followed.
+    rmSync(resolve(path), { recursive: true });
   }
 
   async calcSha1(path: string): Promise<string | undefined> {
@@ -202,23 +204,14 @@ export class FileService implements FileServiceBridge {
     return resolve(path) === dirname(resolve(path));
   }
 
-  async getFolderSpace(path: string): Promise<number> {
-    try {
-      return await measure(path);
-    } catch (error) {
-      logger.error('getFolderSpace error ', error);
-      return 0;
-    }
+  getFolderSpace(path: string): Promise<number> {
+    return measure(path, (error) => logger.error('getFolderSpace error ', error));
   }
 
-  /** Copies that wait for their upload stay, whatever their age. */
+  /** Edited files that wait for their upload stay, whatever their age. */
   async clearFolderSpace(folder: string, bytes: number): Promise<void> {
-    const waiting = resolve(enviroment.localEditBackupPath);
-    try {
-      await trim(folder, bytes, (path) => resolve(path) === waiting);
-    } catch (error) {
-      logger.error('clearFolderSpace error ', error);
-    }
+    const failed = (error: unknown) => logger.error('clearFolderSpace error ', error);
+    await trim(folder, bytes, isNeededForUpload, failed).catch(failed);
   }
 
   destroy(): void {

@@ -1,14 +1,21 @@
 import { lstat, readdir, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, resolve } from 'node:path';
 
-/** Bytes of all files below the path; links count for nothing. */
-export async function measure(path: string): Promise<number> {
-  const facts = await lstat(path);
-  if (facts.isFile()) return facts.size;
-  if (!facts.isDirectory()) return 0;
-  let total = 0;
-  for (const name of await readdir(path)) total += await measure(join(path, name));
-  return total;
+/** Bytes of all files below the path. Links count for nothing, and so does what can't be read. */
+export async function measure(path: string, failed: (error: unknown) => void): Promise<number> {
+  // Behind a slash at the end, a link would be followed.
+  const place = resolve(path);
+  try {
+    const facts = await lstat(place);
+    if (facts.isFile()) return facts.size;
+    if (!facts.isDirectory()) return 0;
+    let total = 0;
+    for (const name of await readdir(place)) total += await measure(join(place, name), failed);
+    return total;
+  } catch (error) {
+    failed(error);
+    return 0;
+  }
 }
 
 /** Deletes the folder's entries, oldest first, until so many bytes are free. */
@@ -16,15 +23,18 @@ export async function trim(
   folder: string,
   bytes: number,
   isNeeded: (path: string) => boolean,
+  failed: (error: unknown) => void,
 ): Promise<void> {
-  const paths = (await readdir(folder)).map((name) => join(folder, name));
+  const place = resolve(folder);
+  if ((await lstat(place)).isSymbolicLink()) return;
+  const paths = (await readdir(place)).map((name) => join(place, name));
   const entries = await Promise.all(
     paths
       .filter((path) => !isNeeded(path))
       .map(async (path) => ({
         path,
         modified: (await lstat(path)).mtimeMs,
-        size: await measure(path),
+        size: await measure(path, failed),
       })),
   );
   entries.sort((one, other) => one.modified - other.modified);

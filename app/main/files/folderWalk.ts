@@ -66,12 +66,18 @@ export function fileRecord(
   };
 }
 
-/** Counts a tree's files with the system's own tools, much faster than a walk. */
+/**
+ * Counts a tree's files with the system's own tools, much faster than a walk. It may stop at the
+ * first one too many.
+ */
 export function countFiles(
   folder: string,
   platform: NodeJS.Platform = process.platform,
 ): Promise<number> {
-  const command = platform === 'win32' ? 'dir /a:-d /s /b | find /c ":"' : 'find . -type f | wc -l';
+  const command =
+    platform === 'win32'
+      ? 'dir /a:-d /s /b | find /c ":"'
+      : `find . -type f | head -n ${MOST_FILES + 1} | wc -l`;
   return new Promise((resolve, reject) => {
     exec(command, { cwd: folder }, (error, output, complaints) => {
       if (error || complaints) reject(error ?? new Error(complaints));

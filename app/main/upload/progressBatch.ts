@@ -13,6 +13,10 @@ export class ProgressBatch {
 
   constructor(private readonly now_: () => number = Date.now) {}
 
+  get hasReceiver(): boolean {
+    return this.deliver_ !== undefined;
+  }
+
   setTotalCallback(deliver: (items: TransferBatchItem[]) => void): void {
     this.deliver_ = deliver;
   }

@@ -7,11 +7,13 @@ import type {
 } from '../../bridge';
 import { loadUploadEngine, type UploadEngine, type UploadTask } from '../../native/sdk/upload';
 import { enviroment, loggerService, path2norm } from '../common';
+import { keepUntilUploaded, releaseUploaded } from '../files/editedCopies';
 import { ProgressBatch } from './progressBatch';
 import { systemFacts } from './systemFacts';
 
 interface Upload {
   handle: string;
+  path: string;
   task: UploadTask;
   callback: TransferCallback;
 }
@@ -56,13 +58,19 @@ export class UploadService implements UploadBridge {
     this.uin_ = Number(uin);
   }
 
+  /** A later receiver is a window that was loaded anew: what the old one had begun ends. */
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void {
+    if (this.batch_.hasReceiver) {
+      for (const handle of this.encrypts_.keys()) this.stopEncrypt(handle);
+      for (const handle of this.uploads_.keys()) this.stopUpload(handle);
+    }
     this.batch_.setTotalCallback(callback);
   }
 
   createEncrypt(taskId: string, path: string, callback: TransferCallback): string {
     const handle = handleOf(taskId, path);
     this.encrypts_.set(handle, callback);
+    keepUntilUploaded(path);
     return handle;
   }
 
@@ -101,7 +109,7 @@ export class UploadService implements UploadBridge {
       0,
       0,
     );
-    this.uploads_.set(handle, { handle, task, callback });
+    this.uploads_.set(handle, { handle, path, task, callback });
     return handle;
   }
 
@@ -149,6 +157,7 @@ export class UploadService implements UploadBridge {
     if (!upload) return;
     this.forget_(upload.handle);
     if (code === 0) {
+      releaseUploaded(upload.path);
       upload.callback({ type: 'done', data: {} });
       return;
     }
