@@ -19,46 +19,48 @@ type Placeholder = Extract<ClipboardPasteValue, { context: number }>;
  */
 export class FileClipboard implements Clipboard {
   /** Tells this run's placeholders from those that an earlier one left behind. */
-  private readonly run = randomUUID();
-  private own?: Placeholder;
+  private readonly run_ = randomUUID();
+  private own_?: Placeholder;
 
-  constructor(private readonly system = new SystemClipboard()) {}
+  constructor(private readonly system_ = new SystemClipboard()) {}
 
   copy(id: number): void {
-    this.offer({ type: 'placeHolder', context: id }, () => {});
+    this.offer_({ type: 'placeHolder', context: id }, () => {});
   }
 
   cut(id: number, _pasted: (id: number, folder: string) => void, abandoned: () => void): void {
-    this.offer({ type: 'cutPlaceHolder', context: id }, abandoned);
+    this.offer_({ type: 'cutPlaceHolder', context: id }, abandoned);
   }
 
   getPasteValue(): ClipboardPasteValue {
-    const types = this.system.types();
-    if (!types) return this.own ?? { type: 'none' };
+    const types = this.system_.types();
+    if (!types) return this.own_ ?? { type: 'none' };
     if (types.includes(PLACEHOLDER)) {
-      return this.own && this.system.read(PLACEHOLDER) === this.run ? this.own : { type: 'none' };
+      return this.own_ && this.system_.read(PLACEHOLDER) === this.run_
+        ? this.own_
+        : { type: 'none' };
     }
-    const paths = types.includes(FILES) ? localPaths(this.system.read(FILES) ?? '') : [];
+    const paths = types.includes(FILES) ? localPaths(this.system_.read(FILES) ?? '') : [];
     return paths.length > 0 ? { type: 'file', context: paths } : { type: 'none' };
   }
 
   async paste(): Promise<ClipboardPaste> {
     const value = this.getPasteValue();
     const done = (error?: unknown) => {
-      if (value.type === 'cutPlaceHolder' && !error && this.own === value) this.destroy();
+      if (value.type === 'cutPlaceHolder' && !error && this.own_ === value) this.destroy();
     };
     return { ...value, done };
   }
 
   destroy(): void {
-    this.own = undefined;
-    this.system.release();
+    this.own_ = undefined;
+    this.system_.release();
   }
 
-  private offer(placeholder: Placeholder, abandoned: () => void): void {
-    this.own = placeholder;
-    this.system.offer(PLACEHOLDER, this.run, () => {
-      this.own = undefined;
+  private offer_(placeholder: Placeholder, abandoned: () => void): void {
+    this.own_ = placeholder;
+    this.system_.offer(PLACEHOLDER, this.run_, () => {
+      this.own_ = undefined;
       abandoned();
     });
   }

@@ -6,47 +6,43 @@ import type { EventMonitor as Monitor } from '../sdk/monitor';
 
 const PATIENCE = 1_000;
 
-type Run = (program: string, args: string[]) => string;
-type Open = (program: string, args: string[]) => void;
-
-/** Desktop entries ("org.gnome.TextEditor.desktop") are what Linux knows applications by. */
+/**
+ * Desktop entries ("org.gnome.TextEditor.desktop") are what Linux knows applications by. Windows
+ * hold this object: only what the interface names may be reached on it.
+ */
 export class EventMonitor implements Monitor {
-  constructor(
-    private readonly run: Run = runBriefly,
-    private readonly open: Open = openApart,
-    private readonly folders: string[] = applicationFolders(),
-  ) {}
-
   fileDefaultApplication(path: string): string {
-    try {
-      const type = this.run('xdg-mime', ['query', 'filetype', path]).trim();
-      return type ? this.run('xdg-mime', ['query', 'default', type]).trim() : '';
-    } catch {
-      return '';
-    }
+    const facts = ask(['info', '-a', 'standard::content-type', path]);
+    const type = /standard::content-type: (\S+)/.exec(facts)?.[1];
+    if (!type) return '';
+    return /^Default application .*: (\S+\.desktop)$/m.exec(ask(['mime', type]))?.[1] ?? '';
   }
 
   openFileWithApplication(path: string, application: string): boolean {
     const entry = application.endsWith('.desktop') ? application : `${application}.desktop`;
-    const place = this.folders.map((folder) => join(folder, entry)).find(existsSync);
+    const place = applicationFolders()
+      .map((folder) => join(folder, entry))
+      .find(existsSync);
     if (!place) return false;
-    this.open('gio', ['launch', place, path]);
+    const child = spawn('gio', ['launch', place, path], { detached: true, stdio: 'ignore' });
+    child.on('error', () => {});
+    child.unref();
     return true;
   }
 }
 
-function runBriefly(program: string, args: string[]): string {
-  return execFileSync(program, args, {
-    encoding: 'utf8',
-    timeout: PATIENCE,
-    stdio: ['ignore', 'pipe', 'ignore'],
-  });
-}
-
-function openApart(program: string, args: string[]): void {
-  const child = spawn(program, args, { detached: true, stdio: 'ignore' });
-  child.on('error', () => {});
-  child.unref();
+/** What the desktop's own tool answers, in English; empty when it can't. */
+function ask(question: string[]): string {
+  try {
+    return execFileSync('gio', question, {
+      encoding: 'utf8',
+      env: { ...process.env, LC_ALL: 'C' },
+      timeout: PATIENCE,
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+  } catch {
+    return '';
+  }
 }
 
 function applicationFolders(environment: NodeJS.ProcessEnv = process.env): string[] {

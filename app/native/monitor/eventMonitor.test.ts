@@ -1,0 +1,50 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { EventMonitor } from './eventMonitor';
+
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'applications-'));
+  vi.stubEnv('XDG_DATA_HOME', folder);
+  vi.stubEnv('XDG_CONFIG_HOME', folder);
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  rmSync(folder, { recursive: true });
+});
+
+function hasTool(): boolean {
+  try {
+    execFileSync('gio', ['version']);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+it.skipIf(!hasTool())('finds the application of a file, and opens the file with it', async () => {
+  const opened = join(folder, 'opened');
+  const program = join(folder, 'editor.sh');
+  writeFileSync(program, `#!/bin/sh\necho "$1" > "${opened}"\n`, { mode: 0o755 });
+  mkdirSync(join(folder, 'applications'));
+  writeFileSync(
+    join(folder, 'applications/editor.desktop'),
+    `[Desktop Entry]\nType=Application\nName=Editor\nExec=${program} %f\nMimeType=application/pdf;\n`,
+  );
+  writeFileSync(
+    join(folder, 'mimeapps.list'),
+    '[Default Applications]\napplication/pdf=editor.desktop\n',
+  );
+  const file = join(folder, 'a b.pdf');
+  writeFileSync(file, '%PDF-1.4');
+  const monitor = new EventMonitor();
+  expect(monitor.fileDefaultApplication(file)).toBe('editor.desktop');
+  expect(monitor.fileDefaultApplication(join(folder, 'missing'))).toBe('');
+  expect(monitor.openFileWithApplication(file, 'other')).toBe(false);
+  expect(monitor.openFileWithApplication(file, 'editor')).toBe(true);
+  await expect.poll(() => existsSync(opened), { timeout: 5_000 }).toBe(true);
+});
