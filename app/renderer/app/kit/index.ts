@@ -2,9 +2,11 @@
 export * from './dialogs';
 export * from './menus';
 export * from './pieces';
+export { inRefChild, traverseVC } from './directives/componentTree';
 export type { DragdropBinding } from './directives/dragdrop';
 export { vFocus } from './directives/focus';
 export { vLazyImage } from './directives/lazyImage';
+export { vLazyLoad } from './directives/lazyLoad';
 export { vPlaceholder } from './directives/placeholder';
 export { vScrollBottom } from './directives/scrollBottom';
 export { default as ZvIcon } from './icons/ZvIcon.vue';

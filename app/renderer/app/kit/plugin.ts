@@ -3,6 +3,7 @@ import { noDragdrop, type DragdropBinding } from './directives/dragdrop';
 import { vFocus } from './directives/focus';
 import { vPlaceholder } from './directives/placeholder';
 import { vLazyImage } from './directives/lazyImage';
+import { vLazyLoad } from './directives/lazyLoad';
 import { vScrollBottom } from './directives/scrollBottom';
 import { vSelectBox } from './selection/selectBox';
 import { vSelectItem } from './selection/selectItem';
@@ -12,6 +13,7 @@ export const kitPlugin = {
   install(app: App, options: { dragdrop?: Directive<HTMLElement, DragdropBinding> } = {}): void {
     app.directive('focus', vFocus);
     app.directive('placeholder', vPlaceholder);
+    app.directive('lazy-load', vLazyLoad);
     app.directive('lazy-image', vLazyImage);
     app.directive('scroll-bottom', vScrollBottom);
     app.directive('select-box', vSelectBox);

@@ -1,0 +1,11 @@
+import { traverseVC } from './componentTree';
+import { onScroll } from './onScroll';
+
+/**
+ * On every scroll, calls the function, if any, and sends `lazyload` to the component that holds the
+ * element and to all below it. Pictures with `v-lazy-image` need neither.
+ */
+export const vLazyLoad = onScroll<(() => void) | undefined>((_area, { value, instance }) => {
+  value?.();
+  if (instance) traverseVC(instance, (component) => component.$emit('lazyload'));
+});
