@@ -1,9 +1,12 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger, relaunchOptions } from '../common';
+import type { ApplicationEvents } from '../../shell/api';
+import { Emitter } from '../../shell/emitter';
 import { FakeShell } from '../testing/fakeShell';
 import { RenderStore } from '../windows';
 import {
   Client,
+  keepEarlyLinks,
   METHOD_DOWNLOAD,
   METHOD_PLAYVIDEO,
   ProtocolDownloader,
@@ -160,6 +163,19 @@ describe('links of another account', () => {
     await Promise.all([open('playVideo?uin=2&fileId=a'), open('playVideo?uin=3&fileId=b')]);
     expect(questions).toHaveLength(1);
   });
+});
+
+it('takes the link of a further start that came before there was a client', async () => {
+  const argv = ['node', 'client.js', 'zyvo://download?share_key=early'];
+  const application = new (class extends Emitter<ApplicationEvents> {
+    startAgain = () => this.emit('second-instance', argv, '/');
+  })();
+  keepEarlyLinks(application, 'linux');
+  application.startAgain();
+  createClient(['node', 'client.js']);
+  windowIsReady();
+  await new Promise(setImmediate);
+  expect(delivered).toEqual([{ type: 'EXTERNAL_REQUEST_DOWNLOAD', payload: ['early'] }]);
 });
 
 it('takes the link of the command line, that of a restart first', async () => {

@@ -1,6 +1,6 @@
 import type { Application } from '../../shell/api';
 import { addRelaunchOptions, logger, withoutSecrets } from '../common';
-import { takeEarlyLink } from './earlyLink';
+import { takeEarlyLink, takeEarlyStarts } from './earlyLink';
 import { readParameters } from './linkParameters';
 import { OP_CANCEL, OP_RELAUNCH, type ProtocolProcessor } from './protocolProcessor';
 
@@ -47,6 +47,7 @@ export class Client {
         void this.dispatch(link);
       });
     } else {
+      for (const argv of takeEarlyStarts()) this.takeSecondStart_(argv);
       application_.on('second-instance', (argv) => this.takeSecondStart_(argv));
     }
   }

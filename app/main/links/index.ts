@@ -9,7 +9,7 @@ export {
   SCHEME_ZYVO,
   type ApplicationHooks,
 } from './client';
-export { keepEarlyLink } from './earlyLink';
+export { keepEarlyLinks } from './earlyLink';
 export { createExternalService, type ExternalService } from './externalService';
 export * from './processors';
 export { isWebAddress } from './webAddresses';

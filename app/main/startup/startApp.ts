@@ -3,7 +3,7 @@ import { readSettings } from '../../settings';
 import { createShell, type Shell } from '../../shell';
 import { enviroment, execPath, logger, withoutSecrets } from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
-import { keepEarlyLink } from '../links';
+import { keepEarlyLinks } from '../links';
 import { InitReporter } from '../reporters';
 import { clientCommand } from '../updater/installation';
 import { LaunchFlag, LaunchGate } from './launchGate';
@@ -18,7 +18,7 @@ import { StartTimes } from './startTimes';
  */
 export async function startApp(): Promise<void> {
   const shell = openShell();
-  if (process.platform === 'darwin') keepEarlyLink(shell.application);
+  keepEarlyLinks(shell.application);
   if (shell.headless) console.log('There is no display: the client runs without visible windows.');
   const fail = (error: unknown): void => void onStartupError(shell, error);
   let launch: () => Promise<void>;
