@@ -50,6 +50,24 @@ describe('a signed-in client', () => {
     });
   });
 
+  it('lends its windows the modules they may name', async () => {
+    const found = await page.evaluate(async () => {
+      const load = (window as unknown as { remoteRequire: (name: string) => never }).remoteRequire;
+      const { env, fs } = window.ZyvoJSBridge;
+      const path: typeof import('node:path') = load('path');
+      const folder = path.join(env.tempPath, 'watched');
+      const file = path.join(folder, 'a.txt');
+      (load('fs-extra') as { mkdirsSync(folder: string): void }).mkdirsSync(folder);
+      const watcher = (load('chokidar') as typeof import('chokidar')).watch(folder);
+      const added = new Promise((resolve) => watcher.on('add', resolve));
+      (load('fs') as typeof import('node:fs')).writeFileSync(file, 'text');
+      const [record] = await fs.fileLookup_([file]);
+      const tags = await (load('exifr') as typeof import('exifr')).parse(file).catch(() => 'none');
+      return { isAdded: (await added) === file, size: record?.size, tags, other: load('vue') };
+    });
+    expect(found).toEqual({ isAdded: true, size: 4, tags: 'none', other: undefined });
+  });
+
   it('survives whatever a page sends, and keeps to itself what it did not publish', async () => {
     const reached = await page.evaluate(async () => {
       const bridge = window.ZyvoJSBridge as unknown as Record<string, Record<string, unknown>>;
