@@ -1,12 +1,17 @@
 import type { App } from 'vue';
 import { emitter } from '../core/emitter';
 import { provideDialogs } from '../core/windowDialogs';
+import { enterIndepPassword } from '../frame';
 import { kitPlugin, zvConfirm, zvToast } from '../kit';
 
 /** What holds for the whole page: element behaviours, dialogs, menus and clicks. */
 export function setUpPage(app: App): void {
   app.use(kitPlugin);
-  provideDialogs({ toast: zvToast, alert: (options) => zvConfirm.alert(options) });
+  provideDialogs({
+    toast: zvToast,
+    alert: (options) => zvConfirm.alert(options),
+    enterIndepPassword,
+  });
   document.body.addEventListener('contextmenu', (event) => {
     const { tagName } = event.target as Element;
     // The main process shows the editing menu for fields.
