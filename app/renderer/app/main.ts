@@ -17,7 +17,7 @@ import { store } from './core/store';
 import { ZvMain } from './frame';
 
 const delayBeforeOtherModules = 2000;
-const bootStart = Date.now();
+window.g_start_time = Date.now();
 
 const app = createApp({ render: () => h(RouterView) });
 installDebugPanel();
@@ -41,4 +41,5 @@ serveLegacyHost();
 
 window.addEventListener('load', () => log('All resources finished loading!'));
 window.addEventListener('beforeunload', saveRecords);
-setTimeout(() => reportStartTimes(bootStart));
+setTimeout(reportStartTimes);
+window.g_js_time = Date.now();

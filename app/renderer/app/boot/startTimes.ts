@@ -1,6 +1,15 @@
 import type { ZyvoJSBridge } from '../../../bridge';
 import { monitor } from '../core/monitor';
 
+declare global {
+  interface Window {
+    /** When the style sheets were there, the boot began, and the entry module had run. */
+    g_css_time: number;
+    g_start_time: number;
+    g_js_time: number;
+  }
+}
+
 /** Takes over the main process's marks, from which the window's times are counted. */
 export function tellMonitorOfMainProcess(main: ZyvoJSBridge): void {
   monitor.setMainBaseTime(main.mainBaseTime);
@@ -11,10 +20,8 @@ export function tellMonitorOfMainProcess(main: ZyvoJSBridge): void {
   monitor.reportTimeLength('mainInitTime', main.mainInitTime);
 }
 
-export function reportStartTimes(bootStart: number): void {
-  const styles = performance.getEntriesByType('resource').filter(({ name }) => /\.css$/.test(name));
-  const stylesEnd = Math.max(0, ...styles.map((entry) => entry.startTime + entry.duration));
-  monitor.reportTime('cssReadyTime', performance.timeOrigin + stylesEnd);
-  monitor.reportTime('domReadyTime', Date.now());
-  monitor.reportTime('renderStartTime', bootStart, true);
+export function reportStartTimes(): void {
+  monitor.reportTime('cssReadyTime', window.g_css_time);
+  monitor.reportTime('domReadyTime', window.g_js_time);
+  monitor.reportTime('renderStartTime', window.g_start_time, true);
 }

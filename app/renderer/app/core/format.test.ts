@@ -37,7 +37,7 @@ describe('format', () => {
     [[new Date(2019, 0, 1, 0, 30), 'shortTime'], '12:30 AM'],
     [[morning, "d/m/yy ddd mmmm dS 'of' L l t y W N"], '7/3/19 Thu March 7th of 99 996 a y 10 4'],
     [[Date.UTC(2020, 11, 31, 23, 59, 1), 'isoUtcDateTime'], '2020-12-31T23:59:01Z'],
-    [[Date.UTC(2020, 0, 2), 'GMT:yyyy Z'], '2020 GMT'],
+    [[Date.UTC(2020, 0, 2), 'GMT:yyyy Zo'], '2020 GMT+0000'],
     [[new Date(2021, 0, 3), 'W'], '53'],
   ])('date %j is %s', (args, text) => {
     expect(format.date(...(args as [Date]))).toBe(text);

@@ -70,6 +70,8 @@ interface Fields {
   minutes: number;
   seconds: number;
   milliseconds: number;
+  /** Minutes east of UTC. */
+  offset: number;
 }
 
 type Token = (fields: Fields, time: Date, zone: string | undefined) => string | number;
@@ -106,7 +108,7 @@ const tokens: Record<string, Token> = {
   T: ({ hours }) => (hours < 12 ? 'A' : 'P'),
   TT: ({ hours }) => (hours < 12 ? 'AM' : 'PM'),
   Z: (_fields, time, zone) => zone ?? localZone(time),
-  o: (_fields, time, zone) => writeOffset(zone === 'UTC' ? 0 : -time.getTimezoneOffset()),
+  o: ({ offset }) => writeOffset(offset),
   S: ({ day }) => ordinalSuffix(day),
   W: (_fields, time) => isoWeek(time),
   N: (_fields, time) => time.getDay() || 7,
@@ -135,6 +137,7 @@ function readFields(time: Date, utc: boolean): Fields {
         minutes: time.getUTCMinutes(),
         seconds: time.getUTCSeconds(),
         milliseconds: time.getUTCMilliseconds(),
+        offset: 0,
       }
     : {
         year: time.getFullYear(),
@@ -145,6 +148,7 @@ function readFields(time: Date, utc: boolean): Fields {
         minutes: time.getMinutes(),
         seconds: time.getSeconds(),
         milliseconds: time.getMilliseconds(),
+        offset: -time.getTimezoneOffset(),
       };
 }
 

@@ -6,6 +6,8 @@ class ShortcutKeys {
   /** The key that goes with shortcuts on this system. */
   readonly CmdOrCtrl = bridge()?.platform === 'darwin' ? 'command' : 'ctrl';
 
+  private readonly scopes = new Set<string>();
+
   constructor() {
     // Selecting all text of the page is never what the user means.
     this.define(`${this.CmdOrCtrl}+a`, 'all', (event) => event.preventDefault());
@@ -13,6 +15,7 @@ class ShortcutKeys {
 
   /** Not called while the user types into a field. */
   define(keys: string, scope: string, callback: (event: KeyboardEvent) => void): void {
+    this.scopes.add(scope);
     hotkeys(keys, scope, callback);
   }
 
@@ -21,9 +24,9 @@ class ShortcutKeys {
     console.log(`HOTKEYS ENTER ${scope}`);
   }
 
+  /** Without a scope: in all of them. */
   unbind(keys: string, scope?: string): void {
-    if (scope) hotkeys.unbind(keys, scope);
-    else hotkeys.unbind(keys);
+    for (const each of scope ? [scope] : this.scopes) hotkeys.unbind(keys, each);
   }
 }
 

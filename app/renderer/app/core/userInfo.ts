@@ -99,6 +99,8 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
         const isBlocked = ret === accountBlocked;
         if (msg) {
           windowDialogs.toast.error(isBlocked ? { message: msg, actionClick: () => {} } : msg);
+        } else {
+          logger.error('loadUserInfo', toText(error));
         }
         if (isBlocked) throw error;
       }

@@ -77,7 +77,7 @@ export class AccountCommands extends BaseService {
   fetchFeedDetailList(options: {
     localVersion?: string;
     loadType?: number;
-    feedId?: string;
+    feedId?: number;
     count?: number;
   }) {
     return this.send('zyvoRecentFeedClient', 'PageGetRecentFeedDetail', 27002, {
@@ -102,7 +102,7 @@ export class AccountCommands extends BaseService {
     });
   }
 
-  deleteFeed({ feedIds }: { feedIds: string[] }) {
+  deleteFeed({ feedIds }: { feedIds: number[] }) {
     return this.send('zyvoRecentFeedClient', 'BatchDelRecentFeedItem', 27070, {
       feed_id_list: feedIds,
     });

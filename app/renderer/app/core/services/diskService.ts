@@ -127,11 +127,11 @@ export class DiskService extends SafeboxCommands {
     return this.sendOffline('OdGetTaskList', 28220);
   }
 
-  deleteOfflineDownloadTask({ taskIds }: { taskIds: string[] }) {
+  deleteOfflineDownloadTask({ taskIds }: { taskIds: number[] }) {
     return this.sendOffline('OdDelTaskItem', 28221, { task_id: taskIds });
   }
 
-  continueOfflineDownloadTask({ taskIds }: { taskIds: string[] }) {
+  continueOfflineDownloadTask({ taskIds }: { taskIds: number[] }) {
     return this.sendOffline('OdContinueTask', 28230, { sub_task_list: taskIds });
   }
 

@@ -35,7 +35,7 @@ export class SafeboxCommands extends ContentCommands {
 
   setSafeBoxPassword(options: {
     safeKey: string;
-    safeStrategy?: unknown;
+    safeStrategy?: ServiceRecord;
     items?: ServiceRecord[];
     isResetPwd?: boolean;
   }) {
@@ -79,7 +79,7 @@ export class SafeboxCommands extends ContentCommands {
     return this.sendSafe('SafeBoxGetSafeStrategy', 28461);
   }
 
-  setSafeBoxStrategy({ safeKey, safeStrategy }: { safeKey: string; safeStrategy: unknown }) {
+  setSafeBoxStrategy({ safeKey, safeStrategy }: { safeKey: string; safeStrategy: ServiceRecord }) {
     return this.sendSafe('SafeBoxSetSafeStrategy', 28462, {
       safe_key: safeKey,
       safe_strategy: safeStrategy,

@@ -1,4 +1,5 @@
 import type { ServiceRecord } from '../../../../bridge';
+import { resultText } from '../../../../../protocol/resultCodes';
 import { bridge } from '../../../shared/bridge';
 import type { FileNode } from '../fileNode';
 import { BaseService } from './baseService';
@@ -134,7 +135,8 @@ export class ShareService extends BaseService {
       const answer = await this.fetchShareDirFileListNoUrl({ ...options, loadParams });
       const page: ServiceRecord | undefined = answer.disk_dir_batch_list_msg_rsp?.dir_list?.[0];
       if (!page || page.retcode) {
-        throw { ret: page?.retcode ?? -1, msg: page?.retmsg ?? '', from: 'ShareDirAllList' };
+        const ret: number = page?.retcode ?? -1;
+        throw { ret, msg: page?.retmsg || resultText(ret), from: 'ShareDirAllList' };
       }
       items.file_list.push(...(page.file_list ?? []));
       items.dir_list.push(...(page.dir_list ?? []));

@@ -1,3 +1,4 @@
+import type { ComponentPublicInstance } from 'vue';
 import { traverseVC } from './componentTree';
 import { onScroll } from './onScroll';
 
@@ -7,5 +8,5 @@ import { onScroll } from './onScroll';
  */
 export const vLazyLoad = onScroll<(() => void) | undefined>((_area, { value, instance }) => {
   value?.();
-  if (instance) traverseVC(instance, (component) => component.$emit('lazyload'));
+  traverseVC(instance as ComponentPublicInstance, (component) => component.$emit('lazyload'));
 });
