@@ -59,6 +59,17 @@ describe('preferences', () => {
     await expect(second).rejects.toThrow('full');
   });
 
+  it('answer their defaults when the page had to start anew before it replied', async () => {
+    const waiting = preferences.getSkipCheckOutdatedVersion();
+    page.raise('did-finish-load');
+    page.raise('did-finish-load');
+    expect(await waiting).toBe(false);
+    const later = preferences.getCommonField('a');
+    await Promise.resolve();
+    desktop.send(page, 'worker-channel', { id: 1, value: 'A' });
+    expect(await later).toBe('A');
+  });
+
   it('answer their defaults once they are closed', async () => {
     const waiting = preferences.getSkipCheckOutdatedVersion();
     await preferences.close();

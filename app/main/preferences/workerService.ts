@@ -33,7 +33,10 @@ export class WorkerService {
     const options = { name: 'worker', hidden: true, show: false, preload: '' };
     this.window_ = this.shell_.createWindow(options);
     this.window_.once('closed', () => this.end_());
-    this.window_.once('did-finish-load', () => this.announceLoaded_());
+    this.window_.once('did-finish-load', () => {
+      this.announceLoaded_();
+      this.window_?.on('did-finish-load', () => this.failPending_('The preferences started anew'));
+    });
     this.window_.loadPage('worker/index.html').catch((error: unknown) => {
       logger.error(`[preferences] the page can't be loaded: ${String(error)}`);
       this.end_();
@@ -86,8 +89,11 @@ export class WorkerService {
 
   private end_(): void {
     this.closed_ = true;
-    for (const { reject } of this.pending_.values())
-      reject(new Error('The preferences are closed'));
+    this.failPending_('The preferences are closed');
+  }
+
+  private failPending_(reason: string): void {
+    for (const { reject } of this.pending_.values()) reject(new Error(reason));
     this.pending_.clear();
   }
 }

@@ -55,6 +55,8 @@ export async function launchAfterAppReadyAndGetLock(
 function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoApp {
   const { nativeBridge, fsService } = services;
   publishBridge(shell, services, times);
+  logger.info('the shellUpload startup');
+  logger.info('the ShellNotifier startup');
   void startPreload(services);
   tagReporters(nativeBridge.loginInfo().uin);
   shell.application.once('will-quit', () => {

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { readSettings } from '../../settings';
 import { createShell, type Shell } from '../../shell';
-import { enviroment, execPath, logger, withoutSecrets } from '../common';
+import { enviroment, errorWrap, execPath, logger, withoutSecrets } from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
 import { keepEarlyLinks } from '../links';
 import { InitReporter } from '../reporters';
@@ -31,11 +31,16 @@ export async function startApp(): Promise<void> {
     logger.info(`app ready start ${gate.value}`);
     gate.add(LaunchFlag.ready);
   }, fail);
-  if (process.platform === 'darwin') {
-    const { handleBetaCopies } = await import('./betaVersion');
-    await handleBetaCopies(shell);
+  try {
+    if (process.platform === 'darwin') {
+      const { handleBetaCopies } = await import('./betaVersion');
+      await handleBetaCopies(shell);
+    }
+    await checkSingletonAndLaunch(shell, gate, fail);
+  } catch (error) {
+    console.error(`the Init err ${String(error)}`);
+    fail(error);
   }
-  await checkSingletonAndLaunch(shell, gate, fail);
 }
 
 async function checkSingletonAndLaunch(
@@ -72,7 +77,8 @@ async function prepareProcess(): Promise<void> {
   logger.info('the app start to InitProcessEnvironment');
   let started = Date.now();
   await InitProcessEnvironment().catch((error: unknown) => {
-    logger.error(`InitProcessEnvironment error ${String(error)}`);
+    const { message } = errorWrap(error);
+    logger.error(`InitProcessEnvironment error ${String(error)}, message ${message}`);
   });
   logger.info(`the app InitProcessEnvironment success cost ${Date.now() - started}`);
   started = Date.now();
