@@ -53,19 +53,29 @@ export function decodeAnswer<Name extends CommandName>(
   return (body[`.zyvo.${name}MsgRsp_body`] ?? {}) as Answer<Name>;
 }
 
-/** A part of a long folder listing, for `joinListing`. */
-export function encodeListingPiece(piece: DirListing): Uint8Array {
-  return codecOf('DiskDirBatchList').encodeMessage('DirListing', piece);
+/** A part of a long answer, for `joinAnswer`: readers take the lists of all parts together. */
+export function encodeAnswerPart<Name extends CommandName>(
+  name: Name,
+  part: Answer<Name>,
+): Uint8Array {
+  return codecOf(name).encodeMessage(`${name}MsgRsp`, part);
 }
 
-/**
- * The answer of `DiskDirBatchList` for one folder whose listing was encoded in pieces: readers take
- * the lists of all pieces together, and other fields from the last one.
- */
-export function joinListing(pieces: Uint8Array[]): Uint8Array[] {
+/** The answer whose lists were encoded in parts; its other fields are those of the last one. */
+export function joinAnswer(name: CommandName, parts: Uint8Array[]): Uint8Array[] {
   const answerField = 2;
+  return nest(answerField, nest(commandNumbers[name], parts));
+}
+
+/** As `encodeAnswerPart`, for the listing of one folder. */
+export function encodeListingPart(part: DirListing): Uint8Array {
+  return codecOf('DiskDirBatchList').encodeMessage('DirListing', part);
+}
+
+/** The answer of `DiskDirBatchList` for one folder. */
+export function joinListing(parts: Uint8Array[]): Uint8Array[] {
   const listField = 1;
-  return nest(answerField, nest(commandNumbers.DiskDirBatchList, nest(listField, pieces)));
+  return joinAnswer('DiskDirBatchList', nest(listField, parts));
 }
 
 function nest(field: number, parts: Uint8Array[]): Uint8Array[] {

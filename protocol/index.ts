@@ -8,8 +8,10 @@ export {
   decodeAnswer,
   decodeRequest,
   encodeAnswer,
-  encodeListingPiece,
+  encodeAnswerPart,
+  encodeListingPart,
   encodeRequest,
+  joinAnswer,
   joinListing,
   type CommandName,
 } from './commandCodec';

@@ -56,6 +56,10 @@ describe('listing', () => {
     const part = { start: 1000, count: 2500 };
     expect(await content(user.mainFolder, part)).toEqual(names.slice(1000, 3500));
 
+    const library = await user.command('LibNewPageListGet', { lib_id: 1, sort_type: 2 });
+    expect(library.FileItem_items!.map((file) => file.filename)).toEqual(names);
+    expect(library.finish_flag).toBe(true);
+
     const moment = service.store.snapshot();
     await makeFolder('later');
     expect(moment.folders.count(moment.folders.byKey(user.mainFolder)!.id)).toBe(0);
@@ -158,7 +162,7 @@ describe('moving and copying', () => {
       dst_pdir_key: target,
     });
     expect(answer.file_list!.map((result) => result.retcode)).toEqual([0, resultCodes.fileGone]);
-    expect(await content(target)).toEqual(['sub/', 'sub(1)/', 'a(1).txt', 'a.txt']);
+    expect(await content(target)).toEqual(['sub/', 'sub(1)/', 'a.txt', 'a(1).txt']);
     expect(await content()).toEqual(['target/']);
     expect(service.store.files.byKey(file.key)!.name).toBe('a(1).txt');
   });

@@ -17,6 +17,7 @@ import { fileCommands } from './files';
 import { folderCommands } from './folders';
 import { independentPasswordCommands } from './independentPassword';
 import { libraryCommands } from './libraries';
+import { libraryListingCommands } from './libraryListing';
 import { listingCommands } from './listing';
 import { recycleBinCommands } from './recycleBin';
 import { searchCommands } from './search';
@@ -35,6 +36,7 @@ export function startDrive(core: ServiceCore): ServicePart {
     },
     slowCommands: {
       ...independentPasswordCommands,
+      ...libraryListingCommands,
       ...listingCommands,
       ...searchCommands(texts),
     },

@@ -51,6 +51,16 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
   };
 }
 
+/** Records of files from many folders; each folder is looked up once. */
+export function fileItems(context: CommandContext, files: DriveFile[]): FileItem[] {
+  const places = new Map<number | null, Place>();
+  return files.map((file) => {
+    const place = places.get(file.folder) ?? placeOfFile(context, file);
+    places.set(file.folder, place);
+    return fileItem(context, file, place);
+  });
+}
+
 export function thumbnailAddresses(context: CommandContext, thumbKey: string | null) {
   if (!thumbKey) return {};
   const address = `${context.address}/thumb/${thumbKey}`;

@@ -1,45 +1,13 @@
 import { resultCodes, type PicGroup } from '../../protocol';
 import { Refusal } from '../refusal';
 import { Library } from '../store/libraries';
-import {
-  firstPictureGroup,
-  type LibraryOrder,
-  type LibraryPosition,
-  type PictureGroup,
-} from '../store/libraryFiles';
+import { firstPictureGroup, type PictureGroup } from '../store/libraryFiles';
 import { longestName } from '../store/names';
 import { findFile, requireFile, spaceOfHead } from './access';
 import type { CommandContext, Commands } from './command';
 import { fileItem } from './items';
 
-/** By `sort_type`. */
-const orders: readonly LibraryOrder[] = ['id', 'modified', 'name_order', 'taken', 'size'];
-
 export const libraryCommands: Commands = {
-  LibNewPageListGet(context, request) {
-    const order = orders[request.sort_type ?? 0] ?? 'id';
-    const count = request.count || -1;
-    const files = context.store.libraries.list({
-      space: context.store.spaces.driveOf(context.account.uin).id,
-      library: request.lib_id ?? 0,
-      group: request.group_id ?? 0,
-      order,
-      descending: request.is_desc_order ?? false,
-      after: readPosition(request.local_version),
-      // One more than wanted tells whether anything follows.
-      count: count < 0 ? count : count + 1,
-    });
-    const page = count < 0 ? files : files.slice(0, count);
-    const last = page.at(-1);
-    return {
-      FileItem_items: page.map((file) => fileItem(context, file)),
-      finish_flag: page.length === files.length,
-      server_version: last
-        ? JSON.stringify(context.store.libraries.position(last, order))
-        : (request.local_version ?? ''),
-    };
-  },
-
   LibGetPicGroup(context) {
     const groups = context.store.libraries.pictureGroups(spaceOfHead(context).id);
     return { groups: groups.map((group) => groupRecord(context, group)) };
@@ -121,17 +89,4 @@ function checkGroupName(context: CommandContext, name: string): void {
   if (groups.some((group) => group.name === name)) {
     throw new Refusal(resultCodes.pictureGroupNameTaken);
   }
-}
-
-function readPosition(version: string | undefined): LibraryPosition | undefined {
-  if (!version) return undefined;
-  try {
-    const { value, id } = JSON.parse(version) as LibraryPosition;
-    if ((typeof value === 'number' || typeof value === 'string') && typeof id === 'number') {
-      return { value, id };
-    }
-  } catch {
-    // Refused below, as a position of the wrong form.
-  }
-  throw new Refusal(resultCodes.badRequest);
 }

@@ -1,85 +1,86 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import {
-  encodeListingPiece,
+  encodeListingPart,
   joinListing,
   resultCodes,
   type DirListing,
   type DirListReqItem,
 } from '../../protocol';
-import type { ItemOrder } from '../store/folders';
+import type { Folder, ItemOrder } from '../store/folders';
 import { findFolder } from './access';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
 import { dirItem, fileItem, placeIn } from './items';
+import { encodeInParts, partLength } from './longAnswer';
 
 const foldersOnly = 1;
-
-/** Entries that are listed in one go; other requests have their turn before the next ones. */
-const pieceLength = 2000;
 
 export const listingCommands: SlowCommands = {
   async DiskDirBatchList(context, request) {
     const wanted = request.dir_list ?? [];
-    const last = wanted.length === 1 ? lastEntry(context, wanted[0]) : 0;
-    if (last > pieceLength) return listInPieces(context, wanted[0], last);
+    const only = wanted.length === 1 ? findPart(context, wanted[0]) : undefined;
+    if (only && only.end - only.start > partLength) return listInParts(context, only);
     return context.store.transaction(() => ({
       dir_list: wanted.map((entry) => listFolder(context, entry)),
     }));
   },
 };
 
-/** Where the wanted part of a folder ends, counted in its folders and files. */
-function lastEntry(context: CommandContext, wanted: DirListReqItem): number {
-  const folder = findFolder(context, wanted.dir_key);
-  if (!folder) return 0;
-  const { folders, files } = context.store;
-  const end = folders.count(folder.id) + files.count(folder.id);
-  return wanted.count ? Math.min(end, (wanted.start ?? 0) + wanted.count) : end;
+/** What is wanted of a folder, counted over its folders and then its files. */
+interface FolderPart {
+  folder: Folder;
+  folderCount: number;
+  fileCount: number;
+  start: number;
+  end: number;
+  order: ItemOrder;
+  reverse: boolean;
 }
 
-/** All pieces show the folder at one moment, whatever changes in the meantime. */
-async function listInPieces(
-  context: CommandContext,
-  wanted: DirListReqItem,
-  last: number,
-): Promise<EncodedAnswer> {
-  const store = context.store.snapshot();
-  try {
-    const reader = { ...context, store };
-    const pieces: Uint8Array[] = [];
-    const first = wanted.count ? (wanted.start ?? 0) : 0;
-    for (let start = first; start < last; start += pieceLength) {
-      const count = Math.min(pieceLength, last - start);
-      pieces.push(encodeListingPiece(listFolder(reader, { ...wanted, start, count })));
-      await nextTurn();
-    }
-    return new EncodedAnswer(joinListing(pieces));
-  } finally {
-    store.close();
-  }
+function findPart(context: CommandContext, wanted: DirListReqItem): FolderPart | undefined {
+  const folder = findFolder(context, wanted.dir_key);
+  if (!folder) return undefined;
+  const { folders, files } = context.store;
+  const folderCount = folders.count(folder.id);
+  const fileCount = wanted.get_type === foldersOnly ? 0 : files.count(folder.id);
+  const total = folderCount + fileCount;
+  const start = wanted.count ? (wanted.start ?? 0) : 0;
+  return {
+    folder,
+    folderCount,
+    fileCount,
+    start,
+    end: wanted.count ? Math.max(start, Math.min(total, start + wanted.count)) : total,
+    order: orderOf(wanted.sort_field),
+    reverse: wanted.reverse_order ?? false,
+  };
+}
+
+async function listInParts(context: CommandContext, part: FolderPart): Promise<EncodedAnswer> {
+  let next = part.start;
+  const parts = await encodeInParts(context, (reader) => {
+    if (next >= part.end) return undefined;
+    const start = next;
+    next = Math.min(part.end, start + partLength);
+    return encodeListingPart(listPart(reader, { ...part, start, end: next }));
+  });
+  return new EncodedAnswer(joinListing(parts));
 }
 
 function listFolder(context: CommandContext, wanted: DirListReqItem): DirListing {
-  const folder = findFolder(context, wanted.dir_key);
-  if (!folder) {
-    return { retcode: resultCodes.folderGone, dir_key: wanted.dir_key, finish_flag: true };
-  }
-  const { folders, files } = context.store;
-  const withFiles = wanted.get_type !== foldersOnly;
-  const folderCount = folders.count(folder.id);
-  const fileCount = withFiles ? files.count(folder.id) : 0;
-  const start = wanted.count ? (wanted.start ?? 0) : 0;
-  const count = wanted.count || folderCount + fileCount;
-  const order = orderOf(wanted.sort_field);
-  const reverse = wanted.reverse_order ?? false;
+  const part = findPart(context, wanted);
+  if (part) return listPart(context, part);
+  return { retcode: resultCodes.folderGone, dir_key: wanted.dir_key, finish_flag: true };
+}
 
-  const listedFolders =
-    start < folderCount ? folders.list(folder.id, order, reverse, start, count) : [];
+function listPart(context: CommandContext, part: FolderPart): DirListing {
+  const { folder, folderCount, fileCount, start, end, order, reverse } = part;
+  const { folders, files } = context.store;
   const place = placeIn(context, folder);
+  const listedFolders =
+    start < folderCount ? folders.list(folder.id, order, reverse, start, end - start) : [];
   const firstFile = Math.max(0, start - folderCount);
-  const restCount = count - listedFolders.length;
   const listedFiles =
-    restCount > 0 && firstFile < fileCount
-      ? files.list(folder.id, order, reverse, firstFile, restCount)
+    end > folderCount
+      ? files.list(folder.id, order, reverse, firstFile, end - folderCount - firstFile)
       : [];
   return {
     retcode: resultCodes.done,
@@ -90,7 +91,7 @@ function listFolder(context: CommandContext, wanted: DirListReqItem): DirListing
     total_dir_count: folderCount,
     total_file_count: fileCount,
     total_space: 0,
-    finish_flag: start + count >= folderCount + fileCount,
+    finish_flag: end >= folderCount + fileCount,
     hide_dir_count: 0,
     hide_file_count: 0,
   };

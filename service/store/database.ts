@@ -30,6 +30,7 @@ export function openDatabase(path: string): Database {
 /** A second, reading connection that keeps seeing the database as it is at this moment. */
 export function openSnapshot(path: string): Database {
   const database = new Sqlite(path, { readonly: true });
+  database.pragma('cache_size = -65536');
   keepStatements(database);
   database.exec('BEGIN');
   database.prepare('SELECT count(*) FROM sqlite_schema').get();

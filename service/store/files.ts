@@ -2,7 +2,7 @@ import type { Database } from './database';
 import type { Folder, ItemOrder } from './folders';
 import { newKey } from './keys';
 import { Library, libraryOf } from './libraries';
-import { nameOrder } from './names';
+import { nameOrder } from './nameOrder';
 
 export interface DriveFile {
   id: number;

@@ -1,6 +1,6 @@
 import type { Database } from './database';
 import { newKey } from './keys';
-import { nameOrder } from './names';
+import { nameOrder } from './nameOrder';
 
 export interface Folder {
   id: number;

@@ -13,7 +13,6 @@ export interface LibraryQuery {
   descending: boolean;
   /** The last file of the page before. */
   after?: LibraryPosition;
-  /** -1: all. */
   count: number;
 }
 

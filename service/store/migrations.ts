@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { nameOrder } from './nameOrder';
 
 /**
  * Every change of the database's form, in order. A step that was ever released stays as it is;
@@ -199,6 +200,11 @@ const steps: readonly string[] = [
     expires INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- Names were once ordered by their characters' numbers.
+  UPDATE folders SET name_order = order_of(name) WHERE parent IS NOT NULL;
+  UPDATE files SET name_order = order_of(name);
+  `,
 ];
 
 /**
@@ -213,6 +219,7 @@ export function migrate(database: Database, target = steps.length): void {
         'Use the service that wrote it, or a newer one.',
     );
   }
+  database.function('order_of', { deterministic: true }, nameOrder as never);
   for (let next = version; next < target; next += 1) {
     database.transaction(() => {
       database.exec(steps[next]);

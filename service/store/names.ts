@@ -37,20 +37,6 @@ export function freeFolderName(name: string, isTaken: (name: string) => boolean)
   }
 }
 
-/**
- * A text whose plain comparison orders names as people expect it: letter case does not count and
- * 2 stands before 10.
- */
-export function nameOrder(name: string): string {
-  return name
-    .normalize('NFKC')
-    .toLowerCase()
-    .replace(/\d+/g, (digits) => {
-      const number = digits.replace(/^0+(?=\d)/, '');
-      return String(number.length).padStart(3, '0') + number;
-    });
-}
-
 function shortened(text: string, bytes: number): string {
   let result = text;
   while (Buffer.byteLength(result) > bytes) {

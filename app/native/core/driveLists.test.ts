@@ -1,16 +1,20 @@
 import { beforeEach, expect, it } from 'vitest';
-import { encodeAnswer, type FileItem } from '../../../protocol';
+import { encodeAnswer, type DiskDirBatchListMsgReq, type FileItem } from '../../../protocol';
 import type { CommandCaller } from './commandCaller';
-import { DriveCache, type ListPage } from './database/driveCache';
+import { DriveCache } from './database/driveCache';
 import type { DriveCacheLink } from './database/driveCacheLink';
+import type { ListPage } from './database/listQuery';
 import { DriveLists, LOCAL, SERVER } from './driveLists';
 
 const FOLDER = 'f';
 
-/** What the service holds, how often it was asked, and what happens before its answer arrives. */
+/** What the service holds, how often it was asked for all, and what happens before its answer arrives. */
 let content: string[];
 let asked: number;
 let beforeArrival: () => void;
+let arrival: Promise<void>;
+/** The service was asked for one page alone. */
+let pageAsked: () => void;
 let now: number;
 let lists: DriveLists;
 
@@ -18,6 +22,7 @@ const item = (name: string): FileItem => ({ file_id: name, pdir_key: FOLDER, fil
 
 beforeEach(() => {
   [content, asked, now, beforeArrival] = [['a', 'b', 'c', 'd'], 0, 0, () => {}];
+  [arrival, pageAsked] = [Promise.resolve(), () => {}];
   const cache = new DriveCache();
   cache.open('');
   const link = {
@@ -32,9 +37,16 @@ beforeEach(() => {
       asked += 1;
       const listing = { retcode: 0, dir_key: FOLDER, file_list: content.map(item) };
       beforeArrival();
+      await arrival;
       return Buffer.from(encodeAnswer('DiskDirBatchList', { dir_list: [listing] }));
     },
-    call: async () => ({ items: [{ dir_key: FOLDER }] }),
+    async call(name: string, { dir_list }: DiskDirBatchListMsgReq) {
+      if (name === 'LibDirPathGet') return { items: [{ dir_key: FOLDER }] };
+      setTimeout(pageAsked, 10);
+      const { start = 0, count = 0 } = dir_list![0];
+      const file_list = content.slice(start, start + count).map(item);
+      return { dir_list: [{ retcode: 0, file_list, total_file_count: content.length }] };
+    },
   };
   lists = new DriveLists(
     caller as unknown as CommandCaller,
@@ -52,6 +64,19 @@ async function page(start: number, count = 2): Promise<[string, number][]> {
   await lists.read(query, (answer, source) => answers.push([names(answer), source]));
   return answers;
 }
+
+it('shows the first page of a long list while the rest is on its way, and the others then', async () => {
+  arrival = new Promise((resolve) => (pageAsked = resolve));
+  const pages = await Promise.all([page(0), page(2)]);
+  expect(pages).toEqual([
+    [
+      ['ab', LOCAL],
+      ['ab', SERVER],
+    ],
+    [['cd', SERVER]],
+  ]);
+  expect(asked).toBe(1);
+});
 
 it('asks again when its own change overtook the answer', async () => {
   beforeArrival = () => {

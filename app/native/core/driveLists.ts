@@ -1,14 +1,18 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { resultCodes } from '../../../protocol';
 import type { CommandCaller } from './commandCaller';
 import { codeText, CommandFailure, coreCodes, failureCode } from './coreCodes';
+import type { SavedList } from './database/driveCache';
+import type { DriveCacheLink } from './database/driveCacheLink';
 import {
+  FOLDER,
   folderList,
+  LIBRARY,
   libraryList,
   type ListPage,
   type ListQuery,
-  type SavedList,
-} from './database/driveCache';
-import type { DriveCacheLink } from './database/driveCacheLink';
+} from './database/listQuery';
+import { askForPage } from './pageAlone';
 import type { PlainRecord } from './records';
 
 export const LOCAL = 1;
@@ -23,6 +27,8 @@ interface ChangedItems {
 
 /** So long do later pages of a list come from what its first page brought. */
 const PAGING_TIME = 5 * 60_000;
+/** A list that takes longer than this is so long that its first page is asked for by itself. */
+const PATIENCE = 200;
 const TRIES = 3;
 const BY_NAME = 1;
 const LIBRARY_BY_NAME = 2;
@@ -33,6 +39,7 @@ const LIBRARY_BY_NAME = 2;
  */
 export class DriveLists {
   private readonly refreshed_ = new Map<string, number>();
+  private readonly refreshing_ = new Map<string, Promise<ListPage>>();
   private readonly searchedPaths_ = new Set<string>();
   private changes_ = 0;
 
@@ -72,13 +79,18 @@ export class DriveLists {
     answer: (page: ListPage, source: number) => void,
     isFirstPage = !query.request?.start,
   ): Promise<void> {
-    if (!isFirstPage && this.isFresh_(query.list)) {
-      const page = await this.readCache_(query);
+    if (!isFirstPage) {
+      await this.refreshing_.get(query.list)?.catch(() => {});
+      const page = this.isFresh_(query.list) && (await this.readCache_(query));
       if (page) return answer(page, SERVER);
     }
     const refreshed = this.refresh(query);
-    refreshed.catch(() => {});
-    const early = await this.readCache_(query);
+    this.refreshing_.set(query.list, refreshed);
+    const forget = () => {
+      if (this.refreshing_.get(query.list) === refreshed) this.refreshing_.delete(query.list);
+    };
+    refreshed.then(forget, forget);
+    const early = (await this.readCache_(query)) ?? (await this.pageAlone_(query, refreshed));
     if (early) answer(early, LOCAL);
     answer(await refreshed, SERVER);
   }
@@ -136,18 +148,34 @@ export class DriveLists {
       throw new CommandFailure(code);
     }
     this.refreshed_.set(list, this.now_());
-    if (!hasPath) void this.learnPath_(list.slice(folderList('').length));
+    if (!hasPath) void this.learnPath_(list.slice(FOLDER.length));
     return page;
   }
 
+  /** For a list that was never seen here, as long as all of it is still on its way. */
+  private async pageAlone_(
+    query: ListQuery,
+    whole: Promise<ListPage>,
+  ): Promise<ListPage | undefined> {
+    const hasCome = whole.then(
+      () => undefined,
+      () => undefined,
+    );
+    const isLate = await Promise.race([hasCome, wait(PATIENCE, true, { ref: false })]);
+    if (!isLate) return undefined;
+    const changes = this.changes_;
+    const page = askForPage(this.caller_, query).catch(() => undefined);
+    const first = await Promise.race([hasCome, page]);
+    return changes === this.changes_ ? first : undefined;
+  }
+
   private ask_(list: string): Promise<Buffer> {
-    const folder = folderList('');
-    if (list.startsWith(folder)) {
-      const wanted = { dir_key: list.slice(folder.length), get_type: 0, sort_field: BY_NAME };
+    if (list.startsWith(FOLDER)) {
+      const wanted = { dir_key: list.slice(FOLDER.length), get_type: 0, sort_field: BY_NAME };
       return this.caller_.callForBytes('DiskDirBatchList', { dir_list: [wanted] });
     }
     return this.caller_.callForBytes('LibNewPageListGet', {
-      lib_id: Number(list.slice(libraryList(0).length - 1)),
+      lib_id: Number(list.slice(LIBRARY.length)),
       group_id: 0,
       sort_type: LIBRARY_BY_NAME,
       is_desc_order: false,

@@ -30,11 +30,17 @@ export class NativeRecord {
 
 export type NativeRecordClass = new (source?: PlainRecord | string) => NativeRecord;
 
-/** The request and item classes, by the names of the service's messages. */
-export const messages: Record<string, NativeRecordClass> = Object.fromEntries(
-  Object.entries(descriptors.nested.zyvo.nested as Record<string, { fields?: object }>)
-    .filter(([, message]) => message.fields)
-    .map(([name, message]) => [name, recordClass(name, Object.keys(message.fields!))]),
+const descriptions = descriptors.nested.zyvo.nested as Record<string, { fields?: object }>;
+
+/** The request and item classes, by the names of the service's messages; made when first used. */
+export const messages = new Proxy<Record<string, NativeRecordClass>>(
+  {},
+  {
+    get(made, name: string) {
+      const fields = descriptions[name]?.fields;
+      return fields && (made[name] ??= recordClass(name, Object.keys(fields)));
+    },
+  },
 );
 
 export const DirItem = messages.DirItem;

@@ -2,33 +2,11 @@ import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
 import { decodeAnswer, resultCodes } from '../../../../protocol';
 import type { PlainRecord } from '../records';
-import type { EntryTable, PageOrder } from './entryTable';
+import type { EntryTable } from './entryTable';
 import { FolderPaths } from './folderPaths';
+import { FOLDER, folderList, LIBRARY, orderOf, type ListPage, type ListQuery } from './listQuery';
 import { ListStore, type KeptList } from './listStore';
 import { isDamage, isStorageFault, openCache, openMemoryCache, removeCache } from './schema';
-
-export interface PageRequest {
-  start: number;
-  count: number;
-  /** 0 none, 1 modification time, 2 name, 3 time taken, 4 size. */
-  sortField: number;
-  sortReverse: boolean;
-}
-
-/** Records come as their JSON texts. */
-export interface ListPage {
-  dirs: string[];
-  files: string[];
-  totals: { dirs: number; files: number };
-}
-
-/** Which part of a list is wanted; without a request all of it, as it came. */
-export interface ListQuery {
-  list: string;
-  request?: PageRequest;
-  /** Only files with one of these endings. */
-  suffixes?: string[];
-}
 
 /** What the service answered, and the page that was asked for; `code` tells why there is none. */
 export interface SavedList {
@@ -43,12 +21,7 @@ interface Items {
   files: PlainRecord[];
 }
 
-const FOLDER = 'folder:';
-const LIBRARY = 'library:';
 const MOST_LISTS = 5000;
-
-export const folderList = (key: string) => FOLDER + key;
-export const libraryList = (number: number) => LIBRARY + number;
 
 /**
  * The local database of one user's drive. A cache: one that is damaged is made anew, and where none
@@ -200,28 +173,17 @@ export class DriveCache {
 }
 
 /** One page over the folders and then the files, each in the order that the request names. */
-function pageOf({ dirs, files }: KeptList, { list, request, suffixes }: ListQuery): ListPage {
+function pageOf({ dirs, files }: KeptList, query: ListQuery): ListPage {
+  const { request, suffixes } = query;
   const wanted = suffixes?.length ? files.withSuffix(suffixes) : files;
   const start = Math.max(0, request?.start ?? 0);
   const end = request ? start + request.count : Infinity;
-  const order = request && orderOf(request, list.startsWith(LIBRARY));
+  const order = orderOf(query);
   return {
     dirs: dirs.page(start, end, order),
     files: wanted.page(start - dirs.length, end - dirs.length, order),
     totals: { dirs: dirs.length, files: wanted.length },
   };
-}
-
-function orderOf(
-  { sortField, sortReverse }: PageRequest,
-  isLibrary: boolean,
-): PageOrder | undefined {
-  if (sortField === 0) return undefined;
-  if (sortField === 1) return { column: 'changed', ascending: !sortReverse };
-  if (sortField === 2) return { column: 'names', ascending: sortReverse };
-  if (isLibrary && sortField === 3) return { column: 'taken', ascending: sortReverse };
-  if (isLibrary && sortField === 4) return { column: 'sizes', ascending: !sortReverse };
-  return { column: 'keys', ascending: true };
 }
 
 function readFolder(answer: Uint8Array): Items & { code: number } {

@@ -1,7 +1,7 @@
 import type { DirListing } from '../../../../protocol';
 import { CommandFailure } from '../coreCodes';
 import { SERVER } from '../driveLists';
-import type { ListPage, PageRequest } from '../database/driveCache';
+import type { ListPage, PageRequest } from '../database/listQuery';
 import { DirItem, FileItem, messages, wrap, type PlainRecord } from '../records';
 import type { CoreContext } from './coreContext';
 import { once, several, type Operations } from './operation';

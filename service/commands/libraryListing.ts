@@ -1,0 +1,77 @@
+import {
+  encodeAnswerPart,
+  joinAnswer,
+  resultCodes,
+  type LibNewPageListGetMsgReq,
+  type LibNewPageListGetMsgRsp,
+} from '../../protocol';
+import { Refusal } from '../refusal';
+import type { LibraryOrder, LibraryPosition } from '../store/libraryFiles';
+import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
+import { fileItems } from './items';
+import { encodeInParts, partLength } from './longAnswer';
+
+/** By `sort_type`. */
+const orders: readonly LibraryOrder[] = ['id', 'modified', 'name_order', 'taken', 'size'];
+
+export const libraryListingCommands: SlowCommands = {
+  async LibNewPageListGet(context, request) {
+    const count = request.count || partLength;
+    const first = context.store.transaction(() => listPage(context, request, count));
+    return request.count || first.finish_flag ? first : listAll(context, request);
+  },
+};
+
+async function listAll(
+  context: CommandContext,
+  request: LibNewPageListGetMsgReq,
+): Promise<EncodedAnswer> {
+  let last: LibNewPageListGetMsgRsp = { server_version: request.local_version };
+  const parts = await encodeInParts(context, (reader) => {
+    if (last.finish_flag) return undefined;
+    last = listPage(reader, { ...request, local_version: last.server_version }, partLength);
+    return encodeAnswerPart('LibNewPageListGet', last);
+  });
+  return new EncodedAnswer(joinAnswer('LibNewPageListGet', parts));
+}
+
+function listPage(
+  context: CommandContext,
+  request: LibNewPageListGetMsgReq,
+  count: number,
+): LibNewPageListGetMsgRsp {
+  const { libraries, spaces } = context.store;
+  const order = orders[request.sort_type ?? 0] ?? 'id';
+  const files = libraries.list({
+    space: spaces.driveOf(context.account.uin).id,
+    library: request.lib_id ?? 0,
+    group: request.group_id ?? 0,
+    order,
+    descending: request.is_desc_order ?? false,
+    after: readPosition(request.local_version),
+    // One more than wanted tells whether anything follows.
+    count: count + 1,
+  });
+  const page = files.slice(0, count);
+  const last = page.at(-1);
+  return {
+    FileItem_items: fileItems(context, page),
+    finish_flag: page.length === files.length,
+    server_version: last
+      ? JSON.stringify(libraries.position(last, order))
+      : (request.local_version ?? ''),
+  };
+}
+
+function readPosition(version: string | undefined): LibraryPosition | undefined {
+  if (!version) return undefined;
+  try {
+    const { value, id } = JSON.parse(version) as LibraryPosition;
+    if ((typeof value === 'number' || typeof value === 'string') && typeof id === 'number') {
+      return { value, id };
+    }
+  } catch {
+    // Refused below, as a position of the wrong form.
+  }
+  throw new Refusal(resultCodes.badRequest);
+}
