@@ -1,8 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
-import { parse } from 'plist';
-import { findProcesses, logger, type FoundProcess } from '../common';
+import { findProcesses, logger, requireExpr, type FoundProcess } from '../common';
 import { companionHost } from './companionHost';
 
 export interface CompanionProcessListener {
@@ -104,6 +103,8 @@ export function isStaleCopy(
   if (platform !== 'darwin' || !existsSync(bin)) return false;
   const facts = join(bin, '..', '..', 'Info.plist');
   if (!existsSync(facts)) return false;
+  // Slow to load, and every start would wait for it.
+  const { parse } = requireExpr<typeof import('plist')>('plist');
   const { CFBundleIdentifier } = parse(readFileSync(facts, 'utf8')) as Record<string, string>;
   return companionBundles.includes(CFBundleIdentifier ?? '');
 }

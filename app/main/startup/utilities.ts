@@ -44,6 +44,5 @@ function pathsAndAddresses(system: System): object {
     openExternal: (address: string) => system.openExternal(address),
     openPath: (place: string) => system.openPath(place),
     showItemInFolder: (place: string) => system.showItemInFolder(place),
-    beep: () => system.beep(),
   };
 }
