@@ -89,7 +89,7 @@ describe('quit', () => {
   });
 
   it('asks nothing of a main window whose page has not come up yet', async () => {
-    mainWindow().close();
+    mainWindow().destroy();
     app.focusOrReOpen();
     await app.quit();
     expect(steps().at(-1)).toBe('exit 0');
@@ -152,7 +152,7 @@ describe('main window', () => {
     [880, 650, 1200, 798],
     [900, 700, 1200, 700],
   ])('on a work area of %d × %d is %d × %d', (width, height, expectedWidth, expectedHeight) => {
-    mainWindow().close();
+    mainWindow().destroy();
     desktop.workArea = { x: 0, y: 0, width, height };
     app.focusOrReOpen();
     expect(desktop.opened.at(-1)!.bounds).toMatchObject({
@@ -166,6 +166,13 @@ describe('main window', () => {
     expect(mainWindow().maximized).toBe(true);
     desktop.send(mainWindow(), 'zv:maximize');
     expect(mainWindow().maximized).toBe(false);
+  });
+
+  it.skipIf(process.platform === 'darwin')('is only hidden when the system closes it', () => {
+    mainWindow().close();
+    expect([mainWindow().isDestroyed, mainWindow().visible]).toEqual([false, false]);
+    app.focusOrReOpen();
+    expect(mainWindow().visible).toBe(true);
   });
 
   it('sends links of the web to the browser and drops others', () => {
@@ -229,7 +236,7 @@ describe('modal web window', () => {
     await vi.advanceTimersByTimeAsync(100);
     expect(steps()).toEqual([]);
     open();
-    mainWindow().close();
+    mainWindow().destroy();
     expect(modal().isDestroyed).toBe(true);
     await vi.advanceTimersByTimeAsync(100);
     expect(steps().at(-1)).toBe('exit 0');

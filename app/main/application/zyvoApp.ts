@@ -85,6 +85,7 @@ export class ZyvoApp extends Disposable {
     new Skeleton(monitor).show(window, { ...size, native: true });
     // A page that is listened to asks about every key: elsewhere nobody has to wait for that.
     if (process.platform === 'darwin') this.takeMacKeys_(window);
+    else this.hideInsteadOfClosing_(window);
     window.setWindowOpenHandler((address, frameName) => {
       if (isWebAddress(address)) external.open(address, frameName);
     });
@@ -260,6 +261,15 @@ export class ZyvoApp extends Disposable {
       event.preventDefault();
       if (key === 'w') this.parts_.windows.hide(this.page_);
       else window.minimize();
+    });
+  }
+
+  /** Whatever closes the window, for example Alt+F4: the client goes on, as with its close button. */
+  private hideInsteadOfClosing_(window: ShellWindow): void {
+    window.on('close', (event) => {
+      if (!this.quitSequence_.active) return;
+      event.preventDefault();
+      this.parts_.windows.hide(this.page_);
     });
   }
 

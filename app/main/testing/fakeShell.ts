@@ -199,7 +199,7 @@ export class FakeWindow extends Emitter<WindowEvents> {
   }
 
   close(): void {
-    this.destroy();
+    if (!this.emitPreventable('close')) this.destroy();
   }
 
   destroy(): void {
