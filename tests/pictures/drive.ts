@@ -1,62 +1,95 @@
-import { mkdirSync, mkdtempSync } from 'node:fs';
+import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, resolve } from 'node:path';
-import { fileURLToPath } from 'node:url';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { Faults } from '../../service/faults';
 import { seedAccount } from '../../service/seed';
 import { testPassword } from '../../service/testing';
 import { startDesktop } from '../e2e/harness';
+import type { Camera } from './index';
 
-/**
- * Takes pictures of the drive in the built client, with a seeded account, in a small and a large
- * window: `npx tsx tests/pictures/drive.ts [folder]`.
- */
-const root = resolve(fileURLToPath(import.meta.url), '../../..');
-const [target = join(root, 'out/pictures')] = process.argv.slice(2);
-const sizes = [
-  { width: 1200, height: 798 },
-  { width: 1680, height: 1050 },
-];
+const faults = new Faults();
 
-mkdirSync(target, { recursive: true });
-const dataFolder = mkdtempSync(join(tmpdir(), 'drive-pictures-'));
-await seedAccount(dataFolder, 'lin', testPassword, '林一');
-const desktop = await startDesktop({ dataFolder });
-try {
-  // A first sign-in would be welcomed by a dialog.
-  await desktop.service.signInUser('lin');
-  const client = await desktop.start({ account: 'lin' });
-  const page = await client.window('app');
-  const rows = page.getByRole('option');
-  const open = (name: string) => page.getByText(name, { exact: true }).click();
-  const showAs = (mode: string) => page.getByRole('button', { name: mode, exact: true }).click();
-
-  for (const size of sizes) {
-    await page.setViewportSize(size);
-    const take = async (name: string) => {
-      // Menus and toasts have moved to their places by then.
-      await page.waitForTimeout(400);
-      await page.screenshot({ path: join(target, `drive-${name}-${size.width}.png`) });
-    };
-
-    await rows.first().waitFor();
-    await open('工作');
-    await page.getByText('共12项').waitFor();
-    await take('list');
-    await rows.nth(3).click({ position: { x: 500, y: 26 } });
-    await rows.nth(5).click({ position: { x: 500, y: 26 }, modifiers: ['Control'] });
-    await take('selection');
-    await rows.nth(5).click({ button: 'right', position: { x: 300, y: 26 } });
-    await take('menu');
-    await page.keyboard.press('Escape');
-    await showAs('缩略图');
-    await take('thumbnails');
-    await showAs('列表');
-    await open('产品设计');
-    await page.getByText('暂无文件').waitFor();
-    await take('empty');
-    await page.getByRole('navigation', { name: '路径' }).getByText('全部').click();
+/** The drive in the built client, signed in to a seeded account for the first time. */
+export async function takeDrive(take: Camera): Promise<void> {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'drive-pictures-'));
+  await seedAccount(dataFolder, 'lin', testPassword, '林一');
+  const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
+  try {
+    const client = await desktop.start({ account: 'lin' });
+    await walk(await client.window('app'), take);
+  } finally {
+    await desktop.remove();
   }
-} finally {
-  await desktop.remove();
 }
-process.exit(0);
+
+async function walk(page: Page, take: Camera): Promise<void> {
+  const rows = page.getByRole('option');
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const open = (name: string) => page.getByText(name, { exact: true }).click();
+  const goTo = (name: string) =>
+    page.getByRole('navigation', { name: '路径' }).getByText(name).click();
+  const blank = { position: { x: 400, y: 26 } };
+
+  await page.getByRole('heading', { name: '注册成功' }).waitFor();
+  await take(page, 'dialog-welcome');
+  await page.keyboard.press('Enter');
+
+  await open('工作');
+  await page.getByText('共12项').waitFor();
+  await rows.nth(5).hover(blank);
+  await take(page, 'list');
+  await button('新建').click();
+  await take(page, 'menu-new');
+  await page.keyboard.press('Escape');
+  await rows.nth(3).click(blank);
+  await rows.nth(5).click({ ...blank, modifiers: ['Control'] });
+  await take(page, 'list-selection');
+  await button('更多').click();
+  await take(page, 'menu-more');
+  await page.keyboard.press('Escape');
+  await rows.nth(6).click({ ...blank, button: 'right' });
+  await take(page, 'menu-context');
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('F2');
+  await take(page, 'list-rename');
+  await page.keyboard.press('Escape');
+
+  await button('缩略图').click();
+  await everyPicture(page);
+  await rows.nth(4).hover();
+  await take(page, 'thumbnails');
+  await rows.nth(4).click({ position: { x: 5, y: 150 } });
+  await take(page, 'thumbnails-selection');
+  await button('列表').click();
+
+  await button('新建').click();
+  await page.getByRole('menuitem', { name: '新建文件夹' }).click();
+  await take(page, 'new-folder');
+  await page.keyboard.press('Enter');
+  await page.getByText('新建文件夹成功').waitFor();
+  await take(page, 'toast');
+
+  await open('产品设计');
+  await page.getByText('暂无文件').waitFor();
+  await take(page, 'empty');
+  await goTo('工作');
+
+  faults.plan('DiskDirBatchList', { kind: 'delay', milliseconds: 3000 });
+  await open('旅行照片 2026');
+  await take(page, 'loading');
+  await page.getByText('共24项').waitFor();
+  await goTo('工作');
+
+  faults.plan('DiskDirBatchList', { kind: 'refuse', code: 1019 }, 10);
+  await open('项目资料');
+  await page.getByText('加载失败').waitFor();
+  await take(page, 'failed');
+}
+
+/** The first time the service has to make them. */
+async function everyPicture(page: Page): Promise<void> {
+  await page.waitForFunction(() =>
+    [...document.images].every((image) => image.complete && image.naturalWidth > 0),
+  );
+}

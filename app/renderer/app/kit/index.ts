@@ -14,7 +14,6 @@ export { default as ZvChecker } from './items/ZvChecker.vue';
 export { default as ZvCheckbox } from './items/ZvCheckbox.vue';
 export type { FilterItem, ListColumn, ListHeader, SortChoice } from './list/listHeader';
 export { default as ZvList } from './list/ZvList.vue';
-export { useOutsideClick } from './outsideClick';
 export { kitPlugin } from './plugin';
 export type { GroupNode } from './pops/groupNode';
 export { cleanMarkup, noteHtml } from './pops/noteHtml';

@@ -5,6 +5,7 @@ import { rangesMeet, type Range } from '../selection/bandGeometry';
 import { createListKeyboard } from '../selection/listKeyboard';
 import { createNodeSelection, type NodeSelection } from '../selection/nodeSelection';
 import type { SelectBoxBinding } from '../selection/selectBox';
+import './itemList.css';
 import { useVisibleRows, type VisibleRows } from './visibleRows';
 
 /** What rows and tiles alike ask of the view that shows them. */
@@ -52,7 +53,12 @@ export interface ItemList extends VisibleRows {
   selectBox: SelectBoxBinding;
   itemEvents: { [Name in keyof ItemEvents]: (...values: ItemEvents[Name]) => void };
   press: (event: KeyboardEvent) => void;
-  focus: () => void;
+  /** The user works with the keyboard, so the list shows where that is. */
+  showsKeyboard: Readonly<Ref<boolean>>;
+  /** The scrolling element's own, with which the list knows that. */
+  focusEvents: { focus: () => void; blur: () => void; mousedown: () => void };
+  /** The keyboard is the list's and goes on from this item. */
+  focus: (startingAt?: FileNode) => void;
   /** The menu key, pressed while the list itself has the keyboard. */
   openMenuByKey: (event: MouseEvent) => void;
 }
@@ -112,9 +118,22 @@ export function useItemList(options: ItemListOptions): ItemList {
     },
   );
 
-  function focus(): void {
+  function focus(startingAt?: FileNode): void {
+    if (startingAt) selection.lastItemSelect(startingAt);
     scrollBox.value?.focus({ preventScroll: true });
   }
+
+  const showsKeyboard = ref(false);
+  const pressKey = createListKeyboard({
+    nodes,
+    selection,
+    columns: options.columns,
+    pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / options.rowHeight),
+    reveal: (place) => visible.scrollToRow(Math.floor(place / options.columns())),
+    open: (node) => emit('itemClick', node),
+    rename: (node) => emit('itemRename', node),
+    openParent: () => emit('openParent'),
+  });
 
   function selectCovered(range: Range): void {
     let last = -1;
@@ -157,18 +176,18 @@ export function useItemList(options: ItemListOptions): ItemList {
       confirmRename: (node) => emit('confirmRename', node),
       confirmCreate: (node) => emit('confirmCreate', node),
       cancelOnlineEdit: (node) => emit('cancelOnlineEdit', node),
-      leaveEditing: focus,
+      leaveEditing: () => focus(),
     },
-    press: createListKeyboard({
-      nodes,
-      selection,
-      columns: options.columns,
-      pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / options.rowHeight),
-      reveal: (place) => visible.scrollToRow(Math.floor(place / options.columns())),
-      open: (node) => emit('itemClick', node),
-      rename: (node) => emit('itemRename', node),
-      openParent: () => emit('openParent'),
-    }),
+    showsKeyboard,
+    focusEvents: {
+      focus: () => (showsKeyboard.value = scrollBox.value?.matches(':focus-visible') ?? false),
+      blur: () => (showsKeyboard.value = false),
+      mousedown: () => (showsKeyboard.value = false),
+    },
+    press(event) {
+      showsKeyboard.value = event.target === scrollBox.value;
+      pressKey(event);
+    },
     openMenuByKey(event) {
       const node = selection.current.value;
       const box = scrollBox.value;

@@ -1,3 +1,4 @@
+export { useDropMenu } from './dropMenu';
 export type { MenuEntry, Position } from './menuEntry';
 export { default as ZvMenuList } from './ZvMenuList.vue';
 export { default as ZvToolbar } from './ZvToolbar.vue';

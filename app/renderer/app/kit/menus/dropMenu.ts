@@ -1,0 +1,43 @@
+import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue';
+import { entryByKey } from './menuKeys';
+
+/**
+ * A menu that opens at its button, both inside `control`. Clicks elsewhere and Esc close it, and the
+ * keyboard returns to the button. What it returns takes the control's keys: arrows walk the entries.
+ */
+export function useDropMenu(
+  control: Readonly<Ref<HTMLElement | null>>,
+  isOpen: Ref<boolean>,
+): (event: KeyboardEvent) => void {
+  const closeFromOutside = ({ target }: Event) => {
+    if (!(target instanceof Node) || !control.value?.contains(target)) isOpen.value = false;
+  };
+  const clicks = ['click', 'contextmenu'];
+  onMounted(() => {
+    for (const name of clicks) document.addEventListener(name, closeFromOutside, true);
+  });
+  onBeforeUnmount(() => {
+    for (const name of clicks) document.removeEventListener(name, closeFromOutside, true);
+  });
+
+  // At once, so that a dialog opened by the chosen entry gives the keyboard back to the button.
+  watch(isOpen, returnKeyboard, { flush: 'sync' });
+  function returnKeyboard(open: boolean): void {
+    if (open || !control.value?.contains(document.activeElement)) return;
+    control.value.querySelector('button')?.focus({ preventScroll: true });
+  }
+
+  return (event) => {
+    if (!isOpen.value) return;
+    const entries = control.value?.querySelectorAll<HTMLElement>('.zv-menu-item') ?? [];
+    const entry = entryByKey(
+      event.key,
+      [...entries].filter((each) => !each.closest('.zv-submenu')),
+    );
+    if (event.key === 'Escape') isOpen.value = false;
+    else if (entry) entry.focus();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+}

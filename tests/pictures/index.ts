@@ -1,0 +1,35 @@
+/**
+ * `npm run pictures [folder]`: pictures of all screens, each in the smallest and in a large window,
+ * to lay beside each other and judge. They are named after what they show and the window's width.
+ */
+import { mkdirSync } from 'node:fs';
+import { join, resolve } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import type { Page } from 'playwright-core';
+import { takeComponents } from './components';
+import { takeDrive } from './drive';
+
+/** Takes the page as it is now, in every size. */
+export type Camera = (page: Page, name: string) => Promise<void>;
+
+const sizes = [
+  { width: 1920, height: 1040 },
+  { width: 1200, height: 798 },
+];
+const root = resolve(fileURLToPath(import.meta.url), '../../..');
+const target = resolve(process.argv[2] ?? join(root, 'out/pictures'));
+mkdirSync(target, { recursive: true });
+
+const take: Camera = async (page, name) => {
+  for (const size of sizes) {
+    await page.setViewportSize(size);
+    // Menus and messages have moved to their places by then.
+    await page.waitForTimeout(300);
+    await page.screenshot({ path: join(target, `${name}-${size.width}.png`) });
+  }
+};
+
+await takeDrive(take);
+await takeComponents(take);
+console.log(`The pictures are in ${target}`);
+process.exit(0);
