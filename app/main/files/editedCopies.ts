@@ -2,6 +2,9 @@ import { existsSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join, relative, sep } from 'node:path';
 import { enviroment, logger } from '../common';
 
+const { localEditPath, localEditBackupPath } = enviroment;
+const backup = basename(localEditBackupPath);
+
 /**
  * Whether an unfinished upload may still need what lies at the path. Snapshots of edited files wait
  * in the backup folder of the local-edit folder. Where none could be made, the edited copy itself is
@@ -10,12 +13,12 @@ import { enviroment, logger } from '../common';
 export function isNeededForUpload(path: string): boolean {
   const entry = entryOf(path);
   if (entry === undefined) return false;
-  return entry === '' || isBackup(entry) || existsSync(markOf(entry));
+  return entry === '' || entry === backup || existsSync(markOf(entry));
 }
 
 export function keepUntilUploaded(path: string): void {
   const entry = entryOf(path);
-  if (!entry || isBackup(entry)) return;
+  if (!entry || entry === backup) return;
   try {
     writeFileSync(markOf(entry), '');
   } catch (error) {
@@ -25,19 +28,16 @@ export function keepUntilUploaded(path: string): void {
 
 export function releaseUploaded(path: string): void {
   const entry = entryOf(path);
-  if (entry && !isBackup(entry)) rmSync(markOf(entry), { force: true });
+  if (entry && entry !== backup) rmSync(markOf(entry), { force: true });
 }
 
 /** The entry of the local-edit folder in which the path lies; nothing for paths elsewhere. */
 function entryOf(path: string): string | undefined {
-  const [entry] = relative(enviroment.localEditPath, path).split(sep);
+  if (!path.startsWith(localEditPath)) return undefined;
+  const [entry] = relative(localEditPath, path).split(sep);
   return entry === '..' ? undefined : entry;
 }
 
-function isBackup(entry: string): boolean {
-  return entry === basename(enviroment.localEditBackupPath);
-}
-
 function markOf(entry: string): string {
-  return join(enviroment.localEditBackupPath, entry);
+  return join(localEditBackupPath, entry);
 }
