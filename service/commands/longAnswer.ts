@@ -2,7 +2,7 @@ import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { CommandContext } from './command';
 
 /** Entries that are read in one go; other requests have their turn before the next ones. */
-export const partLength = 2000;
+export const partLength = 1000;
 
 /**
  * Encodes a long list part by part, until `encodeNext` answers nothing. All parts show the drive at

@@ -90,7 +90,7 @@ export class DriveLists {
       if (this.refreshing_.get(query.list) === refreshed) this.refreshing_.delete(query.list);
     };
     refreshed.then(forget, forget);
-    const early = (await this.readCache_(query)) ?? (await this.pageAlone_(query, refreshed));
+    const early = await this.earlyPage_(query, refreshed);
     if (early) answer(early, LOCAL);
     answer(await refreshed, SERVER);
   }
@@ -152,21 +152,24 @@ export class DriveLists {
     return page;
   }
 
-  /** For a list that was never seen here, as long as all of it is still on its way. */
-  private async pageAlone_(
+  /**
+   * The page as the local database has it. When that takes too long, or it has none, the service
+   * cuts the page alone while the whole list is on its way.
+   */
+  private async earlyPage_(
     query: ListQuery,
     whole: Promise<ListPage>,
   ): Promise<ListPage | undefined> {
-    const hasCome = whole.then(
-      () => undefined,
-      () => undefined,
-    );
-    const isLate = await Promise.race([hasCome, wait(PATIENCE, true, { ref: false })]);
-    if (!isLate) return undefined;
+    const nothing = () => undefined;
+    const wholeCame = whole.then(nothing, nothing);
+    const kept = this.readCache_(query).then((page) => page ?? wholeCame);
+    const isLate = wait(PATIENCE, 'late' as const, { ref: false });
+    const early = await Promise.race([kept, isLate]);
+    if (early !== 'late') return early;
     const changes = this.changes_;
-    const page = askForPage(this.caller_, query).catch(() => undefined);
-    const first = await Promise.race([hasCome, page]);
-    return changes === this.changes_ ? first : undefined;
+    const alone = askForPage(this.caller_, query).catch(nothing);
+    const current = alone.then((page) => (changes === this.changes_ && page) || kept);
+    return Promise.race([kept, current]);
   }
 
   private ask_(list: string): Promise<Buffer> {
