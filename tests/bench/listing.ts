@@ -4,7 +4,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { signInClient, type TestClient } from '../../app/main/sdk/testing';
 import type { LoadParams } from '../../app/bridge/records';
 import { loadCoreSdk } from '../../app/native/sdk/core';
-import { commandNumbers, encodeAnswer, type FileItem } from '../../protocol';
+import { commandNumbers, decodeRequest, encodeAnswer, type FileItem } from '../../protocol';
 import type { Figure } from './index';
 
 const ENTRIES = 100_000;
@@ -40,18 +40,26 @@ export async function measure(): Promise<Figure[]> {
   const first = await signInClient(address, tickets);
   const delay = monitorEventLoopDelay({ resolution: 5 });
   delay.enable();
-  await page(first, byName, 1);
+  const [firstPage, everything] = await answerTimes(first, byName, 2);
   delay.disable();
-  await page(first, byName, 1, listLibrary);
+  await answerTimes(first, byName, 2, listLibrary);
   const block = delay.max / 1e6;
   first.close(true);
 
-  const figures: Figure[] = [];
+  const figures: Figure[] = [
+    {
+      name: 'first page of an unknown folder / all of it',
+      figure: firstPage / everything,
+      aim: 0.5,
+      better: 'lower',
+      note: `${firstPage.toFixed(0)} ms / ${everything.toFixed(0)} ms`,
+    },
+  ];
   for (const { name, sortField, list = listFolder } of orders) {
     const time = await bestOf(3, async () => {
       const client = await signInClient(address, tickets, first.folder);
       await client.disk.fetchDirPath(FOLDER);
-      const firstAnswer = await page(client, { ...byName, sortField }, 1, list);
+      const [firstAnswer] = await answerTimes(client, { ...byName, sortField }, 1, list);
       client.close(true);
       return firstAnswer;
     });
@@ -65,7 +73,7 @@ export async function measure(): Promise<Figure[]> {
   }
 
   const client = await signInClient(address, tickets, first.folder);
-  await page(client, byName, 2);
+  await answerTimes(client, byName, 2);
   const growth = await memoryGrowth(client);
   client.close();
   service.close();
@@ -93,19 +101,19 @@ async function bestOf(times: number, run: () => Promise<number>): Promise<number
   return best;
 }
 
-/** Milliseconds until the list has answered so many times. */
-function page(
+/** Milliseconds until each of the list's answers. */
+function answerTimes(
   client: TestClient,
   params: LoadParams,
   answers: number,
   list = listFolder,
-): Promise<number> {
+): Promise<number[]> {
   const started = performance.now();
-  let left = answers;
+  const times: number[] = [];
   return new Promise((resolve, reject) => {
     list(client, params).then(() => {
-      left -= 1;
-      if (left === 0) resolve(performance.now() - started);
+      times.push(performance.now() - started);
+      if (times.length === answers) resolve(times);
     }, reject);
   });
 }
@@ -113,7 +121,7 @@ function page(
 async function memoryGrowth(client: TestClient): Promise<number> {
   const walk = async () => {
     for (let start = PAGE; start < PAGES * PAGE; start += PAGE) {
-      await page(client, { ...byName, start }, 1);
+      await answerTimes(client, { ...byName, start }, 1);
     }
   };
   await walk();
@@ -144,24 +152,32 @@ function fileItem(index: number): FileItem {
   };
 }
 
-/** Answers the sign-in and the one folder, so that only the client is measured. */
+/** Answers the sign-in, the one folder and the one library, so that only the client is measured. */
 function startService(files: FileItem[]): Promise<Server> {
-  const listing = { retcode: 0, dir_key: FOLDER, file_list: files, finish_flag: true };
+  const listing = { retcode: 0, dir_key: FOLDER, total_file_count: ENTRIES, finish_flag: true };
   const session = { 2: '10001', 39: 'ticket', 40: String(Date.now() / 1000 + 3600) };
   const info = Object.entries(session).map(([key, value]) => ({ key: Number(key), value }));
-  const answers = new Map<number, Uint8Array>([
-    [commandNumbers.RelqLogin, encodeAnswer('RelqLogin', { login_type: 6, info })],
-    [commandNumbers.DiskDirBatchList, encodeAnswer('DiskDirBatchList', { dir_list: [listing] })],
-    [
-      commandNumbers.LibNewPageListGet,
-      encodeAnswer('LibNewPageListGet', { FileItem_items: files }),
-    ],
-    [commandNumbers.LibDirPathGet, encodeAnswer('LibDirPathGet', { items: [{ dir_key: FOLDER }] })],
-  ]);
+  const listed = (file_list: FileItem[]): Record<number, Uint8Array | undefined> => ({
+    [commandNumbers.RelqLogin]: encodeAnswer('RelqLogin', { login_type: 6, info }),
+    [commandNumbers.DiskDirBatchList]: encodeAnswer('DiskDirBatchList', {
+      dir_list: [{ ...listing, file_list }],
+    }),
+    [commandNumbers.LibNewPageListGet]: encodeAnswer('LibNewPageListGet', {
+      FileItem_items: file_list,
+    }),
+    [commandNumbers.LibDirPathGet]: encodeAnswer('LibDirPathGet', {
+      items: [{ dir_key: FOLDER }],
+    }),
+  });
+  const [all, firstPage] = [listed(files), listed(files.slice(0, PAGE))];
   const server = createServer((request, response) => {
-    const body = answers.get(Number(request.url!.split('/').at(-1)));
-    const wait = body && body.length > 1e6 ? SERVICE_TIME : 0;
-    request.resume().on('end', () => {
+    const command = Number(request.url!.split('/').at(-1));
+    const chunks: Buffer[] = [];
+    request.on('data', (chunk: Buffer) => chunks.push(chunk));
+    request.on('end', () => {
+      const isPage = wantsPage(command, Buffer.concat(chunks));
+      const body = (isPage ? firstPage : all)[command];
+      const wait = body && body.length > 1e6 ? SERVICE_TIME : 0;
       setTimeout(() => {
         response.writeHead(200, {
           'x-ret': body ? '0' : '400002',
@@ -172,4 +188,12 @@ function startService(files: FileItem[]): Promise<Server> {
     });
   });
   return new Promise((resolve) => server.listen(0, '127.0.0.1', () => resolve(server)));
+}
+
+function wantsPage(command: number, body: Buffer): boolean {
+  if (command === commandNumbers.LibNewPageListGet) {
+    return Boolean(decodeRequest('LibNewPageListGet', body).request.count);
+  }
+  if (command !== commandNumbers.DiskDirBatchList) return false;
+  return Boolean(decodeRequest('DiskDirBatchList', body).request.dir_list?.[0].count);
 }
