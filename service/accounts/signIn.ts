@@ -77,8 +77,6 @@ const keys = {
   isFirst: 18,
   st: 23,
   stkey: 27,
-  b2: 29,
-  b2key: 30,
   accessToken: 39,
   accessTokenEnds: 40,
 } as const;

@@ -62,7 +62,7 @@ export class Activity {
       .prepare(
         `INSERT INTO activity (uin, day, action, batch, created, modified)
          VALUES (@uin, @day, @action, @batch, @now, @now)
-         ON CONFLICT DO UPDATE SET modified = excluded.modified, hidden = 0 RETURNING id`,
+         ON CONFLICT DO UPDATE SET modified = excluded.modified RETURNING id`,
       )
       .pluck()
       .get({ uin, day: startOfDay(now), action, batch: `${kind} ${batch}`, now }) as number;

@@ -28,7 +28,7 @@ export class CommandCaller {
     this.teamUin_ = uin || undefined;
   }
 
-  /** Rejects with a `CommandFailure`. */
+  /** Rejects with a `CommandFailure`, or with an error that names the field of a wrong type. */
   async call<Name extends CommandName>(
     name: Name,
     request: CommandMessages[Name]['request'],
@@ -37,27 +37,16 @@ export class CommandCaller {
   }
 
   /** The answer unread, for lists that are too long to be read on the main thread. */
-  callForBytes<Name extends CommandName>(
+  async callForBytes<Name extends CommandName>(
     name: Name,
     request: CommandMessages[Name]['request'],
   ): Promise<Buffer> {
-    return this.send_(commandNumbers[name], this.encode_(name, request));
-  }
-
-  private encode_<Name extends CommandName>(
-    name: Name,
-    request: CommandMessages[Name]['request'],
-  ): Uint8Array {
     const head: ExtReqHead = {
       buss_type: this.businessType_,
       zyvo_team_info: { team_uin: this.teamUin_ },
       language_info: LANGUAGE,
     };
-    try {
-      return encodeRequest(name, request, head);
-    } catch {
-      throw new CommandFailure(coreCodes.unreadableRequest);
-    }
+    return this.send_(commandNumbers[name], encodeRequest(name, request, head));
   }
 }
 

@@ -34,6 +34,9 @@ export class CommandFailure extends Error {
   }
 }
 
+/** Anything but a `CommandFailure` is a fault of the program, which its developers should see. */
 export function failureCode(error: unknown): number {
-  return error instanceof CommandFailure ? error.code : coreCodes.unreadableRequest;
+  if (error instanceof CommandFailure) return error.code;
+  console.error(error);
+  return coreCodes.unreadableRequest;
 }

@@ -126,6 +126,7 @@ export class DriveLists {
   }
 
   removed(items: ChangedItems): void {
+    if (items.dirs.length + items.files.length === 0) return;
     this.change_(this.cache_.call('remove', items));
   }
 

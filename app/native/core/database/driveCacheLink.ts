@@ -1,4 +1,5 @@
 import { WorkerLink } from '../../worker';
+import { CommandFailure, coreCodes } from '../coreCodes';
 import type { DriveCache } from './driveCache';
 
 type Method = Exclude<keyof DriveCache, 'recover' | 'flush'>;
@@ -62,7 +63,7 @@ export class DriveCacheLink {
     const end = () => {
       clearTimeout(limit);
       void this.link_.close();
-      this.lose_(new Error('The local database was closed'));
+      this.lose_(new CommandFailure(coreCodes.closed));
     };
     const limit = setTimeout(end, CLOSING_TIME);
     if (this.isOpen_) this.send_('close', []).then(end, end);

@@ -11,8 +11,8 @@ interface ItemResult {
 
 const CREATED_BY_USER = 1;
 
-/** With these the item is where it should be, or gone as it should be. */
-const doneCodes = new Set<number>([resultCodes.done, 1019, 1020, 1026]);
+/** With these there is nothing left to do: the item was gone before. */
+const goneCodes = new Set<number>([resultCodes.folderGone, resultCodes.fileGone, 1026]);
 
 const dirKeys = ['dir_key', 'pdir_key', 'ppdir_key', 'dir_name'] as const;
 const fileKeys = ['file_id', 'pdir_key', 'ppdir_key', 'filename'] as const;
@@ -44,7 +44,10 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
         dst_pdir_key: target,
       });
       const results = resultsOf(items, answer);
-      if (command === 'DiskDirFileBatchMove') lists.moved(done(items, results), target);
+      if (command === 'DiskDirFileBatchMove') {
+        lists.moved(only(items, results, isDone), target);
+        lists.removed(only(items, results, isGone));
+      }
       return counted(results);
     });
 
@@ -58,7 +61,7 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
       const items = itemsOf(dirs, files);
       const request = { dir_list: items.dirs, file_list: items.files };
       const results = resultsOf(items, await caller.call('DiskDirFileBatchDelete', request));
-      lists.removed(done(items, results));
+      lists.removed(only(items, results, isSettled));
       return counted(results);
     }),
 
@@ -162,21 +165,26 @@ function resultsOf(
 
 function resultOf(result: DirResult | FileResult | undefined): ItemResult {
   const retcode = result ? (result.retcode ?? resultCodes.done) : resultCodes.serviceFault;
-  if (doneCodes.has(retcode)) return { retcode, retmsg: '' };
+  if (isSettled({ retcode })) return { retcode, retmsg: '' };
   return { retcode, retmsg: result?.retmsg || codeText(retcode) };
 }
 
-function done({ dirs, files }: Items, results: Results): Items {
+type Test = (result: Pick<ItemResult, 'retcode'>) => boolean;
+
+const isDone: Test = ({ retcode }) => retcode === resultCodes.done;
+const isGone: Test = ({ retcode }) => goneCodes.has(retcode);
+const isSettled: Test = (result) => isDone(result) || isGone(result);
+
+function only({ dirs, files }: Items, results: Results, test: Test): Items {
   return {
-    dirs: dirs.filter((_, index) => doneCodes.has(results.dirs[index].retcode)),
-    files: files.filter((_, index) => doneCodes.has(results.files[index].retcode)),
+    dirs: dirs.filter((_, index) => test(results.dirs[index])),
+    files: files.filter((_, index) => test(results.files[index])),
   };
 }
 
 function counted(results: Results): unknown[] {
-  const count = (items: ItemResult[]) =>
-    items.filter(({ retcode }) => doneCodes.has(retcode)).length;
-  return [count(results.dirs), count(results.files), results];
+  const { dirs, files } = results;
+  return [dirs.filter(isSettled).length, files.filter(isSettled).length, results];
 }
 
 function pick(record: PlainRecord, names: readonly string[]): PlainRecord {
