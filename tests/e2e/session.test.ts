@@ -3,6 +3,8 @@ import { access, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeEach, expect, it } from 'vitest';
+import { resultCodes } from '../../protocol';
+import { Faults } from '../../service/faults';
 import { testPassword } from '../../service/testing';
 import { startDesktop, startDisplay, type ClientWindows, type TestDesktop } from './harness';
 
@@ -10,10 +12,11 @@ import { startDesktop, startDisplay, type ClientWindows, type TestDesktop } from
 const display = await startDisplay();
 const environment = display ? { DISPLAY: display.name } : {};
 
+const faults = new Faults();
 let desktop: TestDesktop;
 
 beforeEach(async () => {
-  desktop = await startDesktop();
+  desktop = await startDesktop({ intercept: faults.intercept });
 });
 afterEach(() => desktop.remove());
 afterAll(() => display?.close());
@@ -39,6 +42,15 @@ it('signs in as somebody else after switching the account', async () => {
   const second = await signIn(client.successor(), 'lin');
   expect(await accountOf(second)).toBe(String(lin.tickets.uin));
   expect(mira).not.toBe(String(lin.tickets.uin));
+});
+
+it('asks for an account again when the service refused the one it had', async () => {
+  faults.plan('RelqLogin', { kind: 'refuse', code: resultCodes.sessionEnded });
+  const client = await desktop.start({ environment });
+  const box = await client.window('.shell');
+  await box.getByRole('button').click();
+  expect(await client.ended).toBe(0);
+  await signIn(client.successor(), 'mira');
 });
 
 it('comes back signed in, with an empty cache, after the database was reset', async () => {

@@ -23,8 +23,8 @@ export function applicationMenu(actions: MenuActions, facts: MenuFacts): MenuIte
   const onMac = (run: () => void) => () => {
     if (facts.platform === 'darwin') run();
   };
-  const onWindows = (run: () => void) => () => {
-    if (facts.platform === 'win32') run();
+  const elsewhere = (run: () => void) => () => {
+    if (facts.platform !== 'darwin') run();
   };
   const hidden = (id: string, label: string, accelerator: string, click: () => void): MenuItem => ({
     id,
@@ -43,7 +43,7 @@ export function applicationMenu(actions: MenuActions, facts: MenuFacts): MenuIte
         { label: '切换账号', click: actions.switchAccount },
         { id: 'quit', label: '退出', accelerator: 'CommandOrControl+Q', click: actions.quit },
         hidden('showHideMac', '隐藏', 'CommandOrControl+W', onMac(actions.closeMainWindow)),
-        hidden('showHideWindows', '隐藏', 'Alt+F4', onWindows(actions.hideMainWindow)),
+        hidden('showHideWindows', '隐藏', 'Alt+F4', elsewhere(actions.hideMainWindow)),
         hidden('minimumMac', '最小化', 'CommandOrControl+M', onMac(actions.minimizeMainWindow)),
       ],
     },

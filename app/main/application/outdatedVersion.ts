@@ -72,6 +72,7 @@ export async function findMacBundles(folder: string, ownPath: string): Promise<s
 
 /** The command that uninstalls an older client, when the registry names one. */
 export async function findWindowsUninstaller(): Promise<string[]> {
+  logger.info('checkWinOutdateVersion start');
   try {
     const query = ['query', uninstallKey, '/v', 'UninstallString', '/reg:32'];
     const { stdout } = await promisify(execFile)('reg', query, { windowsHide: true });

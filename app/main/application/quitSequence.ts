@@ -34,6 +34,7 @@ const LOCAL_EDIT_TARGET = 536_870_912;
 /** The client's end, step by step. It runs once, whoever asks for it and however often. */
 export class QuitSequence {
   private active_ = true;
+  private done_ = false;
   private readonly platform_: NodeJS.Platform;
 
   constructor(private readonly parts_: QuitParts) {
@@ -43,6 +44,11 @@ export class QuitSequence {
   /** True until the first quit begins. */
   get active(): boolean {
     return this.active_;
+  }
+
+  /** True when everything is saved and closed: the process may end. */
+  get done(): boolean {
+    return this.done_;
   }
 
   /** Answers false when another quit was first. */
@@ -106,6 +112,7 @@ export class QuitSequence {
 
   private end_(relaunch: boolean, forUpdate: boolean): void {
     const { application, forceQuit } = this.parts_;
+    this.done_ = true;
     if (relaunch) application.relaunch({ args: relaunchOptions() });
     if (forUpdate) {
       logger.info('[app] update end quit');

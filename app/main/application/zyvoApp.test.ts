@@ -70,13 +70,14 @@ describe('quit', () => {
   it('lets the main window save, then closes everything once, whoever else asks', async () => {
     const first = app.quit();
     await app.quit(true);
-    expect(desktop.application.raise('before-quit')).toBe(false);
+    expect(desktop.application.raise('before-quit')).toBe(true);
     await vi.advanceTimersByTimeAsync(500);
     expect(mainWindow().sent).toEqual([['zv:renderQuit', undefined]]);
     expect(steps()).toEqual([]);
     renderFinished();
     await first;
     expect(steps()).toEqual(['close', 'release lock', 'exit 0']);
+    expect(desktop.application.raise('before-quit')).toBe(false);
     expect(desktop.trayIsThere).toBe(false);
     expect(mainWindow().visible).toBe(false);
   });

@@ -352,7 +352,7 @@ export class ZyvoApp extends Disposable {
       }),
     ];
     application.on('before-quit', (event) => {
-      if (!this.quitSequence_.active) return;
+      if (this.quitSequence_.done) return;
       event.preventDefault();
       void this.quit(false, false);
     });

@@ -23,6 +23,8 @@ export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts
     application.quit();
     return;
   }
+  // The box is the only window, and the shell would end with it before everything is closed.
+  const allowQuit = application.on('before-quit', (event) => event.preventDefault());
   const { from, error } = problem;
   logger.error(`[login] error: ${from ?? ''} ${error ?? String(problem)}`);
   const text = textFor(problem);
@@ -33,6 +35,7 @@ export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts
     () => false,
   );
   await Promise.allSettled(parts.closes.map((close) => close()));
+  allowQuit();
   // Without a display nobody could choose another account: the same one would fail for ever.
   if (isAnswered && !headless) application.relaunch({ args: relaunchOptions() });
   if ((parts.platform ?? process.platform) === 'win32') {
