@@ -62,7 +62,7 @@ class TransferBench {
       makeFile(join(this.folder, 'small', `${index}.dat`), SMALL_SIZE),
     );
     const large = [makeFile(join(this.folder, 'large'), LARGE_SIZE)];
-    await this.warmUp();
+    await this.warmUp(small);
     await this.compareHashing('hash one file of 2 GiB', 0.9, large);
     await this.compareHashing('hash 2,000 files of 20 KB', 1, small);
     await this.compareUploads('upload one file of 2 GiB', 0.8, large);
@@ -79,14 +79,19 @@ class TransferBench {
     return this.figures;
   }
 
-  /** The first work of a kind also starts its worker programs. */
-  private async warmUp(): Promise<void> {
+  /**
+   * The first work of a kind also starts its worker programs, and its code is compiled on the way: a
+   * client that runs for days has that behind it.
+   */
+  private async warmUp(small: LocalFile[]): Promise<void> {
+    for (let round = 0; round < 5; round += 1) await this.hash(small);
     const files = Array.from({ length: 8 }, (_, index) =>
       makeFile(join(this.folder, `first${index}`), 5 * MEBIBYTE),
     );
     await this.hash(files);
     await this.upload(files);
     await this.download(files);
+    this.longestBlock = 0;
   }
 
   private async compareHashing(name: string, aim: number, files: LocalFile[]): Promise<void> {
