@@ -29,8 +29,10 @@ const expectNames = (...names: string[]) => expect.poll(namesOnScreen).toEqual(n
 
 it('walks the drive by keyboard alone: opens a folder, selects, renames, goes back', async () => {
   await expectNames('Work', 'a song.mp3', 'letter.docx');
-  await pressUntilFocused('Tab', page.getByRole('listbox'));
   await page.keyboard.press('ArrowDown');
+  await expect.poll(() => item('Work').getAttribute('aria-selected')).toBe('true');
+  await pressUntilFocused('Tab', page.getByRole('listbox'));
+  await page.keyboard.press('Home');
   await page.keyboard.press('Enter');
   await expectNames('plan 2.pdf', 'plan 10.pdf');
 

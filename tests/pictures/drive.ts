@@ -81,7 +81,7 @@ async function walk(page: Page, take: Camera): Promise<void> {
   await page.getByText('共24项').waitFor();
   await goTo('工作');
 
-  faults.plan('DiskDirBatchList', { kind: 'refuse', code: 1019 }, 10);
+  faults.plan('DiskDirBatchList', { kind: 'refuse', code: 400004 }, 10);
   await open('项目资料');
   await page.getByText('加载失败').waitFor();
   await take(page, 'failed');

@@ -23,6 +23,7 @@ export type WindowState = RootState & {
   };
   safebox?: { status: string };
   search?: { keyword: string };
+  teamSearch?: object;
   manager?: object;
 };
 

@@ -1,13 +1,14 @@
 import type { FileNode } from '../core/fileNode';
 import { serviceAddress } from '../core/serviceAddress';
 import { store } from '../core/store';
+import { zvToast } from '../kit';
 
 const timeToCreate = 4000;
 
 /** Opens the service's page that makes an online document in the open folder of the drive. */
 export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls'): void {
   const { userInfo, nav, disk } = store.state;
-  if (store.getters['userInfo/spaceNotEnough']) return;
+  if (store.getters['userInfo/spaceNotEnough']) return zvToast.error('存储空间已满');
   const folder: FileNode | null = nav.curModAlias === 'disk' ? disk.curNode : null;
   const query = new URLSearchParams({
     type,

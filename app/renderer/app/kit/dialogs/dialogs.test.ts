@@ -74,6 +74,16 @@ describe('questions', () => {
     button('确定').click();
   });
 
+  it('have the keyboard at the main button, and give it back', () => {
+    const place = document.body.appendChild(document.createElement('button'));
+    place.focus();
+    zvConfirm.alert({ title: '删除' });
+    expect(document.activeElement?.textContent?.trim()).toBe('确定');
+    (document.activeElement as HTMLElement).click();
+    expect(document.activeElement).toBe(place);
+    place.remove();
+  });
+
   it('take only a text that is not empty and passes', async () => {
     const submit = vi.fn();
     zvInputBox.show({ verify: (text) => text.includes('@'), submit });

@@ -51,7 +51,7 @@ export const drawnIcons = {
   download: outline(
     'M10 4v8.75M7 9.75l3 3 3-3M4 12.75v2.5a.75.75 0 0 0 .75.75h10.5a.75.75 0 0 0 .75-.75v-2.5',
   ),
-  add: outline('M10 4.5v11M4.5 10h11'),
+  add: outline('M10 5v10M5 10h10'),
   refresh: outline('M4.5 13.5A6.25 6.25 0 0 1 15.75 8.25M16 4.5v4.75h-4.75'),
   search: outline(circle(9, 9, 4.75), 'M12.5 12.5l3.25 3.25'),
   settings: outline(

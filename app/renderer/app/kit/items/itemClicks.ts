@@ -26,7 +26,8 @@ const doubleClickTime = 300;
 
 /**
  * Tells the clicks on an item apart. Its name and picture open it at the first click; elsewhere the
- * first click selects and a second one shortly after opens.
+ * first click selects and a second one shortly after opens. The second half of a double click that
+ * falls on what the first has just opened counts for nothing.
  */
 export function createItemClicks(
   node: () => FileNode,
@@ -38,8 +39,10 @@ export function createItemClicks(
   return (event, opensAtOnce) => {
     const fileNode = node();
     if (fileNode.isTempcreate()) return;
+    const isSameNode = fileNode === lastNode;
+    if (event.detail > 1 && !isSameNode) return;
     const now = Date.now();
-    const isSecond = fileNode === lastNode && now - lastClick < doubleClickTime;
+    const isSecond = isSameNode && now - lastClick < doubleClickTime;
     lastClick = now;
     lastNode = fileNode;
 

@@ -89,6 +89,15 @@ it('opens at once by the name, and elsewhere by the second click', async () => {
   vi.useRealTimers();
 });
 
+it('opens nothing with the second half of a double click that falls on a new list', async () => {
+  await rows()[0]!.get('a').trigger('click', { detail: 1 });
+  const opened = new FileNode({ dir_key: 'opened', dir_name: '打开的' });
+  opened.addNodes([new FileNode({ dir_key: 'inner', dir_name: '里面的' })]);
+  await list.setProps({ nodeList: opened.getKidNodes() });
+  await rows()[0]!.get('a').trigger('click', { detail: 2 });
+  expect(list.emitted('itemClick')).toHaveLength(1);
+});
+
 it('keeps a selection that is right-clicked and replaces any other', async () => {
   await rows()[1]!.trigger('click');
   await rows()[2]!.trigger('click', { ctrlKey: true });

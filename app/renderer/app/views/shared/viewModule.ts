@@ -1,4 +1,5 @@
 import type { ActionContext, ActionTree, GetterTree, Module, MutationTree } from 'vuex';
+import { namespace } from '../../core/console';
 import { emitter } from '../../core/emitter';
 import type { FileNode } from '../../core/fileNode';
 import type { Listing } from '../../core/listing';
@@ -55,6 +56,7 @@ export function createViewModule<Own extends object>(
   type State = ViewState & Own;
   const { alias, shown, listing } = options;
   const settings = viewSettings(alias, options.sortField);
+  const logger = namespace(alias);
 
   const getters: GetterTree<State, RootState> = {
     activated: (state, _getters, { nav, control }) =>
@@ -100,10 +102,12 @@ export function createViewModule<Own extends object>(
       if (folder) await listing(state).load(folder);
     },
     switchView({ commit }, mode: string) {
+      logger.log('view mode', mode);
       commit('setViewMode', mode);
       settings.keepViewMode(mode);
     },
     async switchSort({ state, commit }, choice: { sortField: number; reverse: boolean }) {
+      logger.log('sort by', choice.sortField, choice.reverse ? 'ascending' : 'descending');
       commit('setSort', choice);
       settings.keepSortField(choice.sortField);
       const folder = shown(state);
