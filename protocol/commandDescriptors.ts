@@ -25,6 +25,10 @@ export function commandDescriptors(all: protobuf.INamespace, command: string): p
   return { nested: { zyvo: { nested: needed as protobuf.INamespace['nested'] } } };
 }
 
+export function hasCommand(all: protobuf.INamespace, command: string): boolean {
+  return `${command}MsgReq_body` in (all.nested!.zyvo as Descriptor).nested!;
+}
+
 function typesWithin({ fields = {}, nested = {} }: Descriptor): string[] {
   const types = Object.values(fields).map(({ type }) => type.replace(/^\.?zyvo\./, ''));
   return [...types, ...Object.values(nested).flatMap(typesWithin)];

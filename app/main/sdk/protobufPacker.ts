@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { MessageCodec, type MsgBody } from '../../../protocol';
-import { commandDescriptors } from '../../../protocol/commandDescriptors';
+import { commandDescriptors, hasCommand } from '../../../protocol/commandDescriptors';
 import { logger } from '../common';
 
 export interface PackerOptions {
@@ -15,14 +15,6 @@ type Descriptors = ConstructorParameters<typeof MessageCodec>[0];
 
 const MAIN_SET_DELAY = 4000;
 const REQUEST = /^\.zyvo\.(\w+)MsgReq_body$/;
-
-const startUpCommands = new Set([
-  'DiskUserInfoGet',
-  'CloudConfigGet',
-  'SafeBoxCheckStatus',
-  'SafeBoxPublicKeyGet',
-  'OdGetTaskList',
-]);
 
 /**
  * Turns plain records into the service's messages and back. A command's messages are compiled when
@@ -57,10 +49,10 @@ export class ProtobufPacker {
     return this.mainSet_;
   }
 
-  /** A start-up command is packed at once, any other waits for the main set. */
+  /** A command of the start-up set is packed at once, any other waits for the main set. */
   async pack(record: MsgBody): Promise<Uint8Array> {
     const command = commandOf(record);
-    if (!this.ready_ && !startUpCommands.has(command)) await this.loadReady();
+    if (!this.ready_ && !hasCommand(this.descriptors_, command)) await this.loadReady();
     return this.codecOf_(command).encode(record);
   }
 
