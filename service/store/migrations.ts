@@ -205,6 +205,11 @@ const steps: readonly string[] = [
   UPDATE folders SET name_order = order_of(name) WHERE parent IS NOT NULL;
   UPDATE files SET name_order = order_of(name);
   `,
+  `
+  -- Counts of the picture groups, and their newest pictures.
+  CREATE INDEX library_by_group ON files (space, library, library_group, modified, id)
+    WHERE recycled IS NULL;
+  `,
 ];
 
 /**
