@@ -1,0 +1,17 @@
+import { onBeforeUnmount, onMounted, type Ref } from 'vue';
+
+/**
+ * Takes the keyboard for something that opens over the page, unless a field in it already has it,
+ * and returns it to where it was. `first` finds what gets it; without one it is the box itself.
+ */
+export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, first: string): void {
+  const focusedBefore = document.activeElement;
+  onMounted(() => {
+    if (!box.value || box.value.contains(document.activeElement)) return;
+    const receiver = box.value.querySelector<HTMLElement>(first) ?? box.value;
+    receiver.focus({ preventScroll: true });
+  });
+  onBeforeUnmount(() => {
+    if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
+  });
+}
