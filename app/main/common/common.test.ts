@@ -1,8 +1,9 @@
 import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
-import { Enviroment, path2unix, RelaunchOptions, withoutSecrets } from '.';
+import { Enviroment, isNetDomainError, path2unix, RelaunchOptions, withoutSecrets } from '.';
 import { RollingFile } from './rollingFile';
 
 describe('Enviroment', () => {
@@ -57,6 +58,12 @@ it('keeps the password of a link out of logged command lines', () => {
   expect(
     withoutSecrets(['client', link, `--external-link=${encodeURIComponent(link)}`]).join(' '),
   ).not.toContain('s3cret');
+});
+
+it('tells failures of the network from faults of the client', async () => {
+  const refused = await new Promise((resolve) => connect(1, '127.0.0.1').once('error', resolve));
+  const errors = [refused, new Error('net::ERR_TIMED_OUT'), new TypeError('x'), undefined];
+  expect(errors.map(isNetDomainError)).toEqual([true, true, false, false]);
 });
 
 it('writes paths of Windows with slashes', () => {
