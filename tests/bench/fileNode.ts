@@ -12,7 +12,7 @@ const longestBlock = 50;
 export async function measure(): Promise<Figure[]> {
   const browser = await chromium.launch({
     executablePath: process.env.ZYVO_BROWSER || '/usr/bin/chromium',
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
+    args: ['--js-flags=--expose-gc', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])],
   });
   try {
     const page = await browser.newPage();

@@ -1,6 +1,6 @@
 import { FileNode } from '../../../app/renderer/app/core/fileNode';
 
-const runs = 5;
+const runs = 8;
 
 /**
  * Runs in a page: the milliseconds for which each piece of work on a very large folder blocks it.
@@ -32,6 +32,7 @@ async function measureOnce(count: number): Promise<Record<string, number>> {
   }
   const nodes = folder.getKidNodes();
   const again = new FileNode({ dir_key: 'again', dir_name: 'again' });
+  clearHeap();
   time('add all', () => again.addNodes(nodes));
   time('select all', () => nodes.forEach((node) => node.setSelected(true)));
   time('read the selection', () => again.getSelectedKids());
@@ -39,7 +40,7 @@ async function measureOnce(count: number): Promise<Record<string, number>> {
     nodes[5]!.setSelected(false);
     again.getSelectedKids();
   });
-  await nextTurn();
+  clearHeap();
   blocked['sort by name'] = await longestBlock(() => again.sortInSteps());
   time('remove one', () => {
     again.removeNode(again.getKidNodes()[count / 2]!);
@@ -75,6 +76,11 @@ async function longestBlock(work: () => Promise<void>): Promise<number> {
   await work();
   running = false;
   return longest;
+}
+
+/** What earlier work left behind is not to be cleared away during the next. */
+function clearHeap(): void {
+  (globalThis as { gc?: () => void }).gc?.();
 }
 
 function nextTurn(): Promise<void> {
