@@ -4,7 +4,7 @@ import { report } from '../core/report';
 /** Errors that nobody caught are written down and reported; the page goes on. */
 export function reportErrors(app: App): void {
   const reportUncaught = (message: string, error?: Partial<Error>) => {
-    console.error(error ?? message);
+    console.error(error?.stack ?? message);
     report.log({ key: 'quelm.jserror', log: ['[Error]', message, error?.stack ?? ''] });
   };
   window.addEventListener('error', ({ message, error }) => reportUncaught(message, error));
