@@ -7,7 +7,7 @@ import { cookie } from './cookie';
 import { indepToken } from './indepToken';
 import type { RootState } from './store';
 import { userInfoModule } from './userInfo';
-import { provideDialogs, windowDialogs } from './windowDialogs';
+import { provideDialogs, windowDialogs, type ToastOptions } from './windowDialogs';
 
 const record = { uin: 7, nick_name: 'n', is_pwd_open: true };
 let answer: () => Promise<unknown>;
@@ -62,11 +62,16 @@ describe('the independent password', () => {
   });
 });
 
-it('tells a failed load, and rejects only for a blocked account', async () => {
+it('offers to try a failed load again, and rejects only for a blocked account', async () => {
   const store = makeStore();
   answer = () => Promise.reject({ ret: 1, msg: 'no' });
   await store.dispatch('userInfo/loadUserInfo');
-  expect(windowDialogs.toast.error).toHaveBeenCalledWith('no');
+  const toast = vi.mocked(windowDialogs.toast.error).mock.calls[0]![0] as ToastOptions;
+  expect(toast.message).toBe('no');
+  answer = async () => ({ ...record, is_pwd_open: false });
+  toast.actionClick!();
+  await vi.waitFor(() => expect(store.getters['userInfo/loaded']).toBe(true));
+
   answer = () => Promise.reject({ ret: 190074, msg: 'blocked' });
   await expect(store.dispatch('userInfo/loadUserInfo')).rejects.toMatchObject({ ret: 190074 });
 });

@@ -97,11 +97,13 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
       } catch (error) {
         const { ret, msg } = error as SdkError;
         const isBlocked = ret === accountBlocked;
-        if (msg) {
-          windowDialogs.toast.error(isBlocked ? { message: msg, actionClick: () => {} } : msg);
-        } else {
-          logger.error('loadUserInfo', toText(error));
-        }
+        const retry = () => void dispatch('loadUserInfo', { silent });
+        const action = isBlocked
+          ? { actionClick: () => {} }
+          : { actionText: '重试', actionClick: retry };
+        // It stays on the screen, for all views wait for the record.
+        if (msg) windowDialogs.toast.error({ message: msg, ...action });
+        else logger.error('loadUserInfo', toText(error));
         if (isBlocked) throw error;
       }
     },

@@ -3,6 +3,7 @@ import type { ServiceRecord } from '../../../bridge';
 
 export interface ToastOptions {
   message: string;
+  actionText?: string;
   /** With an action the toast stays until the user closes it. */
   actionClick?: () => void;
 }
