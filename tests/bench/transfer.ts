@@ -91,7 +91,6 @@ class TransferBench {
     await this.hash(files);
     await this.upload(files);
     await this.download(files);
-    this.longestBlock = 0;
   }
 
   private async compareHashing(name: string, aim: number, files: LocalFile[]): Promise<void> {

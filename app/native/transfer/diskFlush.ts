@@ -3,7 +3,7 @@ import { promisify } from 'node:util';
 import { Turns } from './turns';
 
 /** So much may wait for the disk; the end of a large file need not flush it all at once. */
-const STEP = 64 << 20;
+const STEP = 16 << 20;
 /** The few threads that do a process's file work must not all wait for the disk. */
 const turns = new Turns(2);
 

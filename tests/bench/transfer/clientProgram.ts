@@ -1,4 +1,5 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { TransferEvent } from '../../../app/bridge';
 import { DownloadService } from '../../../app/main/download';
 import { UploadService } from '../../../app/main/upload';
@@ -39,10 +40,20 @@ process.on('message', async (task: ClientTask) => {
 });
 
 async function perform(task: ClientTask): Promise<string[][]> {
-  if (task.type === 'hash') return Promise.all(task.wishes.map(hash));
+  if (task.type === 'hash') return hashAll(task.wishes);
   if (task.type === 'upload') await inTurn(task.wishes, upload);
   if (task.type === 'download') await inTurn(task.wishes, download);
   return [];
+}
+
+/** The window's calls come one by one, with other work between them. */
+async function hashAll(wishes: HashWish[]): Promise<string[][]> {
+  const results: Promise<string[]>[] = [];
+  for (const wish of wishes) {
+    results.push(hash(wish));
+    if (results.length % 50 === 0) await nextTurn();
+  }
+  return Promise.all(results);
 }
 
 async function inTurn<Wish>(wishes: Wish[], work: (wish: Wish) => Promise<unknown>): Promise<void> {
