@@ -1,9 +1,10 @@
 import { spawn } from 'node:child_process';
-import { installPackages, installSystemPackages, root, run } from './setup.mjs';
+import { build, installPackages, installSystemPackages, onPath, root } from './setup.mjs';
 
 installPackages();
-installSystemPackages();
-run('npm', ['run', '--silent', 'build']);
+// Some tests need a display that nobody sees.
+installSystemPackages([{ packageName: 'xvfb', isThere: () => onPath('Xvfb') }]);
+build();
 
 const started = Date.now();
 const results = await Promise.all([check('lint'), check('types'), check('test:unit')]);
@@ -20,14 +21,15 @@ function check(name) {
   return new Promise((resolve) => {
     const child = spawn('npm', ['run', '--silent', name], {
       cwd: root,
-      env: { ...process.env, CI: 'true', FORCE_COLOR: '0' },
+      // With FORCE_COLOR colours are drawn whatever its value, and no summary is found in them.
+      env: { ...process.env, CI: 'true', NO_COLOR: '1', FORCE_COLOR: undefined },
       stdio: ['ignore', 'pipe', 'pipe'],
     });
     let output = '';
     child.stdout.on('data', (text) => (output += text));
     child.stderr.on('data', (text) => (output += text));
     child.on('close', (code) => {
-      const summary = output.match(/^ *Tests? .*$/m)?.[0].trim() ?? '';
+      const summary = output.match(/^ *Tests .*(passed|failed).*$/m)?.[0].trim() ?? '';
       console.log(`${code === 0 ? 'passed' : 'FAILED'}  ${name}  ${summary}`);
       resolve({ name, passed: code === 0, output });
     });

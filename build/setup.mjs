@@ -17,12 +17,18 @@ export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
 
 /** Installs the locked packages when they are missing or changed. */
 export function installPackages() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    stop(`This needs Node.js 20.19 or newer; here is ${process.version}.`);
+  }
   const lock = readFileSync(join(root, 'package-lock.json'));
   const digest = createHash('sha256').update(lock).update(process.version).digest('hex');
   const stamp = join(root, 'node_modules', '.installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
-  run('npm', ['ci', '--no-audit', '--no-fund']);
+  if (!run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
+    stop('The packages could not be installed. Is this machine online?');
+  }
   writeFileSync(stamp, digest);
 }
 
@@ -33,19 +39,22 @@ const systemPackages = [
   { packageName: 'fonts-noto-cjk', isThere: hasChineseFont },
 ];
 
-/** Installs what is missing where we may; else says what to install. */
-export function installSystemPackages() {
+/** Installs what is missing where we may; else says what to install. `alsoNeeded`: further packages. */
+export function installSystemPackages(alsoNeeded = []) {
   if (process.platform !== 'linux' || process.env.ZYVO_BROWSER) return;
-  const missing = systemPackages.filter(({ isThere }) => !isThere()).map((one) => one.packageName);
+  const missing = [...systemPackages, ...alsoNeeded]
+    .filter(({ isThere }) => !isThere())
+    .map(({ packageName }) => packageName);
   if (missing.length === 0) return;
-  if (process.getuid?.() !== 0 || !onPath('apt-get')) {
-    console.log(`Please install these packages: ${missing.join(' ')}`);
-    return;
+  const names = missing.join(' ');
+  if (process.getuid?.() === 0 && onPath('apt-get')) {
+    console.log(`Installing ${names} …`);
+    const quiet = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
+    run('apt-get', ['update', '-qq'], quiet);
+    const install = ['install', '-y', '-qq', '--no-install-recommends', ...missing];
+    if (run('apt-get', install, quiet)) return;
   }
-  console.log(`Installing ${missing.join(' ')} …`);
-  const quiet = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
-  run('apt-get', ['update', '-qq'], quiet);
-  run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], quiet);
+  console.log(`Please install what is missing on this system: ${names}`);
 }
 
 /** Builds when a source is newer than the last build. */
@@ -53,15 +62,24 @@ export function buildWhenStale() {
   const stamp = join(root, 'out', 'package.json');
   const built = existsSync(stamp) ? statSync(stamp).mtimeMs : 0;
   const sources = ['app', 'build', 'companions', 'protocol', 'service', 'package.json'];
-  if (sources.every((source) => newestChange(join(root, source)) < built)) return;
-  console.log('Building …');
-  run('npm', ['run', '--silent', 'build']);
+  if (sources.some((source) => newestChange(join(root, source)) >= built)) build();
 }
 
-export function run(command, args, options = {}) {
-  const result = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options });
-  if (result.error) throw result.error;
-  if (result.status !== 0) process.exit(result.status ?? 1);
+export function build() {
+  console.log('Building …');
+  if (!run('npm', ['run', '--silent', 'build'])) stop('The build failed; the reason is above.');
+}
+
+/** Answers whether the command did its work. */
+function run(command, args, options = {}) {
+  const { error, status } = spawnSync(command, args, { cwd: root, stdio: 'inherit', ...options });
+  if (error) console.error(`"${command}" can't be started: ${error.message}`);
+  return status === 0;
+}
+
+function stop(reason) {
+  console.error(reason);
+  process.exit(1);
 }
 
 export function onPath(program) {
