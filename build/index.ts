@@ -2,7 +2,7 @@ import vue from '@vitejs/plugin-vue';
 import { cpSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { build } from 'vite';
+import { build, type Plugin } from 'vite';
 import { copies, pages, pageScripts, programs } from './entries';
 
 /**
@@ -20,6 +20,19 @@ const common = {
   logLevel: 'warn' as const,
   mode: development ? 'development' : 'production',
   define: { 'process.env.NODE_ENV': JSON.stringify(development ? 'development' : 'production') },
+};
+
+/** A page shows its window's colour while its styles are on their way; its scripts wait for them. */
+const stylesLast: Plugin = {
+  name: 'styles-last',
+  transformIndexHtml: {
+    order: 'post',
+    handler(page) {
+      const styles = page.match(/<link rel="stylesheet"[^>]*>/g) ?? [];
+      const rest = styles.reduce((text, style) => text.replace(style, ''), page);
+      return rest.replace('</body>', `${styles.join('')}</body>`);
+    },
+  },
 };
 
 const started = Date.now();
@@ -82,7 +95,7 @@ async function buildPages(entries: Record<string, string>): Promise<void> {
   await build({
     ...common,
     base: '/',
-    plugins: [vue()],
+    plugins: [vue(), stylesLast],
     build: {
       target: 'chrome120',
       outDir: staging,
