@@ -99,15 +99,11 @@ export interface WindowOptions {
   preload?: string;
   /** Lets the page reach the published objects (`Shell.remote`); needs `preload`. */
   remote?: boolean;
-}
-
-export interface KeyInput {
-  type: 'keyDown' | 'keyUp';
-  key: string;
-  control: boolean;
-  shift: boolean;
-  alt: boolean;
-  meta: boolean;
+  /**
+   * Keys like "Command+W" and what they do in this window. They go before the application menu's, and
+   * the page never sees them; needs `preload`.
+   */
+  keys?: Record<string, () => void>;
 }
 
 export interface ContextMenuParams {
@@ -124,7 +120,6 @@ export interface WindowEvents {
   'ready-to-show': () => void;
   /** The page asks to go to another address; preventing it keeps the page. */
   'will-navigate': (event: PreventableEvent, address: string) => void;
-  'before-input-event': (event: PreventableEvent, input: KeyInput) => void;
   'context-menu': (params: ContextMenuParams) => void;
   'devtools-opened': () => void;
   /** The user or the page asks to close; preventing it keeps the window. */

@@ -21,6 +21,7 @@ import { MessageChannels } from './messages';
 import { popupMenu } from './popupMenu';
 import { DesktopSystem } from './system';
 import { openTray } from './tray/tray';
+import { NativeWindows } from './x11/nativeWindows';
 
 /** The browser starts with the first call of `whenReady`, or when something first needs it. */
 export function createShell(options: ShellOptions): Shell {
@@ -78,7 +79,7 @@ class ChromiumShell implements Shell {
         if (item?.enabled !== false) item?.click?.();
       },
       contextMenu: (position) => (this.lastContextMenu = position),
-      screenArea: () => this.system.primaryDisplay().workArea,
+      display: () => this.system.primaryDisplay(),
       closed: (window) => this.windowClosed(window),
     };
     this.cookies = new BrowserCookies(browser);
@@ -94,7 +95,6 @@ class ChromiumShell implements Shell {
       getPath: (name) => this.application.getPath(name),
       canBeAnswered: !this.headless || options.debugPort !== undefined,
       log: (line) => options.log?.(line),
-      screenArea: () => this.system.primaryDisplay().workArea,
     });
   }
 
@@ -117,7 +117,9 @@ class ChromiumShell implements Shell {
     if (!(await this.application.requestSingleInstanceLock())) return new Promise(() => {});
     const started = Date.now();
     if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
-    const browser = await Browser.start({
+    const native = this.headless ? undefined : await NativeWindows.open(process.env.DISPLAY);
+    const following = native?.followDisplay((display) => (this.system.display = display));
+    const settings = {
       name: this.options.name,
       profileFolder: join(this.options.dataFolder, 'browser'),
       headless: this.headless,
@@ -127,10 +129,10 @@ class ChromiumShell implements Shell {
       servedOrigin: this.options.origin,
       localServices: this.options.localServices ?? [],
       schemes: this.options.schemes ?? [],
-    });
+    };
+    const [browser] = await Promise.all([Browser.start(settings, native), following]);
     this.browser = browser;
     this.options.log?.(`the browser is ready after ${Date.now() - started} ms`);
-    this.system.found(await browser.display());
     browser.onPageClosed = (targetId) => {
       const windows = [...this.clientWindows, ...this.dialogWindows.keys()] as ChromiumWindow[];
       windows.find((window) => window.hasPage(targetId))?.pageClosed();

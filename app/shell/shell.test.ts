@@ -41,6 +41,7 @@ class Counter {
 
 const counter = new Counter();
 const shared = shareLive({ picture: '' });
+const pressed = vi.fn();
 let opened: TestShell;
 let shell: Shell;
 let window: ShellWindow;
@@ -50,7 +51,8 @@ beforeAll(async () => {
   ({ shell } = opened);
   shell.remote.publish('counter', () => counter);
   shell.remote.publish('shared', () => shared);
-  window = shell.createWindow({ name: 'main', preload: 'window.early = 1', remote: true });
+  const keys = { 'Control+J': () => pressed('window') };
+  window = shell.createWindow({ name: 'main', preload: 'window.early = 1', remote: true, keys });
   await window.loadPage('plain/index.html');
 });
 
@@ -109,6 +111,19 @@ test('remote objects are live, keep their identity and call back', async () => {
 test('a live record is shared, not copied', async () => {
   await window.evaluate(`desktop.remote.get('shared').picture = 'a.png'`);
   expect(shared.picture).toBe('a.png');
+});
+
+test('keys of the window and of the menu never reach the page, others do', async () => {
+  const click = (): void => pressed('menu');
+  shell.menus.setApplicationMenu([{ submenu: [{ accelerator: 'CommandOrControl+K', click }] }]);
+  const seen = await window.evaluate(`(() => {
+    const seen = [];
+    addEventListener('keydown', (event) => seen.push(event.key));
+    for (const key of ['j', 'k', 'l']) dispatchEvent(new KeyboardEvent('keydown', { key, ctrlKey: true }));
+    return seen;
+  })()`);
+  expect(seen).toEqual(['l']);
+  await vi.waitFor(() => expect(pressed.mock.calls).toEqual([['window'], ['menu']]));
 });
 
 test('a dropped or chosen file has its local path before the page hears of it', async () => {

@@ -6,16 +6,12 @@ import type { Display, System } from './api';
 const startTakesAtMost = 5000;
 
 export class DesktopSystem implements System {
-  private display: Display = {
+  /** A guess, until the window system has said what it is. */
+  display: Display = {
     bounds: { x: 0, y: 0, width: 1920, height: 1080 },
     workArea: { x: 0, y: 0, width: 1920, height: 1080 },
     scaleFactor: 1,
   };
-
-  /** What the window system says, once it is known. */
-  found(display: Display | undefined): void {
-    if (display) this.display = display;
-  }
 
   primaryDisplay(): Display {
     return this.display;

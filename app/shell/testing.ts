@@ -13,9 +13,13 @@ export interface TestShell {
   close: () => Promise<void>;
 }
 
-/** A shell without a display, with the test pages and a folder of its own. */
-export async function openTestShell(options: Partial<ShellOptions> = {}): Promise<TestShell> {
+/** A shell with the test pages and a folder of its own; without a display unless one is named. */
+export async function openTestShell(
+  options: Partial<ShellOptions> = {},
+  display?: string,
+): Promise<TestShell> {
   delete process.env.DISPLAY;
+  if (display) process.env.DISPLAY = display;
   delete process.env.WAYLAND_DISPLAY;
   const dataFolder = mkdtempSync(join(tmpdir(), 'shell-'));
   const debugPort = await freePort();

@@ -80,12 +80,11 @@ export class ZyvoApp extends Disposable {
       ...size,
       frame: false,
       backgroundColor: '#f4f4f4',
+      keys: process.platform === 'darwin' ? this.macKeys_() : undefined,
       debug: enviroment.devMode,
     });
     new Skeleton(monitor).show(window, { ...size, native: true });
-    // A page that is listened to asks about every key: elsewhere nobody has to wait for that.
-    if (process.platform === 'darwin') this.takeMacKeys_(window);
-    else this.hideInsteadOfClosing_(window);
+    if (process.platform !== 'darwin') this.hideInsteadOfClosing_(window);
     window.setWindowOpenHandler((address, frameName) => {
       if (isWebAddress(address)) external.open(address, frameName);
     });
@@ -253,15 +252,12 @@ export class ZyvoApp extends Disposable {
     return response === 1;
   }
 
-  /** Command+W hides the main window and Command+M minimises it. */
-  private takeMacKeys_(window: ShellWindow): void {
-    window.on('before-input-event', (event, input) => {
-      const key = input.key.toLowerCase();
-      if (input.type !== 'keyDown' || !input.meta || (key !== 'w' && key !== 'm')) return;
-      event.preventDefault();
-      if (key === 'w') this.parts_.windows.hide(this.page_);
-      else window.minimize();
-    });
+  private macKeys_(): Record<string, () => void> {
+    const { windows } = this.parts_;
+    return {
+      'Command+W': () => windows.hide(this.page_),
+      'Command+M': () => windows.minimize(this.page_),
+    };
   }
 
   /** Whatever closes the window, for example Alt+F4: the client goes on, as with its close button. */

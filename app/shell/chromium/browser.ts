@@ -1,6 +1,6 @@
-import type { Display, Rectangle } from '../api';
+import type { Rectangle } from '../api';
 import type { NativeWindow } from '../x11/nativeWindow';
-import { NativeWindows } from '../x11/nativeWindows';
+import type { NativeWindows } from '../x11/nativeWindows';
 import { blankAddress, BrowserProcess, emptyAddress, type BrowserSettings } from './browserProcess';
 import type { Session } from './connection';
 
@@ -11,8 +11,8 @@ export interface OpenRequest {
   hidden: boolean;
   /** Runs while the page is held before its first script. */
   prepare: (page: BrowserPage) => Promise<unknown>;
-  /** Runs as soon as the window system knows the window, before it is shown. */
-  prepareNative: (window: NativeWindow) => void;
+  /** Runs when the window system knows the window, before anybody sees it. */
+  prepareNative: (window: NativeWindow) => Promise<void>;
 }
 
 export interface BrowserPage {
@@ -35,6 +35,8 @@ interface BlankWindow {
 
 interface Awaited {
   request: OpenRequest;
+  /** Kept out of sight until the page is prepared. */
+  native?: Promise<NativeWindow | undefined>;
   /** The page was created empty, because nobody could have answered its first request. */
   isEmpty: boolean;
   found: (page: BrowserPage) => void;
@@ -52,6 +54,8 @@ const anchorComesAfter = 3000;
  */
 export class Browser {
   onPageClosed: (targetId: string) => void = () => {};
+  /** What the browser keeps of a window's height for itself; only without a display. */
+  toolbarHeight = 0;
   private readonly sessionsOfPages = new Map<string, string>();
   private readonly devTools = new Set<string>();
   private opening: Promise<unknown> = Promise.resolve();
@@ -72,16 +76,20 @@ export class Browser {
     this.firstWindow = new Promise((resolve) => (this.announceFirstWindow = resolve));
   }
 
-  static async start(settings: Omit<BrowserSettings, 'withWindow'>): Promise<Browser> {
-    const { headless, environment } = settings;
-    const native = headless ? undefined : await NativeWindows.open(environment.DISPLAY);
-    const withWindow = headless || native !== undefined;
+  static async start(
+    settings: Omit<BrowserSettings, 'withWindow'>,
+    native: NativeWindows | undefined,
+  ): Promise<Browser> {
+    const withWindow = settings.headless || native !== undefined;
     const process = await BrowserProcess.start({ ...settings, withWindow });
     if (native) native.browserProcess = process.id ?? 0;
     const browser = new Browser(process, settings, native);
     if (withWindow) browser.startWindow = browser.nextBlankWindow();
     await browser.attachToEveryPage();
-    if (browser.startWindow) await soon(browser.startWindow.page);
+    if (browser.startWindow) {
+      const { session } = await soon(browser.startWindow.page);
+      if (settings.headless) browser.toolbarHeight = await measureToolbar(session);
+    }
     return browser;
   }
 
@@ -91,10 +99,6 @@ export class Browser {
 
   get closed(): Promise<void> {
     return this.process.connection.closed;
-  }
-
-  async display(): Promise<Display | undefined> {
-    return this.native?.display();
   }
 
   async open(request: OpenRequest): Promise<BrowserPage> {
@@ -147,11 +151,9 @@ export class Browser {
     if (this.startWindow && !request.hidden) return this.showStartWindow(request, this.startWindow);
     const anchor = this.native && !request.hidden ? await this.findAnchor() : undefined;
     const isEmpty = request.hidden || this.settings.headless || anchor !== undefined;
-    if (!request.hidden) {
-      void this.native?.next().then((window) => window && request.prepareNative(window));
-    }
+    const native = anchor && this.nextNativeWindow();
     const page = new Promise<BrowserPage>((found, fail) => {
-      this.awaited = { request, isEmpty, found };
+      this.awaited = { request, native, isEmpty, found };
       this.createPage(request, anchor?.session).catch(fail);
     });
     try {
@@ -165,11 +167,9 @@ export class Browser {
   private async showStartWindow(request: OpenRequest, start: BlankWindow): Promise<BrowserPage> {
     this.startWindow = undefined;
     const page = await soon(start.page);
-    const native = await start.native;
     this.sessionsOfPages.set(page.session.id, page.targetId);
-    if (native) request.prepareNative(native);
     await request.prepare(page).catch(() => {});
-    native?.bringBack();
+    void showNatively(request, start.native);
     page.session.post('Page.navigate', { url: request.address });
     if (this.native) setTimeout(() => this.openAnchorBeforehand(), anchorComesAfter).unref();
     return page;
@@ -194,11 +194,14 @@ export class Browser {
 
   private nextBlankWindow(): BlankWindow {
     const page = new Promise<BrowserPage>((resolve) => (this.blankPageAttached = resolve));
-    const native = this.native?.next().then((window) => {
+    return { page, native: this.nextNativeWindow() };
+  }
+
+  private nextNativeWindow(): Promise<NativeWindow | undefined> | undefined {
+    return this.native?.next().then((window) => {
       window?.keepAway();
       return window;
     });
-    return { page, native };
   }
 
   private async createPage(request: OpenRequest, anchor: Session | undefined): Promise<void> {
@@ -229,11 +232,12 @@ export class Browser {
     if (!awaited || !isOurs) return this.closePage(info.targetId);
     this.awaited = undefined;
     this.sessionsOfPages.set(sessionId, info.targetId);
-    const { request, isEmpty, found } = awaited;
+    const { request, native, isEmpty, found } = awaited;
     request
       .prepare(page)
       .catch(() => {})
       .then(() => {
+        void showNatively(request, native);
         session.post('Runtime.runIfWaitingForDebugger');
         if (isEmpty) session.post('Page.navigate', { url: request.address });
       });
@@ -257,6 +261,23 @@ export class Browser {
     if (targetId) this.onPageClosed(targetId);
     else if (sessionId === this.anchorSession) this.anchor = undefined;
   }
+}
+
+async function showNatively(
+  request: OpenRequest,
+  native: Promise<NativeWindow | undefined> | undefined,
+): Promise<void> {
+  const window = await native;
+  if (!window) return;
+  await request.prepareNative(window);
+  window.bringBack();
+}
+
+async function measureToolbar(session: Session): Promise<number> {
+  const { result } = await session.send<{ result: { value: number } }>('Runtime.evaluate', {
+    expression: 'outerHeight - innerHeight',
+  });
+  return result.value;
 }
 
 /** A window opened by a page has neither tabs nor an address bar, like the page's own window. */

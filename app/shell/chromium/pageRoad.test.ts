@@ -28,7 +28,6 @@ function openRoad(account: object = new Account()) {
   const road = new PageRoad({
     roots: new Map([['account', () => account]]),
     ask: () => undefined,
-    takesKey: () => false,
     note,
     evaluate,
   });

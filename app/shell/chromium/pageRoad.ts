@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto';
-import type { KeyInput } from '../api';
 import type { PageNote, PageRequest, PageSettings } from '../page/desktop';
 import { ObjectHost, type Roots } from '../remote/objectHost';
 import type { Answer, Delivery, Question, Wire } from '../remote/wire';
@@ -10,14 +9,12 @@ export interface PageRoadOptions {
   roots?: Roots;
   ask: (channel: string, args: unknown[]) => unknown;
   note: (note: PageNote) => void;
-  /** Whether the program takes a pressed key from the page. */
-  takesKey: (input: KeyInput) => boolean;
   evaluate: (script: string) => void;
 }
 
 /** The two ways between a window's page and the main process: questions, and messages either way. */
 export class PageRoad {
-  readonly settings: Omit<PageSettings, 'accelerators' | 'asksForKeys'> = {
+  readonly settings: Omit<PageSettings, 'accelerators'> = {
     key: randomBytes(16).toString('hex'),
     binding: `shell${randomBytes(8).toString('hex')}`,
     questionPath,
@@ -79,7 +76,6 @@ export class PageRoad {
       }
       return { value: this.options.ask(question.channel, question.args) as Wire };
     }
-    if (question.kind === 'key') return { value: this.options.takesKey(question.input) };
     if (!this.objects) throw new Error('This window has no access to remote objects');
     return this.objects.answer(question);
   }

@@ -1,11 +1,13 @@
-import type { Rectangle, ShellWindow, WindowEvents, WindowOptions } from '../api';
+import type { Display, Rectangle, ShellWindow, WindowEvents, WindowOptions } from '../api';
 import { Emitter } from '../emitter';
+import { pressedKeys } from '../menus';
 import type { PageNote } from '../page/desktop';
 import { callInPage, pageScript } from '../page/pageScript';
 import { resizeEdges } from '../page/resizeEdges';
 import { silenceBrowserKeys } from '../page/silenceBrowserKeys';
 import { limitWebPage, watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
+import { askBeforeClosing } from './askBeforeClosing';
 import type { Browser, BrowserPage } from './browser';
 import { localPaths } from './localPaths';
 import type { PageFile } from './pageFiles';
@@ -25,7 +27,7 @@ export interface WindowSurroundings {
   accelerators: () => string[];
   pressAccelerator: (index: number) => void;
   contextMenu: (position: { x: number; y: number }) => void;
-  screenArea: () => Rectangle;
+  display: () => Display;
   closed: (window: ChromiumWindow) => void;
 }
 
@@ -52,15 +54,14 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   ) {
     super();
     this.name = options.name ?? `window ${this.id}`;
-    const { browser, screenArea } = surroundings;
-    this.place = new WindowPlace(options, screenArea(), browser, (event) => {
+    const { browser, display } = surroundings;
+    this.place = new WindowPlace(options, display, browser, (event) => {
       if (!this.isDestroyed) this.emit(event);
     });
     this.road = new PageRoad({
       roots: options.remote ? surroundings.roots : undefined,
       ask: (channel, args) => surroundings.ask(this, channel, args),
       note: (note) => this.take(note),
-      takesKey: (input) => this.emitPreventable('before-input-event', input),
       evaluate: (expression) => this.page?.session.post('Runtime.evaluate', { expression }),
     });
   }
@@ -208,7 +209,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   acceleratorsChanged(): void {
-    const keys = JSON.stringify(this.surroundings.accelerators());
+    const keys = JSON.stringify(this.accelerators());
     const expression = `globalThis.__desktop?.setAccelerators(${keys})`;
     this.page?.session.post('Runtime.evaluate', { expression });
   }
@@ -286,15 +287,17 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       this.emit('ready-to-show');
       this.emit('did-finish-load');
     });
-    if (this.options.preload !== undefined) this.openRoad(page, this.options.preload);
-    else this.watchWebPage(page);
+    if (this.options.preload !== undefined) {
+      this.openRoad(page, this.options.preload);
+      askBeforeClosing(page, () => this.close());
+    } else this.watchWebPage(page);
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: callInPage(silenceBrowserKeys),
       worldName: 'keys',
     });
     session.on('Inspector.targetCrashed', () => this.reload());
     this.applyLook(page);
-    if (!this.options.hidden) void this.place.opened(page.targetId).catch(() => {});
+    if (!this.options.hidden) this.place.opened(page.targetId);
     answerRequests(page, {
       origin: this.surroundings.origin,
       readFile: this.surroundings.readFile,
@@ -314,14 +317,22 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     session.post('Runtime.addBinding', { name: settings.binding });
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: pageScript(
-        {
-          ...settings,
-          accelerators: this.surroundings.accelerators(),
-          asksForKeys: this.hasListeners('before-input-event'),
-        },
+        { ...settings, accelerators: this.accelerators() },
         this.edgeScript() + preload,
       ),
     });
+  }
+
+  /** The window's own keys, then those of the application menu. */
+  private accelerators(): string[] {
+    const own = Object.keys(this.options.keys ?? {}).map((keys) => pressedKeys(keys));
+    return [...own, ...this.surroundings.accelerators()];
+  }
+
+  private pressAccelerator(index: number): void {
+    const own = Object.values(this.options.keys ?? {});
+    if (index < own.length) own[index]?.();
+    else this.surroundings.pressAccelerator(index - own.length);
   }
 
   private edgeScript(): string {
@@ -393,7 +404,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         return this.emit('context-menu', { x, y, isEditable, selectionText });
       }
       case 'accelerator':
-        return this.surroundings.pressAccelerator(note.index);
+        return this.pressAccelerator(note.index);
       case 'menu':
         return this.menuChoice(note.choice);
     }

@@ -1,6 +1,7 @@
-import type { Rectangle, WindowOptions } from '../api';
+import type { Display, Rectangle, WindowOptions } from '../api';
 import type { NativeWindow } from '../x11/nativeWindow';
 import type { Browser } from './browser';
+import { startBounds } from './startBounds';
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
@@ -12,27 +13,32 @@ interface BrowserBounds {
   windowState: WindowState;
 }
 
+const calmAfter = 100;
+
 /** Where a window stands, how large it is and whether it is seen. */
 export class WindowPlace {
   state: WindowState = 'normal';
   isVisible: boolean;
-  bounds: Rectangle;
   native?: NativeWindow;
+  /** Nothing until the window is opened, moved or resized. */
+  private known?: Rectangle;
   private windowId?: number;
+  private placing = Promise.resolve();
   private reading?: Promise<void>;
   private isOutdated = false;
+  private lastLook?: NodeJS.Timeout;
 
   constructor(
     private readonly options: WindowOptions,
-    screen: Rectangle,
+    private readonly display: () => Display,
     private readonly browser: () => Promise<Browser>,
     private readonly changed: (event: 'move' | 'resize') => void,
   ) {
     this.isVisible = options.show !== false && !options.hidden;
-    const { width = 800, height = 600 } = options;
-    const x = options.x ?? screen.x + Math.max(0, Math.round((screen.width - width) / 2));
-    const y = options.y ?? screen.y + Math.max(0, Math.round((screen.height - height) / 2));
-    this.bounds = { x, y, width, height };
+  }
+
+  get bounds(): Rectangle {
+    return this.known ?? startBounds(this.options, this.display().workArea);
   }
 
   show(): void {
@@ -41,7 +47,7 @@ export class WindowPlace {
     if (this.state === 'minimized') this.setState('normal');
     if (wasVisible) return;
     this.native?.show();
-    if (this.state === 'normal') this.applyBounds(this.bounds);
+    if (this.state === 'normal') void this.applyBounds(this.bounds);
   }
 
   /** Minimised where the window system can't be asked to take the window away. */
@@ -53,10 +59,10 @@ export class WindowPlace {
 
   setBounds(bounds: Partial<Rectangle>): void {
     const before = this.bounds;
-    this.bounds = { ...before, ...bounds };
-    const { x, y, width, height } = this.bounds;
-    if (this.options.resizable === false) this.native?.setFixedSize({ width, height });
-    this.applyBounds(bounds);
+    this.known = { ...before, ...bounds };
+    const { x, y, width, height } = this.known;
+    if (this.options.resizable === false) this.native?.setFixedSize(this.inPixels(width, height));
+    void this.applyBounds(bounds);
     if (before.x !== x || before.y !== y) this.changed('move');
     if (before.width !== width || before.height !== height) this.changed('resize');
   }
@@ -64,45 +70,60 @@ export class WindowPlace {
   setState(state: WindowState): void {
     const changesDirectly = this.state === 'normal' || state === 'normal' || this.state === state;
     this.state = state;
-    if (!changesDirectly) this.change({ windowState: 'normal' });
-    this.change({ windowState: state });
+    if (!changesDirectly) void this.change(() => ({ windowState: 'normal' }));
+    void this.change(() => ({ windowState: state }));
   }
 
   /** The browser has opened the window of this page. */
-  async opened(targetId: string): Promise<void> {
-    const { session } = await this.browser();
-    const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget', {
-      targetId,
-    });
-    this.windowId = windowId;
-    this.applyBounds(this.bounds);
-    if (this.state !== 'normal') this.setState(this.state);
-    if (!this.isVisible && !this.native) this.hide();
+  opened(targetId: string): void {
+    this.placing = this.putInPlace(targetId).catch(() => {});
   }
 
-  /** The window system knows the window and is about to show it. */
-  openedNatively(window: NativeWindow, parent: NativeWindow | undefined): void {
+  /** The window system knows the window. Resolves when it can be shown. */
+  async openedNatively(window: NativeWindow, parent: NativeWindow | undefined): Promise<void> {
     const { frame = true, skipTaskbar = false, modal = false, resizable = true } = this.options;
     const { minWidth, minHeight } = this.options;
     const { width, height } = this.bounds;
-    const minimum = minWidth && minHeight ? { width: minWidth, height: minHeight } : undefined;
+    const minimum = minWidth && minHeight ? this.inPixels(minWidth, minHeight) : undefined;
     this.native = window;
     window.onChange = () => this.changedOutside();
-    void window.apply({
+    const look = {
       ...{ frame, skipTaskbar, modal, parent },
       isFixed: !resizable,
       isShown: this.isVisible,
-      minimum: resizable ? minimum : { width, height },
-    });
+      minimum: resizable ? minimum : this.inPixels(width, height),
+    };
+    await Promise.all([window.apply(look), this.placing]);
   }
 
-  /** The user or the window manager has changed the window, perhaps many times a second. */
+  /**
+   * The user or the window manager has changed the window, perhaps many times a second. The browser
+   * may hear of it after us, so it is asked again when all is calm.
+   */
   changedOutside(): void {
+    clearTimeout(this.lastLook);
+    this.lastLook = setTimeout(() => this.look(), calmAfter).unref();
+    this.look();
+  }
+
+  private look(): void {
     this.isOutdated = true;
     if (this.reading || this.windowId === undefined) return;
     this.reading = this.readChanges()
       .catch(() => {})
       .finally(() => (this.reading = undefined));
+  }
+
+  private async putInPlace(targetId: string): Promise<void> {
+    const { session, native } = await this.browser();
+    const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget', {
+      targetId,
+    });
+    this.windowId = windowId;
+    this.known = this.bounds;
+    await this.applyBounds(this.known);
+    if (this.state !== 'normal') this.setState(this.state);
+    if (!this.isVisible && !native) this.hide();
   }
 
   private async readChanges(): Promise<void> {
@@ -117,24 +138,34 @@ export class WindowPlace {
   }
 
   private async read(): Promise<void> {
-    const { session } = await this.browser();
+    const { session, toolbarHeight } = await this.browser();
     const { bounds } = await session.send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', {
       windowId: this.windowId,
     });
     this.state = bounds.windowState;
     if (bounds.windowState === 'minimized') return;
-    this.bounds = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height };
+    const { left: x, top: y, width, height } = bounds;
+    this.known = { x, y, width, height: height - toolbarHeight };
   }
 
-  private applyBounds({ x, y, width, height }: Partial<Rectangle>): void {
-    this.change({ left: x, top: y, width, height });
+  private applyBounds({ x, y, width, height }: Partial<Rectangle>): Promise<void> {
+    return this.change(({ toolbarHeight }) => ({
+      ...{ left: x, top: y, width },
+      height: height && height + toolbarHeight,
+    }));
   }
 
-  private change(bounds: object): void {
+  /** Resolves when the browser has followed, or when the window is gone. */
+  private async change(boundsIn: (browser: Browser) => Partial<BrowserBounds>): Promise<void> {
     const { windowId } = this;
     if (windowId === undefined) return;
-    void this.browser().then(({ session }) =>
-      session.post('Browser.setWindowBounds', { windowId, bounds }),
-    );
+    const browser = await this.browser();
+    const bounds = boundsIn(browser);
+    await browser.session.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
+  }
+
+  private inPixels(width: number, height: number): { width: number; height: number } {
+    const { scaleFactor } = this.display();
+    return { width: Math.round(width * scaleFactor), height: Math.round(height * scaleFactor) };
   }
 }

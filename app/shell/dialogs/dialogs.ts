@@ -5,7 +5,6 @@ import type {
   MessageBoxOptions,
   OpenDialogOptions,
   PathName,
-  Rectangle,
   ShellWindow,
   WindowOptions,
 } from '../api';
@@ -22,7 +21,6 @@ export interface DialogSurroundings {
   servePage: (markup: string) => { path: string; remove: Disposer };
   listen: (window: ShellWindow, listener: (channel: string, argument: unknown) => void) => Disposer;
   getPath: (name: PathName) => string;
-  screenArea: () => Rectangle;
   /** False where nobody sees a dialog: it is then logged and answered as if it was closed. */
   canBeAnswered: boolean;
   log: (line: string) => void;
@@ -105,12 +103,11 @@ export class PageDialogs implements Dialogs {
     { title }: { title?: string },
     list?: (folder: string) => Promise<unknown>,
   ): Promise<unknown> {
-    const { openWindow, servePage, listen, screenArea, canBeAnswered } = this.surroundings;
+    const { openWindow, servePage, listen, canBeAnswered } = this.surroundings;
     if (!canBeAnswered) return Promise.resolve(undefined);
     const page = servePage(markup);
     const window = openWindow({
       ...{ name, title, parent, ...size },
-      ...centred(size, parent?.isVisible() ? parent.getBounds() : screenArea()),
       modal: parent !== undefined,
       resizable: name === 'open-dialog',
       maximizable: false,
@@ -136,15 +133,4 @@ export class PageDialogs implements Dialogs {
       window.loadPage(page.path).catch(() => window.destroy());
     });
   }
-}
-
-/** Over the parent's middle, with its title still on the screen. */
-function centred(
-  { width, height }: { width: number; height: number },
-  area: Rectangle,
-): { x: number; y: number } {
-  return {
-    x: Math.max(0, Math.round(area.x + (area.width - width) / 2)),
-    y: Math.max(32, Math.round(area.y + (area.height - height) / 2)),
-  };
 }

@@ -4,7 +4,6 @@
  * The functions of this folder are sent to the page as text, so each of them may use nothing but
  * its arguments and what every page has.
  */
-import type { KeyInput } from '../api';
 import type { Answer, Delivery, Question, Releases } from '../remote/wire';
 import type { PageRemote } from './remoteObjects';
 
@@ -50,8 +49,6 @@ export interface PageRequest {
 
 export interface PageSettings {
   accelerators: string[];
-  /** Whether the main process decides about keys pressed with a modifier. */
-  asksForKeys: boolean;
   key: string;
   questionPath: string;
   binding: string;
@@ -70,7 +67,6 @@ export interface PageParts {
   watchWindow: (
     note: (note: PageNote) => void,
     accelerators: string[],
-    isTaken?: (input: KeyInput) => boolean,
   ) => { setAccelerators: (keys: string[]) => void };
 }
 
@@ -93,11 +89,7 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
 
   const remote = parts.createRemote(ask, (objects) => note({ kind: 'release', objects }));
   const files = parts.watchFiles((count) => note({ kind: 'files', count }));
-  const keys = parts.watchWindow(
-    note,
-    settings.accelerators,
-    settings.asksForKeys ? (input) => remote.open(ask({ kind: 'key', input })) === true : undefined,
-  );
+  const keys = parts.watchWindow(note, settings.accelerators);
 
   const receive = (delivery: Delivery): void => {
     if (delivery.kind !== 'message') return remote.receive(delivery);

@@ -1,11 +1,9 @@
-import type { KeyInput } from '../api';
 import type { PageNote } from './desktop';
 
 /** What the shell must know of a window's page: focus, size, keys, menus, links. Runs in the page. */
 export function watchWindow(
   note: (note: PageNote) => void,
   accelerators: string[],
-  isTaken?: (input: KeyInput) => boolean,
 ): {
   setAccelerators: (keys: string[]) => void;
 } {
@@ -26,17 +24,10 @@ export function watchWindow(
       ];
       const pressed = [...modifiers.filter(Boolean), event.key.toLowerCase()].join('+');
       const index = accelerators.indexOf(pressed);
-      const { key, ctrlKey: control, shiftKey: shift, altKey: alt, metaKey: meta } = event;
-      const isModifier = ['Control', 'Shift', 'Alt', 'Meta'].includes(key);
-      const isAsked = isTaken && (control || alt || meta) && !isModifier;
-      if (isAsked && isTaken({ type: 'keyDown', key, control, shift, alt, meta })) {
-        event.preventDefault();
-        event.stopImmediatePropagation();
-      } else if (index >= 0) {
-        event.preventDefault();
-        event.stopImmediatePropagation();
-        note({ kind: 'accelerator', index });
-      }
+      if (index < 0) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      note({ kind: 'accelerator', index });
     },
     true,
   );
@@ -60,6 +51,15 @@ export function watchWindow(
     return null;
   };
   window.close = () => note({ kind: 'close' });
+  // Whoever closes the window asks the shell first. A page that only goes elsewhere says so before.
+  let isLeaving = false;
+  (window as unknown as { navigation: EventTarget }).navigation.addEventListener('navigate', () => {
+    isLeaving = true;
+    setTimeout(() => (isLeaving = false));
+  });
+  addEventListener('beforeunload', (event) => {
+    if (!isLeaving) event.preventDefault();
+  });
   addEventListener('click', (event) => {
     const link = (event.target as Element).closest?.('a[href]') as HTMLAnchorElement | null;
     const staysHere = !link?.target || link.target === '_self';

@@ -1,5 +1,3 @@
-import type { KeyInput } from '../api';
-
 /**
  * What travels between a page and the published objects. Everything is JSON; values that JSON has
  * no word for are records whose only mark is the key "$".
@@ -25,7 +23,6 @@ export type Tag =
 /** Questions that block the page until they are answered. */
 export type Question =
   | { kind: 'ask'; channel: string; args: unknown[] }
-  | { kind: 'key'; input: KeyInput }
   | { kind: 'get'; name: string }
   | { kind: 'read'; id: number; member: string }
   | { kind: 'write'; id: number; member: string; value: Wire }

@@ -14,6 +14,8 @@ export interface XScreen {
 
 const connectTakesAtMost = 3000;
 const headLength = 32;
+/** In words of four bytes. */
+const longestProperty = 16_384;
 
 /** A small client of the X window system: requests, their replies and events. */
 export class XConnection {
@@ -75,6 +77,12 @@ export class XConnection {
     );
     this.atoms.set(name, found);
     return found;
+  }
+
+  /** A property's value; nothing where the window has none. */
+  async read(window: number, property: number): Promise<Buffer | undefined> {
+    const reply = await this.ask(20, 0, words(window, property, 0, 0, longestProperty));
+    return reply?.subarray(32, 32 + reply.readUInt32LE(16) * (reply.readUInt8(1) / 8));
   }
 
   close(): void {

@@ -116,7 +116,7 @@ export class NativeWindow {
 
   private async removeFrame(): Promise<void> {
     const [hints] = await this.atoms('_MOTIF_WM_HINTS');
-    const current = await this.read(hints);
+    const current = await this.x.read(this.id, hints);
     if (current && current.length >= 12 && current.readUInt32LE(8) === 0) return;
     this.change(hints, hints, [2, 0, 0, 0, 0]);
   }
@@ -125,7 +125,7 @@ export class NativeWindow {
   private async limitSize(): Promise<void> {
     const { isFixed, minimum } = this.look!;
     const [hints, type] = await this.atoms('WM_NORMAL_HINTS', 'WM_SIZE_HINTS');
-    const current = await this.read(hints);
+    const current = await this.x.read(this.id, hints);
     if (!current || !minimum) return;
     const values = Array.from({ length: 18 }, (_, index) =>
       current.length >= index * 4 + 4 ? current.readUInt32LE(index * 4) : 0,
@@ -154,11 +154,6 @@ export class NativeWindow {
   private change(property: number, type: number, values: number[]): void {
     const head = words(this.id, property, type, 32, values.length);
     this.x.send(changeProperty, 0, Buffer.concat([head, words(...values)]));
-  }
-
-  private async read(property: number): Promise<Buffer | undefined> {
-    const reply = await this.x.ask(20, 0, words(this.id, property, 0, 0, 64));
-    return reply?.subarray(32, 32 + reply.readUInt32LE(16) * (reply.readUInt8(1) / 8));
   }
 
   private atoms<const Names extends string[]>(

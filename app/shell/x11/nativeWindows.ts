@@ -1,5 +1,6 @@
 import type { Display } from '../api';
 import { words, XConnection, type XEvent } from './connection';
+import { readDisplay } from './display';
 import { NativeWindow } from './nativeWindow';
 
 const createNotify = 16;
@@ -18,10 +19,11 @@ export class NativeWindows {
   /** Only this process's windows are looked at. */
   browserProcess = 0;
   private awaited?: (window: NativeWindow | undefined) => void;
+  private displayChanged: () => void = () => {};
 
   private constructor(private readonly x: XConnection) {
     x.onEvent = (event) => void this.receive(event);
-    this.listen(x.screen.root, substructureNotify);
+    this.listen(x.screen.root, substructureNotify | propertyChange);
   }
 
   /** Answers nothing where no such window system runs. */
@@ -44,15 +46,10 @@ export class NativeWindows {
     });
   }
 
-  /** The primary screen, and the part of it that panels leave free. */
-  async display(): Promise<Display> {
-    const { root, width, height } = this.x.screen;
-    const bounds = { x: 0, y: 0, width, height };
-    const free = await this.property(root, '_NET_WORKAREA');
-    if (!free || free.length < 16) return { bounds, workArea: bounds, scaleFactor: 1 };
-    const [x, y, freeWidth, freeHeight] = [0, 4, 8, 12].map((at) => free.readInt32LE(at));
-    const workArea = { x: x!, y: y!, width: freeWidth!, height: freeHeight! };
-    return { bounds, workArea, scaleFactor: 1 };
+  /** Hands over what the display is like now, and again whenever panels or monitors change. */
+  async followDisplay(found: (display: Display) => void): Promise<void> {
+    this.displayChanged = () => void readDisplay(this.x).then(found);
+    found(await readDisplay(this.x));
   }
 
   close(): void {
@@ -70,19 +67,23 @@ export class NativeWindows {
       await this.consider(window);
     } else if (kind === propertyNotify && this.candidates.has(event.readUInt32LE(4))) {
       await this.consider(event.readUInt32LE(4));
+    } else if (kind === propertyNotify && event.readUInt32LE(4) === this.x.screen.root) {
+      if (event.readUInt32LE(8) === (await this.x.atom('_NET_WORKAREA'))) this.displayChanged();
     } else {
       this.windows.get(event.readUInt32LE(4))?.receive(kind, event);
     }
   }
 
-  /** The browser names a role for its real windows only. */
+  /** The browser names a role for its real windows only. Windows of other programs are let go of. */
   private async consider(window: number): Promise<void> {
     const [role, owner] = await Promise.all([
       this.property(window, 'WM_WINDOW_ROLE'),
       this.property(window, '_NET_WM_PID'),
     ]);
-    if (!role?.length || !owner?.length || !this.candidates.delete(window)) return;
-    if (owner.readUInt32LE(0) !== this.browserProcess) return;
+    if (!owner?.length) return;
+    const isOurs = owner.readUInt32LE(0) === this.browserProcess;
+    if ((isOurs && !role?.length) || !this.candidates.delete(window)) return;
+    if (!isOurs) return this.listen(window, 0);
     const native = new NativeWindow(this.x, window, () => this.windows.delete(window));
     this.windows.set(window, native);
     this.awaited?.(native);
@@ -93,7 +94,6 @@ export class NativeWindows {
   }
 
   private async property(window: number, name: string): Promise<Buffer | undefined> {
-    const reply = await this.x.ask(20, 0, words(window, await this.x.atom(name), 0, 0, 64));
-    return reply?.subarray(32, 32 + reply.readUInt32LE(16) * (reply.readUInt8(1) / 8));
+    return this.x.read(window, await this.x.atom(name));
   }
 }

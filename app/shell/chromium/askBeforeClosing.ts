@@ -1,0 +1,26 @@
+import type { BrowserPage } from './browser';
+
+/**
+ * Has the browser ask before it closes a window of its own accord, for example because the window
+ * manager wants it. The page objects to being unloaded (`watchWindow`), the browser asks what to do,
+ * and the answer is no: the shell closes the window itself unless somebody prevents it.
+ */
+export function askBeforeClosing({ session, targetId }: BrowserPage, close: () => void): void {
+  let isReloading = false;
+  session.on<{ frameId: string }>('Page.frameStartedNavigating', ({ frameId }) => {
+    if (frameId === targetId) isReloading = true;
+  });
+  session.on<{ frameId: string }>('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === targetId) isReloading = false;
+  });
+  session.on('Page.domContentEventFired', () => {
+    isReloading = false;
+    // Only a page that its user has touched may object.
+    session.post('Runtime.evaluate', { expression: '0', userGesture: true });
+  });
+  session.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
+    if (type !== 'beforeunload') return;
+    session.post('Page.handleJavaScriptDialog', { accept: isReloading });
+    if (!isReloading) close();
+  });
+}

@@ -1,0 +1,79 @@
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { startDisplay } from '../../tests/e2e/harness/webBrowser';
+import type { Shell, ShellWindow } from './index';
+import { openTestShell, type TestShell } from './testing';
+import { words, XConnection } from './x11/connection';
+
+/** Nothing here runs where there is no such program. */
+const display = await startDisplay();
+let x: XConnection;
+let opened: TestShell;
+let shell: Shell;
+
+beforeAll(async () => {
+  if (!display) return;
+  x = (await XConnection.open(display.name))!;
+  const dots = Buffer.from('Xft.dpi:\t144\n');
+  const resources = [x.screen.root, await x.atom('RESOURCE_MANAGER'), await x.atom('STRING')];
+  x.send(18, 0, Buffer.concat([words(...resources, 8, dots.length), dots]));
+  opened = await openTestShell({}, display.name);
+  ({ shell } = opened);
+});
+
+afterAll(async () => {
+  await opened?.close();
+  x?.close();
+  display?.close();
+});
+
+test.runIf(display)(
+  'a window opens in the middle of a display that its user enlarges',
+  async () => {
+    expect(shell.system.primaryDisplay()).toMatchObject({
+      workArea: { x: 0, y: 0, width: 960, height: 600 },
+      scaleFactor: 1.5,
+    });
+    const window = await openWindow({ width: 600, height: 400 });
+    expect(window.getBounds()).toEqual({ x: 180, y: 100, width: 600, height: 400 });
+    expect(await window.evaluate('[devicePixelRatio, innerWidth, innerHeight]')).toEqual([
+      1.5, 600, 400,
+    ]);
+  },
+);
+
+test.runIf(display)('whoever closes a window, the program may keep it', async () => {
+  const window = await openWindow({});
+  const closed = vi.fn();
+  window.on('closed', closed);
+  const asked = vi.fn((event: { preventDefault(): void }) => event.preventDefault());
+  const stop = window.on('close', asked);
+  await askToClose(window);
+  await vi.waitFor(() => expect(asked).toHaveBeenCalledOnce());
+
+  window.reload();
+  await new Promise<void>((resolve) => window.once('did-finish-load', resolve));
+  expect(asked).toHaveBeenCalledOnce();
+  expect(await window.evaluate('document.title')).toBe('Plain page');
+  expect(closed).not.toHaveBeenCalled();
+
+  stop();
+  await askToClose(window);
+  await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+});
+
+async function openWindow(size: { width?: number; height?: number }): Promise<ShellWindow> {
+  const window = shell.createWindow({ ...size, frame: false, preload: '' });
+  await window.loadPage('plain/index.html');
+  return window;
+}
+
+/** As window managers do. */
+async function askToClose(window: ShellWindow): Promise<void> {
+  const id = Number(window.getNativeHandle());
+  const [protocols, deletion] = [await x.atom('WM_PROTOCOLS'), await x.atom('WM_DELETE_WINDOW')];
+  const message = Buffer.concat([
+    Buffer.from([33, 32, 0, 0]),
+    words(id, protocols, deletion, 0, 0, 0, 0),
+  ]);
+  x.send(25, 0, Buffer.concat([words(id, 0), message]));
+}

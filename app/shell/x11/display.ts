@@ -1,0 +1,85 @@
+import type { Display, Rectangle } from '../api';
+import { words, type XConnection } from './connection';
+
+const queryExtension = 98;
+const queryMonitorsVersion = 0;
+const getMonitors = 42;
+
+/**
+ * The primary monitor, and the part of it that panels leave free. The browser and its pages count in
+ * units that the user's scale makes larger than the window system's pixels, and so does this.
+ */
+export async function readDisplay(x: XConnection): Promise<Display> {
+  const [monitor, free, scaleFactor] = await Promise.all([
+    primaryMonitor(x),
+    freeArea(x),
+    readScale(x),
+  ]);
+  const inUnits = ({ x, y, width, height }: Rectangle): Rectangle => ({
+    x: Math.ceil(x / scaleFactor),
+    y: Math.ceil(y / scaleFactor),
+    width: Math.floor(width / scaleFactor),
+    height: Math.floor(height / scaleFactor),
+  });
+  const workArea = free ? overlap(monitor, free) : monitor;
+  return { bounds: inUnits(monitor), workArea: inUnits(workArea), scaleFactor };
+}
+
+/** The whole screen where the monitors can't be told apart. */
+async function primaryMonitor(x: XConnection): Promise<Rectangle> {
+  const { root, width, height } = x.screen;
+  const screen = { x: 0, y: 0, width, height };
+  const name = Buffer.from('RANDR');
+  const extension = await x.ask(
+    queryExtension,
+    0,
+    Buffer.concat([Buffer.from([name.length, 0, 0, 0]), name]),
+  );
+  if (!extension?.readUInt8(8)) return screen;
+  const code = extension.readUInt8(9);
+  // Without this question the extension answers as its first version, which knew no monitors.
+  await x.ask(code, queryMonitorsVersion, words(1, 5));
+  const answer = await x.ask(code, getMonitors, words(root, 1));
+  const monitors = answer ? readMonitors(answer) : [];
+  return (monitors.find(({ isPrimary }) => isPrimary) ?? monitors[0])?.bounds ?? screen;
+}
+
+function readMonitors(answer: Buffer): { isPrimary: boolean; bounds: Rectangle }[] {
+  let at = 32;
+  return Array.from({ length: answer.readUInt32LE(12) }, () => {
+    const monitor = answer.subarray(at, at + 24);
+    at += 24 + monitor.readUInt16LE(6) * 4;
+    return {
+      isPrimary: monitor.readUInt8(4) !== 0,
+      bounds: {
+        x: monitor.readInt16LE(8),
+        y: monitor.readInt16LE(10),
+        width: monitor.readUInt16LE(12),
+        height: monitor.readUInt16LE(14),
+      },
+    };
+  });
+}
+
+/** What panels leave free of all monitors together. */
+async function freeArea(x: XConnection): Promise<Rectangle | undefined> {
+  const area = await x.read(x.screen.root, await x.atom('_NET_WORKAREA'));
+  if (!area || area.length < 16) return undefined;
+  const [left, top, width, height] = [0, 4, 8, 12].map((at) => area.readInt32LE(at));
+  return { x: left!, y: top!, width: width!, height: height! };
+}
+
+/** The same setting by which the browser scales its windows. */
+async function readScale(x: XConnection): Promise<number> {
+  const resources = await x.read(x.screen.root, await x.atom('RESOURCE_MANAGER'));
+  const dotsPerInch = /^Xft\.dpi:\s*([\d.]+)/m.exec(resources?.toString('latin1') ?? '')?.[1];
+  return Math.max(1, Number(dotsPerInch ?? 96) / 96);
+}
+
+function overlap(one: Rectangle, other: Rectangle): Rectangle {
+  const x = Math.max(one.x, other.x);
+  const y = Math.max(one.y, other.y);
+  const right = Math.min(one.x + one.width, other.x + other.width);
+  const bottom = Math.min(one.y + one.height, other.y + other.height);
+  return right > x && bottom > y ? { x, y, width: right - x, height: bottom - y } : one;
+}
