@@ -98,6 +98,17 @@ it('tells the client when its window is closed, and opens again', async () => {
   await expect.poll(() => timeOf(again), { timeout: 20_000 }).toBeGreaterThan(0.2);
 });
 
+it('shows the film of another view in the window that is open', async () => {
+  const player = await client.player();
+  const streamOf = () => player.evaluate(() => document.querySelector('video')!.src);
+  const before = await streamOf();
+  await main.evaluate(() => (document.title = 'open'));
+  await play(main);
+  await expect.poll(streamOf).not.toBe(before);
+  await expect.poll(() => timeOf(player), { timeout: 20_000 }).toBeGreaterThan(0.2);
+  await expect.poll(() => main.title()).toBe('closed');
+});
+
 it('writes no address and no cookie down', async () => {
   const log = await client.log();
   expect(log).toContain('[player service] play');

@@ -12,8 +12,13 @@ export interface VideoPlayer extends EventEmitter {
   close(): Promise<void>;
 }
 
-/** Starts the player program. */
+/** Starts the player program, or takes the running one over from whoever had it. */
 export type CreatePlayer = () => VideoPlayer;
 
-export const createPlayer: CreatePlayer = () =>
-  new NativePlayer(new IPCService(companionProgram('player'), channelPath('player')));
+let latest: NativePlayer | undefined;
+
+export const createPlayer: CreatePlayer = () => {
+  if (latest?.isOpen) latest.changeOwner();
+  else latest = new NativePlayer(new IPCService(companionProgram('player'), channelPath('player')));
+  return latest;
+};

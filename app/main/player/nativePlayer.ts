@@ -33,6 +33,16 @@ export class NativePlayer extends EventEmitter {
     );
   }
 
+  get isOpen(): boolean {
+    return this.isOpen_;
+  }
+
+  /** For its owner until now it is closed; the next one's film comes in the same window. */
+  changeOwner(): void {
+    this.emit('close');
+    this.removeAllListeners();
+  }
+
   /**
    * Resolves with the player's answer; rejects when the player can't be started. While it starts,
    * only the latest request waits.
