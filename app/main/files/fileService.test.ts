@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import {
   chmodSync,
   existsSync,
@@ -120,6 +121,13 @@ it('hands the chosen folders over as texts, and refuses the root of a drive', as
   chosen = { canceled: true, filePaths: [] };
   expect(await select()).toEqual([[], null, '[]']);
   await expect(service.selectSaveDirectory()).rejects.toBe('用户已取消选择');
+});
+
+it('knows the SHA-1 of what can be read', async () => {
+  const file = put('file', 3_000_000);
+  const expected = createHash('sha1').update(Buffer.alloc(3_000_000)).digest('hex');
+  expect(await service.calcSha1(file)).toBe(expected);
+  expect(await service.calcSha1(folder)).toBeUndefined();
 });
 
 it('finds a free name for a cloud folder, and makes none outside the local one', async () => {

@@ -1,9 +1,8 @@
-import { createHash } from 'node:crypto';
-import { createReadStream, existsSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
-import { pipeline } from 'node:stream/promises';
 import type { FileServiceBridge, LocalFileRecord } from '../../bridge';
+import { digestOfFile } from '../../native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '../../shell/api';
 import { enviroment, logger } from '../common';
 import { cloudPath, localName } from './cloudPath';
@@ -162,10 +161,8 @@ export class FileService implements FileServiceBridge {
   }
 
   async calcSha1(path: string): Promise<string | undefined> {
-    const hash = createHash('sha1');
     try {
-      await pipeline(createReadStream(path, { highWaterMark: 1 << 20 }), hash);
-      return hash.digest('hex');
+      return await digestOfFile(path, 'sha1');
     } catch (error) {
       logger.error('calSha1 err ', error);
       return undefined;

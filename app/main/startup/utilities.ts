@@ -1,16 +1,12 @@
-import { createHash } from 'node:crypto';
-import fs, { createReadStream } from 'node:fs';
+import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { pipeline } from 'node:stream/promises';
+import { digestOfFile } from '../../native/sdk/digest';
 import { shareLive, type System } from '../../shell';
 import { loggerService, memorize, requireExpr } from '../common';
 
-/** Lower-case hexadecimal, read as a stream. */
-export async function calcFileMd5(file: string): Promise<string> {
-  const digest = createHash('md5');
-  await pipeline(createReadStream(file), digest);
-  return digest.digest('hex');
+export function calcFileMd5(file: string): Promise<string> {
+  return digestOfFile(file, 'md5');
 }
 
 /** Modules that windows may load by name; a package is loaded when the first window asks for it. */

@@ -54,6 +54,12 @@ export class FileDigests {
     return { result, stop: () => jobs.forEach((job) => job.stop()) };
   }
 
+  /** Digest of the whole file in lower-case hexadecimal. */
+  async digestWhole(path: string, algorithm: 'md5' | 'sha1'): Promise<string> {
+    const job = this.start((id) => ({ type: 'pass', id, path, algorithms: [algorithm] }));
+    return (await job.result)!.digests[0];
+  }
+
   /** Digests a file while it is being written, from its start on; ends with the byte `size`. */
   digestGrowing(path: string, size: number, algorithms: string[]): GrowingDigest {
     const job = this.start((id) => ({ type: 'pass', id, path, algorithms, growsTo: size }));

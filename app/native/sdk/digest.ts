@@ -1,0 +1,8 @@
+import { FileDigests } from '../digest';
+
+const digests = new FileDigests(2);
+
+/** Digest of a whole file in lower-case hexadecimal, computed beside the main thread. */
+export function digestOfFile(path: string, algorithm: 'md5' | 'sha1'): Promise<string> {
+  return digests.digestWhole(path, algorithm);
+}
