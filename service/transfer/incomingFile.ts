@@ -37,10 +37,9 @@ export class IncomingFile {
   }
 
   static async open(path: string, size: number, digests: FileDigests): Promise<IncomingFile> {
-    const stored = await readFile(statePath(path), 'utf8').then(
-      (text) => JSON.parse(text) as ByteRange[],
-      () => [],
-    );
+    const stored = await readFile(statePath(path), 'utf8')
+      .then((text) => JSON.parse(text) as ByteRange[])
+      .catch(() => []);
     const file = await open(path, constants.O_RDWR | constants.O_CREAT, 0o600);
     const { size: length } = await file.stat();
     const isWhole = stored.every(([, to]) => to <= length);

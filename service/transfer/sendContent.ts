@@ -103,8 +103,7 @@ export function readRange(
 ): { from: number; to: number } | 'outside' | undefined {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? [];
   if (!first && !last) return undefined;
-  if (!first) return size > 0 ? { from: Math.max(0, size - Number(last)), to: size } : 'outside';
-  const from = Number(first);
-  const to = last ? Math.min(size, Number(last) + 1) : size;
+  const from = first ? Number(first) : Math.max(0, size - Number(last));
+  const to = first && last ? Math.min(size, Number(last) + 1) : size;
   return from < to ? { from, to } : 'outside';
 }
