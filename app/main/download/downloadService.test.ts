@@ -12,6 +12,7 @@ let folder: string;
 let time: number;
 let delegate: DownloadDelegateV8;
 let service: DownloadService;
+let createService: (platform: NodeJS.Platform) => void;
 let tasks: { name: string }[];
 let continued: string[];
 let events: TransferEvent[];
@@ -35,7 +36,11 @@ beforeEach(() => {
     canContinue: (_folder, name) => continued.includes(name),
     fini: () => {},
   };
-  service = new DownloadService(engine as DownloadEngine, new ProgressBatch(() => time));
+  createService = (platform) => {
+    const batch = new ProgressBatch(() => time);
+    service = new DownloadService(engine as DownloadEngine, batch, platform);
+  };
+  createService('linux');
 });
 
 afterEach(() => rmSync(folder, { recursive: true }));
@@ -59,6 +64,15 @@ it('gives every download a name of its own', () => {
   expect(create('6', 'README')).toBe('README');
   expect(create('7', 'README')).toBe('README(1)');
   expect(existsSync(join(folder, 'a.txt'))).toBe(true);
+});
+
+it.each([
+  ['linux', 'a.txt'],
+  ['darwin', 'a(1).txt'],
+] as const)('keeps downloads apart that %s would put into one file', (platform, name) => {
+  createService(platform);
+  create('1', 'A.txt');
+  expect(create('2', 'a.txt')).toBe(name);
 });
 
 it('finds the data of a stopped download again, in this run and in a later one', () => {

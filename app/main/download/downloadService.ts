@@ -32,7 +32,7 @@ const logger = loggerService.getLogger('uploaddownload');
 export class DownloadService implements DownloadBridge {
   private uin_ = 0;
   private readonly downloads_ = new Map<string, Download>();
-  private readonly names_ = new TargetNames();
+  private readonly names_: TargetNames;
   private isDestroyed_ = false;
 
   constructor(
@@ -40,6 +40,7 @@ export class DownloadService implements DownloadBridge {
     private readonly batch_ = new ProgressBatch(),
     private readonly platform_: NodeJS.Platform = process.platform,
   ) {
+    this.names_ = new TargetNames(platform_);
     const { tempPath, relqAppVersion, relqKua } = enviroment;
     const { type, system } = systemFacts();
     const delegate = this.createDelegate_();

@@ -16,24 +16,26 @@ export interface NameWish {
  */
 export class TargetNames {
   private readonly running_ = new Map<string, string>();
-  /** Data of stopped downloads, by path; a later download of another task leaves it alone. */
+  /** Data of stopped downloads, by place; a later download of another task leaves it alone. */
   private readonly stopped_ = new Map<string, string>();
+
+  constructor(private readonly platform_: NodeJS.Platform) {}
 
   /** Throws a `CloudNameError` for a name that no file can have. */
   choose(wish: NameWish): string {
     const { folder, taskId } = wish;
     const name = this.find_(wish);
-    this.running_.set(taskId, cloudPath(folder, name));
+    this.running_.set(taskId, this.placeOf_(cloudPath(folder, name)));
     return name;
   }
 
   /** A task that comes back finds its data; without it, whoever wants the same content does. */
   release(taskId: string, comesBack: boolean): void {
-    const path = this.running_.get(taskId);
-    if (!path) return;
+    const place = this.running_.get(taskId);
+    if (!place) return;
     this.running_.delete(taskId);
-    if (comesBack) this.stopped_.set(path, taskId);
-    else this.stopped_.delete(path);
+    if (comesBack) this.stopped_.set(place, taskId);
+    else this.stopped_.delete(place);
   }
 
   private find_({ taskId, folder, name, overwrite, canContinue }: NameWish): string {
@@ -41,17 +43,23 @@ export class TargetNames {
     let free: string | undefined;
     for (const candidate of numberedNames(localName(name))) {
       const path = cloudPath(folder, candidate);
+      const place = this.placeOf_(path);
       const existing = kindOf(path);
       const isReplaced = overwrite && existing === 'file';
-      if (running.has(path) || (existing && !isReplaced)) continue;
+      if (running.has(place) || (existing && !isReplaced)) continue;
       const data = kindOf(`${path}.zvdl`);
-      const owner = data && this.stopped_.get(path);
+      const owner = data && this.stopped_.get(place);
       if (owner && owner !== taskId) continue;
       if (isReplaced || (data && canContinue(candidate))) return candidate;
       free ??= candidate;
       if (!data) return free;
     }
     throw new Error('There is always another number');
+  }
+
+  /** Other systems keep names that differ only in letter case in one place. */
+  private placeOf_(path: string): string {
+    return this.platform_ === 'linux' ? path : path.toLowerCase();
   }
 }
 
