@@ -62,9 +62,9 @@ async function checkSingletonAndLaunch(
   await prepareProcess();
   application.on('second-instance', (argv, workingFolder) => {
     logger.error(`[global] second-instance:${withoutSecrets(argv).join()} ${workingFolder}`);
-    if (!mainGlobals.zyvoApp) return;
+    // Paths that come while the user signs in wait there until the window can take them.
     shellUpload.emitUpload(argv);
-    mainGlobals.zyvoApp.focusOrReOpen();
+    mainGlobals.zyvoApp?.focusOrReOpen();
   });
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.on(signal, () => application.quit());
