@@ -1,0 +1,33 @@
+import { computed } from 'vue';
+import type { FileNode } from '../../core/fileNode';
+import { createItemClicks, type ItemEmit } from './itemClicks';
+
+interface ItemProps {
+  readonly fileNode: FileNode;
+  /** The id of the node whose name is being edited in this list, or empty. */
+  readonly editingItemKey: string;
+}
+
+/** What a row and a tile have in common: the item's state, and what clicks on it mean. */
+export function useItem(props: ItemProps, emit: ItemEmit) {
+  const node = (): FileNode => props.fileNode;
+  const selected = computed(() => props.fileNode.isSelected());
+
+  return {
+    node,
+    selected,
+    isEditing: computed(() => props.fileNode.isRenaming() || props.fileNode.isTempcreate()),
+    name: computed(() => props.fileNode.getName()),
+    click: createItemClicks(node, () => props.editingItemKey !== '', emit),
+
+    check(event: MouseEvent): void {
+      props.fileNode.setSelected(!selected.value);
+      if (event.shiftKey) emit('shiftAndClick', props.fileNode);
+      else if (selected.value) emit('lastItemSelect', props.fileNode);
+    },
+
+    openMenu(event: MouseEvent): void {
+      emit('itemContextmenu', props.fileNode, { x: event.clientX, y: event.clientY });
+    },
+  };
+}
