@@ -43,9 +43,6 @@ export interface ApplicationEvents {
 export interface Application extends Events<ApplicationEvents> {
   readonly name: string;
   readonly version: string;
-  readonly isPackaged: boolean;
-  /** Folder of the program's own files (the main bundle lies in it). */
-  readonly appPath: string;
   readonly argv: readonly string[];
   /** Resolves once windows can be opened. */
   whenReady(): Promise<void>;
@@ -64,7 +61,6 @@ export interface Application extends Events<ApplicationEvents> {
    */
   relaunch(options?: { args?: string[]; program?: string }): void;
   setAsDefaultProtocolClient(scheme: string): boolean;
-  removeAllListeners(): void;
   /** Brings the program to the front where the system knows such a thing. */
   focus(): void;
 }
@@ -72,7 +68,6 @@ export interface Application extends Events<ApplicationEvents> {
 export interface WindowOptions {
   /** Name under which the window is known in logs and tests. */
   name?: string;
-  title?: string;
   width?: number;
   height?: number;
   x?: number;
@@ -159,7 +154,6 @@ export interface ShellWindow extends Events<WindowEvents> {
   isFullScreen(): boolean;
   getBounds(): Rectangle;
   setBounds(bounds: Partial<Rectangle>): void;
-  setTitle(title: string): void;
   openDevTools(): void;
   closeDevTools(): void;
   /** Sends a message to the page; dropped when the page is gone. */
@@ -306,7 +300,6 @@ export interface System {
   /** Opens a file or folder with the system's default program. Answers an error text, empty when it worked. */
   openPath(path: string): Promise<string>;
   showItemInFolder(path: string): void;
-  beep(): void;
 }
 
 export interface Shell {

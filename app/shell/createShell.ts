@@ -13,6 +13,7 @@ import type {
 import { DesktopApplication } from './application/application';
 import { Browser } from './chromium/browser';
 import { PageFiles, type PageFile } from './chromium/pageFiles';
+import { serveStartPage } from './chromium/startPage';
 import { ChromiumWindow, type WindowSurroundings } from './chromium/window';
 import { BrowserCookies } from './cookies';
 import { PageDialogs } from './dialogs/dialogs';
@@ -114,6 +115,7 @@ class ChromiumShell implements Shell {
 
   /** The browser's profile belongs to one process, so a second start never gets one. */
   private async startBrowser(): Promise<Browser> {
+    const startPage = serveStartPage(this.options.origin);
     if (!(await this.application.requestSingleInstanceLock())) return new Promise(() => {});
     const started = Date.now();
     if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
@@ -129,6 +131,8 @@ class ChromiumShell implements Shell {
       servedOrigin: this.options.origin,
       localServices: this.options.localServices ?? [],
       schemes: this.options.schemes ?? [],
+      // Only where nobody sees its window before it is wanted.
+      startPage: this.headless || native ? await startPage : undefined,
     };
     const [browser] = await Promise.all([Browser.start(settings, native), following]);
     this.browser = browser;

@@ -21,10 +21,6 @@ export class Emitter<Names extends object> implements Events<Names> {
     return stop;
   }
 
-  removeAllListeners(): void {
-    this.listeners.clear();
-  }
-
   protected hasListeners(name: keyof Names): boolean {
     return (this.listeners.get(name)?.size ?? 0) > 0;
   }

@@ -42,10 +42,6 @@ export class DesktopSystem implements System {
       'string:',
     ]).then((problem) => (problem ? this.openPath(dirname(path)) : ''));
   }
-
-  beep(): void {
-    process.stdout.write('\u0007');
-  }
 }
 
 /** Answers an error text; empty when the program worked or is still running well. */

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import type { Application, ApplicationEvents, PathName, ShellOptions } from '../api';
 import { Emitter } from '../emitter';
 import { InstanceLock } from './instanceLock';
@@ -18,8 +18,6 @@ export interface ApplicationSurroundings {
 export class DesktopApplication extends Emitter<ApplicationEvents> implements Application {
   readonly name: string;
   readonly version: string;
-  readonly isPackaged = false;
-  readonly appPath = dirname(process.argv[1] ?? process.cwd());
   readonly argv: readonly string[] = process.argv;
   private readonly paths = new Map<PathName, string>();
   private readonly lock: InstanceLock;

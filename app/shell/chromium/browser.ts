@@ -1,8 +1,9 @@
 import type { Rectangle } from '../api';
 import type { NativeWindow } from '../x11/nativeWindow';
 import type { NativeWindows } from '../x11/nativeWindows';
-import { blankAddress, BrowserProcess, emptyAddress, type BrowserSettings } from './browserProcess';
+import { BrowserProcess, type BrowserSettings } from './browserProcess';
 import type { Session } from './connection';
+import { blankAddress } from './startPage';
 
 export interface OpenRequest {
   address: string;
@@ -54,8 +55,6 @@ const anchorComesAfter = 3000;
  */
 export class Browser {
   onPageClosed: (targetId: string) => void = () => {};
-  /** What the browser keeps of a window's height for itself; only without a display. */
-  toolbarHeight = 0;
   private readonly sessionsOfPages = new Map<string, string>();
   private readonly devTools = new Set<string>();
   private opening: Promise<unknown> = Promise.resolve();
@@ -64,37 +63,39 @@ export class Browser {
   private anchor?: Promise<BrowserPage>;
   private anchorId?: string;
   private anchorSession?: string;
-  private blankPageAttached: (page: BrowserPage) => void = () => {};
+  private blankPageAttached?: (page: BrowserPage) => void;
+  /** What nobody sees waits until the first page that somebody waits for is there. */
+  private firstPage: Promise<unknown> = Promise.resolve();
   private readonly firstWindow: Promise<void>;
   private announceFirstWindow: () => void = () => {};
 
   private constructor(
     private readonly process: BrowserProcess,
-    private readonly settings: Omit<BrowserSettings, 'withWindow'>,
+    private readonly settings: BrowserSettings,
     readonly native: NativeWindows | undefined,
   ) {
     this.firstWindow = new Promise((resolve) => (this.announceFirstWindow = resolve));
   }
 
   static async start(
-    settings: Omit<BrowserSettings, 'withWindow'>,
+    settings: BrowserSettings,
     native: NativeWindows | undefined,
   ): Promise<Browser> {
-    const withWindow = settings.headless || native !== undefined;
-    const process = await BrowserProcess.start({ ...settings, withWindow });
+    const process = await BrowserProcess.start(settings);
     if (native) native.browserProcess = process.id ?? 0;
     const browser = new Browser(process, settings, native);
-    if (withWindow) browser.startWindow = browser.nextBlankWindow();
+    if (settings.startPage) browser.startWindow = browser.nextBlankWindow();
     await browser.attachToEveryPage();
-    if (browser.startWindow) {
-      const { session } = await soon(browser.startWindow.page);
-      if (settings.headless) browser.toolbarHeight = await measureToolbar(session);
-    }
+    if (browser.startWindow) await soon(browser.startWindow.page);
     return browser;
   }
 
   get session(): Session {
     return this.process.connection.browser;
+  }
+
+  get headless(): boolean {
+    return this.settings.headless;
   }
 
   get closed(): Promise<void> {
@@ -148,6 +149,7 @@ export class Browser {
   }
 
   private async openNext(request: OpenRequest): Promise<BrowserPage> {
+    if (request.hidden) await this.firstPage;
     if (this.startWindow && !request.hidden) return this.showStartWindow(request, this.startWindow);
     const anchor = this.native && !request.hidden ? await this.findAnchor() : undefined;
     const isEmpty = request.hidden || this.settings.headless || anchor !== undefined;
@@ -168,9 +170,9 @@ export class Browser {
     this.startWindow = undefined;
     const page = await soon(start.page);
     this.sessionsOfPages.set(page.session.id, page.targetId);
-    await request.prepare(page).catch(() => {});
-    void showNatively(request, start.native);
-    page.session.post('Page.navigate', { url: request.address });
+    // The page's own request waits until the page is prepared.
+    request.prepare(page).catch(() => {});
+    this.firstPage = showPage(page, request, start.native);
     if (this.native) setTimeout(() => this.openAnchorBeforehand(), anchorComesAfter).unref();
     return page;
   }
@@ -211,7 +213,7 @@ export class Browser {
     const { width, height } = bounds;
     await this.session.send('Target.createTarget', {
       url: 'about:blank',
-      ...(hidden && !this.settings.headless ? { hidden } : { newWindow: true, width, height }),
+      ...(hidden ? { hidden } : { newWindow: true, width, height }),
     });
   }
 
@@ -219,11 +221,11 @@ export class Browser {
     const session = this.process.connection.session(sessionId);
     const page = { targetId: info.targetId, session };
     const { awaited } = this;
-    const isStart = info.url === emptyAddress && !awaited && !info.openerId;
-    const isBlank = info.url === blankAddress || isStart;
     const isDevTools = info.url.startsWith('devtools://');
+    const isBlank = this.blankPageAttached !== undefined && !isDevTools;
     if (isBlank) {
-      this.blankPageAttached(page);
+      this.blankPageAttached?.(page);
+      this.blankPageAttached = undefined;
       this.announceFirstWindow();
     }
     if (isDevTools) void this.placeDevTools(info.targetId).catch(() => {});
@@ -237,9 +239,8 @@ export class Browser {
       .prepare(page)
       .catch(() => {})
       .then(() => {
-        void showNatively(request, native);
         session.post('Runtime.runIfWaitingForDebugger');
-        if (isEmpty) session.post('Page.navigate', { url: request.address });
+        if (isEmpty) void showPage(page, request, native);
       });
     found(page);
   }
@@ -263,21 +264,18 @@ export class Browser {
   }
 }
 
-async function showNatively(
+/** Resolves when the page is there. Its window follows, so that nobody sees it empty. */
+async function showPage(
+  { session }: BrowserPage,
   request: OpenRequest,
   native: Promise<NativeWindow | undefined> | undefined,
 ): Promise<void> {
-  const window = await native;
-  if (!window) return;
-  await request.prepareNative(window);
-  window.bringBack();
-}
-
-async function measureToolbar(session: Session): Promise<number> {
-  const { result } = await session.send<{ result: { value: number } }>('Runtime.evaluate', {
-    expression: 'outerHeight - innerHeight',
+  await soon(session.send('Page.navigate', { url: request.address })).catch(() => {});
+  void native?.then(async (window) => {
+    if (!window) return;
+    await request.prepareNative(window);
+    window.bringBack();
   });
-  return result.value;
 }
 
 /** A window opened by a page has neither tabs nor an address bar, like the page's own window. */

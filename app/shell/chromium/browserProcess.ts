@@ -15,8 +15,8 @@ import { PipeTransport } from './transport';
 export interface BrowserSettings {
   /** Names the program's windows for the desktop. */
   name: string;
-  /** Whether to come up with a blank window. */
-  withWindow: boolean;
+  /** Address of the page with which the browser comes up; none: it comes up without a window. */
+  startPage?: string;
   /** Path of the browser's program; empty: looked for on PATH. */
   executable?: string;
   profileFolder: string;
@@ -30,12 +30,6 @@ export interface BrowserSettings {
   /** The program's own schemes. */
   schemes: string[];
 }
-
-/** The page of a window that is not shown yet. */
-export const blankAddress = 'data:text/html,';
-
-/** The same without a display. Its process can go on with the program's pages; with `--app` the browser refuses it. */
-export const emptyAddress = 'about:blank';
 
 const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 const waitForFormerBrowser = 10_000;
@@ -53,7 +47,7 @@ export class BrowserProcess {
   ) {
     this.child = spawn(
       executable,
-      [...this.commonArguments(), '--remote-debugging-pipe', ...this.firstPage()],
+      [...this.commonArguments(), '--remote-debugging-pipe', ...this.startWindow()],
       { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: settings.environment },
     );
     this.child.on('error', () => {});
@@ -102,11 +96,10 @@ export class BrowserProcess {
     clearTimeout(timer);
   }
 
-  private firstPage(): string[] {
-    const { withWindow, headless } = this.settings;
-    if (!withWindow) return ['--no-startup-window'];
-    if (headless) return [emptyAddress];
-    return [`--app=${blankAddress}`, '--window-size=200,100', '--window-position=-20000,-20000'];
+  private startWindow(): string[] {
+    const { startPage } = this.settings;
+    if (!startPage) return ['--no-startup-window'];
+    return [`--app=${startPage}`, '--window-size=200,100', '--window-position=-20000,-20000'];
   }
 
   private commonArguments(): string[] {
@@ -130,7 +123,7 @@ export class BrowserProcess {
       '--disable-backgrounding-occluded-windows',
       '--disable-renderer-backgrounding',
       '--disable-background-timer-throttling',
-      '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls',
+      '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,PaintHolding',
       '--metrics-recording-only',
       '--no-pings',
       '--password-store=basic',

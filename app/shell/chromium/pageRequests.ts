@@ -2,6 +2,8 @@ import type { BrowserPage } from './browser';
 import type { PageFile } from './pageFiles';
 
 export interface PageRequestHandlers {
+  /** No request is answered before, so that no page comes up without what it needs. */
+  prepared: Promise<unknown>;
   /** Origin that is answered here; no port is open for it. */
   origin: string;
   readFile: (address: string) => Promise<PageFile>;
@@ -34,7 +36,8 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
   const { session, targetId } = page;
   const { origin } = handlers;
 
-  session.on<PausedRequest>('Fetch.requestPaused', (paused) => {
+  session.on<PausedRequest>('Fetch.requestPaused', async (paused) => {
+    await handlers.prepared.catch(() => {});
     const { requestId, frameId, request, resourceType } = paused;
     const isTopFrame = frameId === targetId;
     if (paused.responseStatusCode !== undefined) {

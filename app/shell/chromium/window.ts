@@ -2,6 +2,7 @@ import type { Display, Rectangle, ShellWindow, WindowEvents, WindowOptions } fro
 import { Emitter } from '../emitter';
 import { pressedKeys } from '../menus';
 import type { PageNote } from '../page/desktop';
+import { drawOutline } from '../page/drawOutline';
 import { callInPage, pageScript } from '../page/pageScript';
 import { resizeEdges } from '../page/resizeEdges';
 import { silenceBrowserKeys } from '../page/silenceBrowserKeys';
@@ -41,7 +42,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   private opening?: Promise<BrowserPage>;
   private address = '';
   /** The empty page that every window begins with loads too, but is nobody's news. */
-  private hasAskedForPage = false;
+  private hasArrived = false;
   private focused = false;
   private readonly place: WindowPlace;
   private openHandler: (address: string, frameName: string) => void = () => {};
@@ -152,10 +153,6 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   setBounds(bounds: Partial<Rectangle>): void {
     this.place.setBounds(bounds);
-  }
-
-  setTitle(title: string): void {
-    void this.evaluate(`document.title = ${JSON.stringify(title)}`).catch(() => {});
   }
 
   openDevTools(): void {
@@ -279,11 +276,16 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   private prepare(page: BrowserPage): Promise<unknown> {
     this.page = page;
     const { session } = page;
+    session.on<{ frame: { id: string; url: string } }>('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === page.targetId && withoutHash(frame.url) === withoutHash(this.address)) {
+        this.hasArrived = true;
+      }
+    });
     session.on('Page.domContentEventFired', () => {
-      if (this.hasAskedForPage) this.emit('dom-ready');
+      if (this.hasArrived) this.emit('dom-ready');
     });
     session.on('Page.loadEventFired', () => {
-      if (!this.hasAskedForPage) return;
+      if (!this.hasArrived) return;
       this.emit('ready-to-show');
       this.emit('did-finish-load');
     });
@@ -297,15 +299,17 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
     session.on('Inspector.targetCrashed', () => this.reload());
     this.applyLook(page);
-    if (!this.options.hidden) this.place.opened(page.targetId);
+    if (!this.options.hidden) this.place.opened(page);
+    // Answered in order: when this one is, all before it hold.
+    const prepared = session.send('Page.enable');
     answerRequests(page, {
+      prepared,
       origin: this.surroundings.origin,
       readFile: this.surroundings.readFile,
       answer: (body) => this.road.answer(body),
       mayNavigate: (address) => this.mayNavigate(address),
     });
-    // Answered in order: when this one is, all before it hold.
-    return session.send('Page.enable');
+    return prepared;
   }
 
   private openRoad({ session }: BrowserPage, preload: string): void {
@@ -318,7 +322,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: pageScript(
         { ...settings, accelerators: this.accelerators() },
-        this.edgeScript() + preload,
+        this.frameScript() + preload,
       ),
     });
   }
@@ -335,10 +339,19 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     else this.surroundings.pressAccelerator(index - own.length);
   }
 
-  private edgeScript(): string {
-    const { frame, resizable, minWidth: width = 200, minHeight: height = 120 } = this.options;
-    const isFixed = frame !== false || resizable === false || this.options.hidden;
-    return isFixed ? '' : callInPage(resizeEdges, JSON.stringify({ width, height }));
+  /** What the system does for windows that have its frame. */
+  private frameScript(): string {
+    const {
+      frame,
+      resizable,
+      hidden,
+      minWidth: width = 200,
+      minHeight: height = 120,
+    } = this.options;
+    if (frame !== false || hidden) return '';
+    const isFixed = resizable === false;
+    const edges = isFixed ? '' : callInPage(resizeEdges, JSON.stringify({ width, height }));
+    return callInPage(drawOutline) + edges;
   }
 
   private watchWebPage({ session }: BrowserPage): void {
@@ -369,7 +382,6 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   private mayNavigate(address: string): boolean {
-    this.hasAskedForPage = true;
     if (withoutHash(address) === withoutHash(this.address)) return true;
     if (this.emitPreventable('will-navigate', address)) return false;
     const isOwn = address.startsWith(`${this.surroundings.origin}/`);

@@ -1,6 +1,7 @@
 import type { Display, Rectangle, WindowOptions } from '../api';
 import type { NativeWindow } from '../x11/nativeWindow';
-import type { Browser } from './browser';
+import type { Browser, BrowserPage } from './browser';
+import type { Session } from './connection';
 import { startBounds } from './startBounds';
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
@@ -23,6 +24,8 @@ export class WindowPlace {
   /** Nothing until the window is opened, moved or resized. */
   private known?: Rectangle;
   private windowId?: number;
+  /** What the browser keeps of the height for itself; only without a display. */
+  private toolbarHeight = 0;
   private placing = Promise.resolve();
   private reading?: Promise<void>;
   private isOutdated = false;
@@ -70,13 +73,13 @@ export class WindowPlace {
   setState(state: WindowState): void {
     const changesDirectly = this.state === 'normal' || state === 'normal' || this.state === state;
     this.state = state;
-    if (!changesDirectly) void this.change(() => ({ windowState: 'normal' }));
-    void this.change(() => ({ windowState: state }));
+    if (!changesDirectly) void this.change({ windowState: 'normal' });
+    void this.change({ windowState: state });
   }
 
   /** The browser has opened the window of this page. */
-  opened(targetId: string): void {
-    this.placing = this.putInPlace(targetId).catch(() => {});
+  opened(page: BrowserPage): void {
+    this.placing = this.putInPlace(page).catch(() => {});
   }
 
   /** The window system knows the window. Resolves when it can be shown. */
@@ -114,12 +117,13 @@ export class WindowPlace {
       .finally(() => (this.reading = undefined));
   }
 
-  private async putInPlace(targetId: string): Promise<void> {
-    const { session, native } = await this.browser();
+  private async putInPlace({ targetId, session: page }: BrowserPage): Promise<void> {
+    const { session, native, headless } = await this.browser();
     const { windowId } = await session.send<{ windowId: number }>('Browser.getWindowForTarget', {
       targetId,
     });
     this.windowId = windowId;
+    if (headless) this.toolbarHeight = await measureToolbar(page);
     this.known = this.bounds;
     await this.applyBounds(this.known);
     if (this.state !== 'normal') this.setState(this.state);
@@ -138,34 +142,37 @@ export class WindowPlace {
   }
 
   private async read(): Promise<void> {
-    const { session, toolbarHeight } = await this.browser();
+    const { session } = await this.browser();
     const { bounds } = await session.send<{ bounds: BrowserBounds }>('Browser.getWindowBounds', {
       windowId: this.windowId,
     });
     this.state = bounds.windowState;
     if (bounds.windowState === 'minimized') return;
     const { left: x, top: y, width, height } = bounds;
-    this.known = { x, y, width, height: height - toolbarHeight };
+    this.known = { x, y, width, height: height - this.toolbarHeight };
   }
 
   private applyBounds({ x, y, width, height }: Partial<Rectangle>): Promise<void> {
-    return this.change(({ toolbarHeight }) => ({
-      ...{ left: x, top: y, width },
-      height: height && height + toolbarHeight,
-    }));
+    return this.change({ left: x, top: y, width, height: height && height + this.toolbarHeight });
   }
 
   /** Resolves when the browser has followed, or when the window is gone. */
-  private async change(boundsIn: (browser: Browser) => Partial<BrowserBounds>): Promise<void> {
+  private async change(bounds: Partial<BrowserBounds>): Promise<void> {
     const { windowId } = this;
     if (windowId === undefined) return;
-    const browser = await this.browser();
-    const bounds = boundsIn(browser);
-    await browser.session.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
+    const { session } = await this.browser();
+    await session.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
   }
 
   private inPixels(width: number, height: number): { width: number; height: number } {
     const { scaleFactor } = this.display();
     return { width: Math.round(width * scaleFactor), height: Math.round(height * scaleFactor) };
   }
+}
+
+async function measureToolbar(page: Session): Promise<number> {
+  const { result } = await page.send<{ result: { value: number } }>('Runtime.evaluate', {
+    expression: 'outerHeight - innerHeight',
+  });
+  return result.value;
 }

@@ -45,9 +45,6 @@ export class PageDialogs implements Dialogs {
       messageBoxPage({ ...options, title: options.title || this.surroundings.name }),
       size,
       parent,
-      {
-        title: options.title,
-      },
     );
     const cancelled = options.cancelId ?? Math.max(0, (options.buttons?.length ?? 1) - 1);
     return (
@@ -77,17 +74,10 @@ export class PageDialogs implements Dialogs {
     ];
     const page = openDialogPage({ options, places, start });
     const size = { width: 760, height: 520 };
-    const answer = await this.ask(
-      'open-dialog',
-      page,
-      size,
-      parent,
-      { title: options.title },
-      (folder) => {
-        this.lastFolder = folder;
-        return listFolder(folder, options.kind === 'file');
-      },
-    );
+    const answer = await this.ask('open-dialog', page, size, parent, (folder) => {
+      this.lastFolder = folder;
+      return listFolder(folder, options.kind === 'file');
+    });
     const filePaths = Array.isArray(answer)
       ? answer.filter((path) => typeof path === 'string')
       : [];
@@ -100,14 +90,13 @@ export class PageDialogs implements Dialogs {
     markup: string,
     size: { width: number; height: number },
     parent: ShellWindow | undefined,
-    { title }: { title?: string },
     list?: (folder: string) => Promise<unknown>,
   ): Promise<unknown> {
     const { openWindow, servePage, listen, canBeAnswered } = this.surroundings;
     if (!canBeAnswered) return Promise.resolve(undefined);
     const page = servePage(markup);
     const window = openWindow({
-      ...{ name, title, parent, ...size },
+      ...{ name, parent, ...size },
       modal: parent !== undefined,
       resizable: name === 'open-dialog',
       maximizable: false,

@@ -14,13 +14,14 @@ export interface FolderListing {
   problem?: string;
 }
 
-const order = new Intl.Collator('zh-CN', { numeric: true });
 const mostEntries = 5000;
 
 /** What an open dialog shows of a folder: folders first, hidden entries left out. */
 export async function listFolder(folder: string, withFiles: boolean): Promise<FolderListing> {
   const path = resolve(folder);
   const parents = parentsOf(path);
+  // Made here: it takes so long that every start would notice.
+  const order = new Intl.Collator('zh-CN', { numeric: true });
   try {
     const names = (await readdir(path)).filter((name) => !name.startsWith('.'));
     const entries = await Promise.all(

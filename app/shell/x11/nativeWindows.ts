@@ -24,6 +24,8 @@ export class NativeWindows {
   private constructor(private readonly x: XConnection) {
     x.onEvent = (event) => void this.receive(event);
     this.listen(x.screen.root, substructureNotify | propertyChange);
+    // Known before the first window comes, which has to be caught before it is shown.
+    void Promise.all([x.atom('WM_WINDOW_ROLE'), x.atom('_NET_WM_PID')]);
   }
 
   /** Answers nothing where no such window system runs. */

@@ -1,0 +1,30 @@
+import { createServer, type AddressInfo } from 'node:net';
+
+const answer = 'HTTP/1.1 200 OK\r\ncontent-type: text/html\r\nconnection: close\r\n\r\n';
+
+/** The page of a window that is not shown yet. */
+export const blankAddress = 'data:text/html,';
+
+/**
+ * Address of the empty page with which the browser comes up. Where the site of the program's own
+ * pages is on this machine, it is served from there, once: the browser then goes on with them in the
+ * same process, which saves the first window the start of another one.
+ */
+export async function serveStartPage(origin: string): Promise<string> {
+  const { hostname } = new URL(origin);
+  if (!hostname.endsWith('localhost')) return blankAddress;
+  const server = createServer((socket) => {
+    socket.on('error', () => {});
+    socket.once('data', () => {
+      socket.end(answer);
+      server.close();
+    });
+  });
+  return new Promise((resolve) => {
+    server.once('error', () => resolve(blankAddress));
+    server.listen(0, '127.0.0.1', () => {
+      resolve(`http://${hostname}:${(server.address() as AddressInfo).port}/`);
+    });
+    server.unref();
+  });
+}
