@@ -18,7 +18,6 @@ export class PlayerWindow implements PlayerScreen {
     shell.remote.publish('player', () => published);
     const window = shell.createWindow({
       name: 'player',
-      title: '视频播放',
       width: 960,
       height: 600,
       minWidth: 480,

@@ -56,7 +56,6 @@ async function open(facts: ScreenFacts): Promise<void> {
   shell.remote.publish('signIn', () => desk);
   const window = shell.createWindow({
     name: 'login',
-    title: '登录 MorvaneZyvo',
     width: 400,
     height: 600,
     resizable: false,
