@@ -31,6 +31,6 @@ process.exit(0);
 
 function print({ name, figure, aim, better, note }: Figure): void {
   const reached = better === 'lower' ? figure <= aim : figure >= aim;
-  const line = [name.padEnd(48), figure.toFixed(2).padStart(9), aim.toFixed(2).padStart(9)];
+  const line = [name.padEnd(66), figure.toFixed(2).padStart(9), aim.toFixed(2).padStart(9)];
   console.log(`${line.join(' ')}  ${reached ? 'ok' : 'short'}${note ? `  (${note})` : ''}`);
 }
