@@ -4,6 +4,7 @@ import {
   accessSync,
   constants,
   existsSync,
+  lstatSync,
   readdirSync,
   readFileSync,
   statSync,
@@ -21,9 +22,12 @@ export function installPackages() {
   if (major < 20 || (major === 20 && minor < 19)) {
     stop(`This needs Node.js 20.19 or newer; here is ${process.version}.`);
   }
+  const modules = join(root, 'node_modules');
+  // Linked packages are another copy's, and installing would take them from it.
+  if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
   const lock = readFileSync(join(root, 'package-lock.json'));
   const digest = createHash('sha256').update(lock).update(process.version).digest('hex');
-  const stamp = join(root, 'node_modules', '.installed');
+  const stamp = join(modules, '.installed');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
   if (!run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) {
