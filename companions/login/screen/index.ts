@@ -37,8 +37,6 @@ async function open(facts: ScreenFacts): Promise<void> {
     throw new Error('没有可用的显示器，请用 ZYVO_ACCOUNT 和 ZYVO_PASSWORD 指定登录账号');
   }
   await formerProgramEnded(shell);
-  // Only the browser knows the display, in whose middle the window opens.
-  await shell.application.whenReady();
   let { proxy } = facts;
   let isSignedIn = false;
   const desk = createSignInDesk({
