@@ -154,12 +154,13 @@ test('a message box answers the pressed button and the tick', async () => {
   const page = await debuggedPage('/.shell/');
   expect(await page.textContent('#detail')).toBe('确认退出？<b>');
   await page.getByLabel('不再询问').check();
-  await page.getByRole('button', { name: '确认' }).click();
+  await answerBy(page, '确认');
   expect(await answer).toEqual({ response: 1, checkboxChecked: true });
   await vi.waitFor(() => expect(page.isClosed()).toBe(true));
 
   const closed = shell.dialogs.showMessageBox({ message: 'x', buttons: ['a', 'b'], cancelId: 0 });
   const next = await debuggedPage('/.shell/');
+  await next.getByRole('button', { name: 'a' }).waitFor();
   // The page is gone before the key is released.
   await next.keyboard.press('Escape').catch(() => {});
   expect(await closed).toEqual({ response: 0, checkboxChecked: false });
@@ -177,7 +178,7 @@ test('the folder dialog walks the real folders by keyboard', async () => {
   expect(await page.locator('li b').allTextContents()).toEqual(['a2', 'a10', 'b']);
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Shift+ArrowDown');
-  await page.getByRole('button', { name: '选择' }).click();
+  await answerBy(page, '选择');
   expect(await answer).toEqual({
     canceled: false,
     filePaths: [join(defaultPath, 'a2'), join(defaultPath, 'a10')],
@@ -250,6 +251,14 @@ test('a second start hands over its arguments and folder', async () => {
   expect(stdout.trim()).toBe('false');
   expect(started).toHaveBeenCalledExactlyOnceWith(['program', 'test://x'], '/somewhere');
 });
+
+/** The page may be gone before the click has ended. */
+async function answerBy(page: Page, button: string): Promise<void> {
+  await page
+    .getByRole('button', { name: button })
+    .click({ noWaitAfter: true })
+    .catch(() => {});
+}
 
 /** The page whose address has this part, as an outside debugger sees it. */
 async function debuggedPage(part: string): Promise<Page> {

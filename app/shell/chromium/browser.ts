@@ -190,7 +190,10 @@ export class Browser {
       this.anchorSession = anchor.session.id;
       return anchor;
     });
-    this.anchor.catch(() => (this.anchor = undefined));
+    this.anchor.catch(() => {
+      this.anchor = undefined;
+      this.blankPageAttached = undefined;
+    });
     return this.anchor;
   }
 

@@ -12,7 +12,7 @@ export const blankAddress = 'data:text/html,';
  */
 export async function serveStartPage(origin: string): Promise<string> {
   const { hostname } = new URL(origin);
-  if (!hostname.endsWith('localhost')) return blankAddress;
+  if (!/(^|\.)localhost$/.test(hostname)) return blankAddress;
   const server = createServer((socket) => {
     socket.on('error', () => {});
     socket.once('data', () => {
