@@ -47,9 +47,11 @@ export class CompanionProcess {
   }
 
   private spawnProcess_(): void {
+    // In a group of its own: after Ctrl+C in a terminal the client still asks it to end in order.
+    const options = { stdio: 'ignore', detached: process.platform !== 'win32' } as const;
     const child = this.command_.endsWith('.js')
-      ? spawn(process.execPath, [this.command_], { stdio: 'ignore' })
-      : spawn(this.command_, [], { stdio: 'ignore' });
+      ? spawn(process.execPath, [this.command_], options)
+      : spawn(this.command_, [], options);
     this.child_ = child;
     this.hasEnded = false;
     const end = (error?: Error) => {

@@ -12,6 +12,9 @@ import { InitProcessEnvironment } from './processEnvironment';
 import { onStartupError } from './startupError';
 import { StartTimes } from './startTimes';
 
+/** A quit in order is over well before. A box that nobody answers must not hold up the system. */
+const longestQuit = 25_000;
+
 /**
  * Brings the client up as the only one of its user. The browser, the login program and the rest of
  * the main process come up side by side; the launch begins when the last of them can be used.
@@ -67,7 +70,10 @@ async function checkSingletonAndLaunch(
     mainGlobals.zyvoApp?.focusOrReOpen();
   });
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    process.on(signal, () => application.quit());
+    process.on(signal, () => {
+      application.quit();
+      setTimeout(() => application.exit(1), longestQuit).unref();
+    });
   }
   logger.info(`checkSingletonAndLaunch start launchAfterAppReadyAndGetLock ${gate.value}`);
   gate.add(LaunchFlag.lock);

@@ -1,4 +1,4 @@
-import { spawn, type ChildProcess } from 'node:child_process';
+import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
 import {
   accessSync,
   constants,
@@ -48,7 +48,7 @@ export class BrowserProcess {
     this.child = spawn(
       executable,
       [...this.commonArguments(), '--remote-debugging-pipe', ...this.startWindow()],
-      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: settings.environment },
+      this.spawnOptions(),
     );
     this.child.on('error', () => {});
     const [, , , output, input] = this.child.stdio;
@@ -75,7 +75,7 @@ export class BrowserProcess {
     const second = spawn(
       this.executable,
       [...this.commonArguments(), '--remote-debugging-pipe', `--app=${address}`],
-      { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: this.settings.environment },
+      this.spawnOptions(),
     );
     this.secondStarts.add(second);
     second.on('error', () => {});
@@ -94,6 +94,15 @@ export class BrowserProcess {
     const timer = setTimeout(() => this.child.kill('SIGKILL'), 3000);
     await ended;
     clearTimeout(timer);
+  }
+
+  /** In a group of its own: Ctrl+C in a terminal ends the program, which closes its windows in order. */
+  private spawnOptions(): SpawnOptions {
+    return {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      env: this.settings.environment,
+      detached: process.platform !== 'win32',
+    };
   }
 
   private startWindow(): string[] {
