@@ -1,5 +1,6 @@
 import vue from 'eslint-plugin-vue';
 import typescript from 'typescript-eslint';
+import { layersRule } from './build/layers.js';
 
 export default typescript.config(
   { ignores: ['out/**', 'node_modules/**', 'protocol/generated/**'] },
@@ -17,5 +18,22 @@ export default typescript.config(
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_' }],
       eqeqeq: ['error', 'always', { null: 'ignore' }],
     },
+  },
+  {
+    files: ['*/**/*.{ts,vue}'],
+    languageOptions: {
+      parserOptions: { project: './tsconfig.json', extraFileExtensions: ['.vue'] },
+    },
+    rules: {
+      '@typescript-eslint/await-thenable': 'error',
+      '@typescript-eslint/no-floating-promises': 'error',
+      '@typescript-eslint/no-misused-promises': 'error',
+    },
+  },
+  {
+    // Tests may put both ends of a road together.
+    ignores: ['**/*.test.ts', '**/testing.ts', '**/testing/**'],
+    plugins: { zyvo: { rules: { layers: layersRule } } },
+    rules: { 'zyvo/layers': 'error' },
   },
 );

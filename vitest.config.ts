@@ -2,9 +2,11 @@ import vue from '@vitejs/plugin-vue';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { defineConfig } from 'vitest/config';
+import { alias } from './build/aliases.ts';
 
 export default defineConfig({
   plugins: [vue()],
+  resolve: { alias },
   test: {
     include: ['**/*.test.ts'],
     exclude: ['node_modules/**', 'out/**', 'tests/e2e/**'],

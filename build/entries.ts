@@ -1,3 +1,5 @@
+import { workerPrograms } from '../base/worker/workerPrograms';
+
 /**
  * What the build makes. Node programs and workers go to `out/<name>.js`, pages to
  * `out/renderer/<name>/index.html`, classic scripts to `out/<name>.js` as one file without imports.
@@ -8,10 +10,9 @@ export const programs: Record<string, string> = {
   launcher: 'app/launcher/index.ts',
   'main/index': 'app/main/index.ts',
   'service/index': 'service/index.ts',
-  'workers/digest': 'app/native/digest/digestWorker.ts',
-  'workers/upload': 'app/native/upload/uploadWorker.ts',
-  'workers/download': 'app/native/download/downloadWorker.ts',
-  'workers/driveCache': 'app/native/core/database/driveCacheWorker.ts',
+  ...Object.fromEntries(
+    Object.entries(workerPrograms).map(([name, source]) => [`workers/${name}`, source]),
+  ),
   installer: 'app/main/updater/installer.ts',
   'companions/login': 'companions/login/index.ts',
   'companions/signInScreen': 'companions/login/screen/index.ts',

@@ -3,6 +3,7 @@ import { cpSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, type Plugin } from 'vite';
+import { alias } from './aliases';
 import { copies, pages, pageScripts, programs } from './entries';
 
 /**
@@ -17,6 +18,7 @@ const development = process.argv.includes('--development');
 const common = {
   root,
   configFile: false as const,
+  resolve: { alias },
   logLevel: 'warn' as const,
   mode: development ? 'development' : 'production',
   define: { 'process.env.NODE_ENV': JSON.stringify(development ? 'development' : 'production') },

@@ -1,4 +1,4 @@
-import type { Shell } from '../app/shell';
+import type { Shell } from '@shell';
 
 const interval = 200;
 const longestWait = 15_000;

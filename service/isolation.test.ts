@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { CommandMessages, CommandName } from '../protocol';
+import type { CommandMessages, CommandName } from '@protocol';
 import { CommandError, startTestService, type TestService, type TestUser } from './testing';
 
 /** Two accounts: one knows every key of the other, and tries them all. */

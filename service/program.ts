@@ -1,4 +1,4 @@
-import { readSettings } from '../app/settings';
+import { readSettings } from '@base/settings';
 import { startService, type ServiceOptions } from './service';
 
 /** Runs the drive service at the address of the settings until the process is told to end. */

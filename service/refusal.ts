@@ -1,4 +1,4 @@
-import { resultText } from '../protocol';
+import { resultText } from '@protocol';
 
 /** The reason why a command is refused as a whole; nothing that it did so far is kept. */
 export class Refusal extends Error {

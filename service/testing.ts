@@ -10,7 +10,7 @@ import {
   type CommandMessages,
   type CommandName,
   type ExtReqHead,
-} from '../protocol';
+} from '@protocol';
 import type { SignInTickets } from './accounts/signIn';
 import type { DriveFile } from './store/files';
 import { BlobStore } from './transfer/blobStore';

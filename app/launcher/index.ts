@@ -2,7 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { readSettings } from '../settings';
+import { readSettings } from '@base/settings';
 import { answers } from './answers';
 
 /**

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startDisplay } from '../../tests/e2e/harness/webBrowser';
+import { startDisplay } from '@tests/e2e/harness/webBrowser';
 import type { Shell, ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
 import { words, XConnection } from './x11/connection';

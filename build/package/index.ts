@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { readSettings } from '../../app/settings';
+import { readSettings } from '../../base/settings';
 import { publishArchive } from './archive';
 import { clientFiles } from './clientFiles';
 import { offer } from './offer';

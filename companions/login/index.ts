@@ -1,8 +1,9 @@
 import { dirname, join } from 'node:path';
-import { enviroment, loggerService } from '../../app/main/common';
-import { channelPath } from '../../app/main/companions/channels';
-import { CompanionConnection } from '../../app/main/companions/companionConnection';
-import { readSettings } from '../../app/settings';
+import { enviroment } from '@base/client/enviroment';
+import { loggerService } from '@base/log/loggerService';
+import { channelPath } from '@protocol/frames/channels';
+import { CompanionConnection } from '@protocol/frames/companionConnection';
+import { readSettings } from '@base/settings';
 import { AccountService } from './accountService';
 import { LoginProgram } from './loginProgram';
 import { Memory } from './memory';

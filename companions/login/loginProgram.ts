@@ -1,8 +1,5 @@
-import type {
-  CompanionConnection,
-  CompanionRequest,
-} from '../../app/main/companions/companionConnection';
-import { IPCMessageCommand, IPCMessageType } from '../../app/main/companions/ipcMessage';
+import type { CompanionConnection, CompanionRequest } from '@protocol/frames/companionConnection';
+import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
 import type { Memory } from './memory';
 import type { Credentials, NetProxyData, Session } from './records';

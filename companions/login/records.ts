@@ -1,4 +1,4 @@
-import type { NetProxyData, TicketData } from '../../app/main/companions/loginRecords';
+import type { NetProxyData, TicketData } from '@protocol/frames/loginRecords';
 
 export type { NetProxyData, TicketData };
 

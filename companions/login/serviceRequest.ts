@@ -2,7 +2,7 @@ import { request as httpRequest, type ClientRequest, type RequestOptions } from 
 import { request as httpsRequest } from 'node:https';
 import type { Socket } from 'node:net';
 import { connect as connectSecurely } from 'node:tls';
-import { lookupAddress } from '../../app/settings/localAddress';
+import { lookupAddress } from '@base/settings/localAddress';
 import type { NetProxyData } from './records';
 
 export interface ServiceAnswer {

@@ -1,9 +1,9 @@
 import { dirname, join } from 'node:path';
-import { enviroment } from '../../app/main/common';
-import { channelPath } from '../../app/main/companions/channels';
-import { CompanionConnection } from '../../app/main/companions/companionConnection';
-import { readSettings } from '../../app/settings';
-import { createShell } from '../../app/shell';
+import { enviroment } from '@base/client/enviroment';
+import { channelPath } from '@protocol/frames/channels';
+import { CompanionConnection } from '@protocol/frames/companionConnection';
+import { readSettings } from '@base/settings';
+import { createShell } from '@shell';
 import { formerProgramEnded } from '../formerProgramEnded';
 import { PlayerProgram } from './playerProgram';
 import { PlayerWindow } from './playerWindow';

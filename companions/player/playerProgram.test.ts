@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { createServer, type IncomingMessage, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { IPCMessageCommand as Command } from '../../app/main/companions/ipcMessage';
+import { IPCMessageCommand as Command } from '@protocol/frames/ipcMessage';
 import type { Video } from './messages';
 import { PlayerProgram } from './playerProgram';
 import { StreamRelay } from './streamRelay';

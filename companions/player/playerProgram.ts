@@ -1,10 +1,7 @@
-import type { VideoPlayRequest } from '../../app/bridge';
-import type {
-  CompanionConnection,
-  CompanionRequest,
-} from '../../app/main/companions/companionConnection';
-import { IPCMessageCommand, IPCMessageType } from '../../app/main/companions/ipcMessage';
-import { isWebAddress } from '../../app/main/links/webAddresses';
+import type { VideoPlayRequest } from '@bridge';
+import type { CompanionConnection, CompanionRequest } from '@protocol/frames/companionConnection';
+import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
+import { isWebAddress } from '@base/webAddresses';
 import type { PlayerDesk, PlayerEvent, Quality, Video } from './messages';
 import type { Source, StreamFinder } from './streamRelay';
 

@@ -1,4 +1,4 @@
-import type { Shell, ShellWindow } from '../../app/shell';
+import type { Shell, ShellWindow } from '@shell';
 import { VIDEO_CHANNEL, type PlayerDesk, type Video } from './messages';
 import type { PlayerScreen } from './playerProgram';
 

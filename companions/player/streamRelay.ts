@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
 import https from 'node:https';
 import type { AddressInfo } from 'node:net';
-import { lookupAddress } from '../../app/settings/localAddress';
+import { lookupAddress } from '@base/settings/localAddress';
 
 /** Where a stream comes from. */
 export interface Source {

@@ -1,5 +1,5 @@
 import { afterEach, expect, it } from 'vitest';
-import { ShellUpload } from '../../app/main/companions';
+import { ShellUpload } from '@main/companions';
 import { sendPaths } from './sendPaths';
 
 let client: ShellUpload | undefined;

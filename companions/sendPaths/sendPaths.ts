@@ -2,10 +2,10 @@ import { spawn } from 'node:child_process';
 import { resolve } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
-import { channelPath } from '../../app/main/companions/channels';
-import { CompanionConnection } from '../../app/main/companions/companionConnection';
-import { IPCMessageType } from '../../app/main/companions/ipcMessage';
-import { clientCommand } from '../../app/main/updater/installation';
+import { channelPath } from '@protocol/frames/channels';
+import { CompanionConnection } from '@protocol/frames/companionConnection';
+import { IPCMessageType } from '@protocol/frames/ipcMessage';
+import { clientCommand } from '@base/client/installation';
 
 const LONGEST_START = 60_000;
 

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { resultCodes } from '../../protocol';
+import { resultCodes } from '@protocol';
 import { openSession, post, startTestService, testPassword, type TestService } from '../testing';
 
 const hour = 60 * 60 * 1000;

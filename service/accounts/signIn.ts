@@ -3,7 +3,7 @@ import {
   type LoginInfoItem,
   type RelqLoginMsgReq,
   type RelqLoginMsgRsp,
-} from '../../protocol';
+} from '@protocol';
 import { firstSpace } from '../commands/limits';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';

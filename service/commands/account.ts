@@ -1,4 +1,4 @@
-import { resultCodes, type DiskUserInfoGetMsgRsp } from '../../protocol';
+import { resultCodes, type DiskUserInfoGetMsgRsp } from '@protocol';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
 import type { CommandContext, Commands } from './command';

@@ -1,4 +1,4 @@
-import { resultCodes, type FeedDetail, type FeedItem } from '../../protocol';
+import { resultCodes, type FeedDetail, type FeedItem } from '@protocol';
 import { Refusal } from '../refusal';
 import { ActivityAction, type ActivityEntry, type ActivityPosition } from '../store/activity';
 import type { CommandContext, Commands } from './command';

@@ -4,7 +4,7 @@ import {
   type DirResult,
   type FileItem,
   type FileResult,
-} from '../../protocol';
+} from '@protocol';
 import { Refusal } from '../refusal';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';

@@ -1,4 +1,4 @@
-import type { CommandMessages, CommandName, ExtReqHead } from '../../protocol';
+import type { CommandMessages, CommandName, ExtReqHead } from '@protocol';
 import type { WrongTries } from '../accounts/wrongTries';
 import type { Store } from '../store';
 import type { Account } from '../store/accounts';

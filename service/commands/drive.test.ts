@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { resultCodes } from '../../protocol';
+import { resultCodes } from '@protocol';
 import { textDocument } from '../seed/contents';
 import { startTestService, type TestService, type TestUser } from '../testing';
 

@@ -1,4 +1,4 @@
-import { resultCodes } from '../../protocol';
+import { resultCodes } from '@protocol';
 import { hashPassword, passwordMatches } from '../accounts/passwords';
 import { Refusal } from '../refusal';
 import type { CommandContext, SlowCommands } from './command';

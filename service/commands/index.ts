@@ -5,7 +5,7 @@ import {
   encodeAnswer,
   resultCodes,
   type CommandName,
-} from '../../protocol';
+} from '@protocol';
 import { Refusal } from '../refusal';
 import { DocumentTexts } from '../contents/documentTexts';
 import type { ServiceCore, ServicePart } from '../part';

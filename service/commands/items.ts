@@ -1,4 +1,4 @@
-import type { DirItem, FileItem } from '../../protocol';
+import type { DirItem, FileItem } from '@protocol';
 import { readDetails, type DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { CommandContext } from './command';

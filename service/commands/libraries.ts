@@ -1,4 +1,4 @@
-import { resultCodes, type PicGroup } from '../../protocol';
+import { resultCodes, type PicGroup } from '@protocol';
 import { Refusal } from '../refusal';
 import { Library } from '../store/libraries';
 import { firstPictureGroup, type PictureGroup } from '../store/libraryFiles';

@@ -4,7 +4,7 @@ import {
   resultCodes,
   type LibNewPageListGetMsgReq,
   type LibNewPageListGetMsgRsp,
-} from '../../protocol';
+} from '@protocol';
 import { Refusal } from '../refusal';
 import type { LibraryOrder, LibraryPosition } from '../store/libraryFiles';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';

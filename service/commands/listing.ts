@@ -4,7 +4,7 @@ import {
   resultCodes,
   type DirListing,
   type DirListReqItem,
-} from '../../protocol';
+} from '@protocol';
 import type { Folder, ItemOrder } from '../store/folders';
 import { findFolder } from './access';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';

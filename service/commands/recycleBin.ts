@@ -1,4 +1,4 @@
-import { resultCodes } from '../../protocol';
+import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';

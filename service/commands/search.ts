@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { resultCodes, type SearchResult } from '../../protocol';
+import { resultCodes, type SearchResult } from '@protocol';
 import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
 import type { SearchHit, TextHit } from '../store/search';

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { setTimeout as wait } from 'node:timers/promises';
-import { commandNumbers, type CommandName } from '../../protocol';
+import { commandNumbers, type CommandName } from '@protocol';
 import { answer } from '../http/bodies';
 
 /** What goes wrong with a request. */

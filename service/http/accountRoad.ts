@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { resultCodes } from '../../protocol';
+import { resultCodes } from '@protocol';
 import { SignInError, type SignIn } from '../accounts/signIn';
 import type { AccountKind } from '../store/accounts';
 import { answerJson, HttpError, readBody } from './bodies';

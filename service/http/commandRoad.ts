@@ -1,5 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { decodeRequest, encodeAnswer, resultCodes, type CommandName } from '../../protocol';
+import { decodeRequest, encodeAnswer, resultCodes, type CommandName } from '@protocol';
 import { commandName, type CommandTable } from '../commands';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';

@@ -1,4 +1,4 @@
-import { readSettings } from '../../app/settings';
+import { readSettings } from '@base/settings';
 import { newTicket } from '../store/keys';
 import { seedAccount } from './index';
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { compareNames } from '../../app/native/core/database/compareNames';
+import { compareNames } from '@base/compareNames';
 import { nameOrder } from './nameOrder';
 
 const names = [

@@ -1,4 +1,4 @@
-import { compareNames } from '../../app/native/core/database/compareNames';
+import { compareNames } from '@base/compareNames';
 
 const digits = /(\d+)/;
 

@@ -1,4 +1,4 @@
-import { resultCodes } from '../../protocol';
+import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 
 export const longestName = 255;

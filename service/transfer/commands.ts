@@ -4,7 +4,7 @@ import {
   type DiskFileUploadMsgReq,
   type DiskFileUploadMsgRsp,
   type DownloadItem,
-} from '../../protocol';
+} from '@protocol';
 import { checkSpace, requireFile, requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { largestFile } from '../commands/limits';

@@ -1,8 +1,8 @@
 import { constants, rmSync } from 'node:fs';
 import { open, readFile, rename, writeFile, type FileHandle } from 'node:fs/promises';
-import type { FileDigests, GrowingDigest } from '../../app/native/digest';
-import { ByteRanges, type ByteRange } from '../../app/native/transfer/byteRanges';
-import { DiskFlush } from '../../app/native/transfer/diskFlush';
+import type { FileDigests, GrowingDigest } from '@base/digest';
+import { ByteRanges, type ByteRange } from '@base/byteRanges';
+import { DiskFlush } from '@base/diskFlush';
 
 export interface ContentDigests {
   sha: string;

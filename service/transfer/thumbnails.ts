@@ -3,7 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { access, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { Turns } from '../../app/native/transfer/turns';
+import { Turns } from '@base/turns';
 import { Library } from '../store/libraries';
 
 export const thumbnailSizes = [64, 128, 256, 750] as const;

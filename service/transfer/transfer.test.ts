@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { fromBuffer } from 'yauzl';
-import { resultCodes, type DiskFileUploadMsgReq } from '../../protocol';
+import { resultCodes, type DiskFileUploadMsgReq } from '@protocol';
 import { ActivityAction } from '../store/activity';
 import { post, startTestService, type TestService, type TestUser } from '../testing';
 

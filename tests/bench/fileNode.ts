@@ -2,6 +2,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium } from 'playwright-core';
 import { build, type Rollup } from 'vite';
+import { alias } from '@build/aliases';
 import type { Figure } from './index';
 
 const childCount = 100_000;
@@ -41,6 +42,7 @@ async function buildPageScript(): Promise<string> {
   const entry = join(dirname(fileURLToPath(import.meta.url)), 'pages/fileNode.ts');
   const [output] = (await build({
     configFile: false,
+    resolve: { alias },
     logLevel: 'warn',
     define: { 'process.env.NODE_ENV': '"production"' },
     build: { write: false, lib: { entry, formats: ['iife'], name: 'bench', fileName: 'bench' } },

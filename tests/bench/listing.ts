@@ -1,10 +1,10 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
-import { signInClient, type TestClient } from '../../app/main/sdk/testing';
-import type { LoadParams } from '../../app/bridge/records';
-import { loadCoreSdk } from '../../app/native/sdk/core';
-import { commandNumbers, decodeRequest, encodeAnswer, type FileItem } from '../../protocol';
+import { signInClient, type TestClient } from '@main/sdk/testing';
+import type { LoadParams } from '@bridge/records';
+import { loadCoreSdk } from '@native/sdk/core';
+import { commandNumbers, decodeRequest, encodeAnswer, type FileItem } from '@protocol';
 import type { Figure } from './index';
 
 const ENTRIES = 100_000;

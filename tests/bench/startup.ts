@@ -5,7 +5,7 @@ import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { findBrowser } from '../../app/shell/chromium/browserProcess';
+import { findBrowser } from '@shell/chromium/browserProcess';
 import { DebuggedBrowser } from '../e2e/harness/debuggedBrowser';
 import { freePort, startDesktop, type ClientOptions, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';

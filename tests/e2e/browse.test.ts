@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { TestUser } from '../../service/testing';
+import type { TestUser } from '@service/testing';
 import { startDesktop, type TestClient, type TestDesktop } from './harness';
 
 let desktop: TestDesktop;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { testPassword } from '../../service/testing';
+import { testPassword } from '@service/testing';
 import { startDesktop, type TestClient, type TestDesktop } from './harness';
 
 describe('a signed-in client', () => {

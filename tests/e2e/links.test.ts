@@ -2,7 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { testPassword } from '../../service/testing';
+import { testPassword } from '@service/testing';
 import {
   prepareClient,
   startDesktop,

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { DriveFile } from '../../service/store/files';
+import type { DriveFile } from '@service/store/files';
 import { startDesktop, type TestClient, type TestDesktop } from './harness';
 
 const hour = 60 * 60 * 1000;

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { testPassword } from '../../service/testing';
+import { testPassword } from '@service/testing';
 import { prepareClient, startDesktop, type TestDesktop } from './harness';
 
 const command = fileURLToPath(new URL('../../out/companions/sendPaths.js', import.meta.url));

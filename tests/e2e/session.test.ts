@@ -3,9 +3,9 @@ import { access, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeEach, expect, it } from 'vitest';
-import { resultCodes } from '../../protocol';
-import { Faults } from '../../service/faults';
-import { testPassword } from '../../service/testing';
+import { resultCodes } from '@protocol';
+import { Faults } from '@service/faults';
+import { testPassword } from '@service/testing';
 import { startDesktop, startDisplay, type ClientWindows, type TestDesktop } from './harness';
 
 /** Where the system can give one, the windows stand on a real display that nobody sees. */

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { testPassword } from '../../service/testing';
+import { testPassword } from '@service/testing';
 import { startDesktop, type TestClient, type TestDesktop } from './harness';
 
 let desktop: TestDesktop;

@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { openSession, type TestUser } from '../../service/testing';
+import { openSession, type TestUser } from '@service/testing';
 import type { ClientTask, TaskReport } from '../bench/transfer/clientTask';
 import { buildPrograms, programPath } from '../bench/transfer/programs';
 import { freePort } from './harness';

@@ -7,11 +7,11 @@ import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { unpack } from '../../app/main/updater/unpack';
+import { unpack } from '@main/updater/unpack';
 import { publishArchive } from '../../build/package/archive';
 import { clientFiles } from '../../build/package/clientFiles';
 import { offer } from '../../build/package/offer';
-import { testPassword } from '../../service/testing';
+import { testPassword } from '@service/testing';
 import { prepareClient, startDesktop, type ClientWindows, type TestDesktop } from './harness';
 
 const root = resolve(fileURLToPath(new URL('../..', import.meta.url)));

@@ -2,9 +2,9 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { Faults } from '../../service/faults';
-import { seedAccount } from '../../service/seed';
-import { testPassword } from '../../service/testing';
+import { Faults } from '@service/faults';
+import { seedAccount } from '@service/seed';
+import { testPassword } from '@service/testing';
 import { startDesktop } from '../e2e/harness';
 import type { Camera } from './index';
 

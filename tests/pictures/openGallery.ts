@@ -5,6 +5,7 @@ import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chromium, type Browser } from 'playwright-core';
 import { build, preview } from 'vite';
+import { alias } from '@build/aliases';
 
 export interface Gallery {
   browser: Browser;
@@ -18,7 +19,12 @@ const root = resolve(fileURLToPath(import.meta.url), '../../..');
 /** Builds the page of the window's components and opens a browser for it. */
 export async function openGallery(mode: 'development' | 'production' = 'development') {
   const built = mkdtempSync(join(tmpdir(), 'gallery-'));
-  const common = { root, configFile: false as const, logLevel: 'warn' as const };
+  const common = {
+    root,
+    configFile: false as const,
+    resolve: { alias },
+    logLevel: 'warn' as const,
+  };
   await build({
     ...common,
     mode,

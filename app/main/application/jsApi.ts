@@ -1,4 +1,4 @@
-import type { JsApiCall } from '../../bridge';
+import type { JsApiCall } from '@bridge';
 
 /** A call that a web page makes by going to a `zyvo:` address; an empty record for any other. */
 export function parseJsApi(address: string): JsApiCall {

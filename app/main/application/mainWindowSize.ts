@@ -1,4 +1,4 @@
-import type { Rectangle } from '../../shell/api';
+import type { Rectangle } from '@shell/api';
 
 /** The main window's size, which is also its smallest: less on a small screen that can still hold it. */
 export function mainWindowSize(workArea: Rectangle): { width: number; height: number } {

@@ -1,4 +1,4 @@
-import type { MenuItem } from '../../shell/api';
+import type { MenuItem } from '@shell/api';
 
 export interface MenuActions {
   checkForUpdate(): void;

@@ -1,5 +1,5 @@
-import type { JsApiCall, ModalOptions } from '../../bridge';
-import type { Rectangle, Shell, ShellWindow } from '../../shell/api';
+import type { JsApiCall, ModalOptions } from '@bridge';
+import type { Rectangle, Shell, ShellWindow } from '@shell/api';
 import { logger } from '../common';
 import type { ExternalService } from '../links';
 import { parseJsApi } from './jsApi';

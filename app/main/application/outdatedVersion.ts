@@ -2,7 +2,7 @@ import { execFile, spawn } from 'node:child_process';
 import { readdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
-import type { Dialogs } from '../../shell/api';
+import type { Dialogs } from '@shell/api';
 import { endProcess, findProcesses, logger } from '../common';
 
 const BUNDLE = 'zyvoapp.app';

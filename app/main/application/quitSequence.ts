@@ -1,7 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { machine } from 'node:os';
 import { dirname, join } from 'node:path';
-import type { Application } from '../../shell/api';
+import type { Application } from '@shell/api';
 import { delay, enviroment, logger, relaunchOptions, within } from '../common';
 import type { ManagedWindow } from '../windows';
 import { switchFeedToX64 } from './updateFeed';

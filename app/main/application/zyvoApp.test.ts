@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { MessageBoxAnswer } from '../../shell';
+import type { MessageBoxAnswer } from '@shell';
 import { FakeShell, type FakeWindow } from '../testing/fakeShell';
 import { RenderStore, WindowsService } from '../windows';
-import { parseJsApi, ZyvoApp } from '.';
+import { parseJsApi, ZyvoApp } from './index';
 
 const GIB = 1_073_741_824;
 

@@ -1,5 +1,5 @@
-import type { JsApiCall, ModalOptions, ServiceRecord } from '../../bridge';
-import type { Menu, Shell, ShellWindow, Tray } from '../../shell/api';
+import type { JsApiCall, ModalOptions, ServiceRecord } from '@bridge';
+import type { Menu, Shell, ShellWindow, Tray } from '@shell/api';
 import { Disposable, enviroment, logger, toDisposable, within } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
 import type { UpgradeService } from '../updater';

@@ -2,8 +2,8 @@ import { mkdtemp, readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
-import type { HttpProxy } from '../../bridge';
-import { AutoLauncherService, createLoginEntry } from '.';
+import type { HttpProxy } from '@bridge';
+import { AutoLauncherService, createLoginEntry } from './index';
 
 const proxy: HttpProxy = {
   proxyUrl: 'proxy.example',

@@ -1,4 +1,4 @@
-import type { HttpProxy } from '../../bridge';
+import type { HttpProxy } from '@bridge';
 import { logger } from '../common';
 import type { LoginEntry } from './loginEntry';
 

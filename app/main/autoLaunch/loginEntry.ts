@@ -3,7 +3,7 @@ import { access, mkdir, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
-import { desktopCommand } from '../../shell';
+import { desktopCommand } from '@shell';
 
 const run = promisify(execFile);
 

@@ -1,4 +1,4 @@
-import type { ZyvoJSBridge } from '../../bridge';
+import type { ZyvoJSBridge } from '@bridge';
 
 /** Name under which the bridge's live members are published. */
 export const BRIDGE_ROOT = 'zyvo';

@@ -1,5 +1,5 @@
-import { enviroment } from './enviroment';
-import { logger } from './loggerService';
+import { enviroment } from '@base/client/enviroment';
+import { logger } from '@base/log/loggerService';
 
 /** Gives the value back. A false one throws in development mode and is logged otherwise. */
 export function assert<Value>(value: Value, message: string): Value {

@@ -1,4 +1,4 @@
-import { enviroment } from './enviroment';
+import { enviroment } from '@base/client/enviroment';
 
 type Colour = readonly [red: number, green: number, blue: number];
 

@@ -3,8 +3,8 @@ import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { describe, expect, it, vi } from 'vitest';
-import { Enviroment, isNetDomainError, path2unix, RelaunchOptions, withoutSecrets } from '.';
-import { RollingFile } from './rollingFile';
+import { Enviroment, isNetDomainError, path2unix, RelaunchOptions, withoutSecrets } from './index';
+import { RollingFile } from '@base/log/rollingFile';
 
 describe('Enviroment', () => {
   const manifest = { productName: 'ZyvoApp', version: '5.2.1611', enviroment: 'dev' };

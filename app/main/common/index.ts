@@ -2,17 +2,17 @@
 export { assert } from './assert';
 export { green, lightblue, yellow } from './colours';
 export { Disposable, isDisposable, toDisposable, type DisposableItem } from './disposable';
-export { Enviroment, enviroment, type PlatformFacts } from './enviroment';
+export { Enviroment, enviroment, type PlatformFacts } from '@base/client/enviroment';
 export { errorWrap, isNetDomainError } from './errors';
 export {
   EXTERNAL_REQUEST,
   EXTERNAL_REQUEST_DOWNLOAD,
   EXTERNAL_REQUEST_PLAYVIDEO,
 } from './externalRequest';
-export { delay, memorize, within } from './functions';
-export { logger, loggerService, type Logger, type LogLevel } from './loggerService';
-export { withoutSecrets } from './withoutSecrets';
+export { delay, memorize, within } from '@base/functions';
+export { logger, loggerService, type Logger, type LogLevel } from '@base/log/loggerService';
+export { withoutSecrets } from '@base/log/withoutSecrets';
 export { endProcess, findProcesses, killProcessByName, type FoundProcess } from './processes';
 export { addRelaunchOptions, relaunchOptions, RelaunchOptions } from './relaunchOptions';
-export { execPath, requireExpr } from './runtimeModules';
-export { path2norm, path2unix, shellQuoted, sprintf } from './text';
+export { execPath, requireExpr } from '@base/client/runtimeModules';
+export { path2norm, path2unix, shellQuoted, sprintf } from '@base/text';

@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { readdir, readFile, readlink } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { promisify } from 'node:util';
-import { logger } from './loggerService';
+import { logger } from '@base/log/loggerService';
 
 const run = promisify(execFile);
 

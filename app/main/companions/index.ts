@@ -2,7 +2,7 @@
 import { ipcInteraction } from './ipcInteraction';
 import { shellUpload } from './shellUpload';
 
-export { channelPath, companionProgram, type ChannelName } from './channels';
+export { channelPath, companionProgram, type ChannelName } from '@protocol/frames/channels';
 export { connectCompanionHost, type CompanionHost } from './companionHost';
 export {
   IPCInteraction,
@@ -10,9 +10,19 @@ export {
   type Notification,
   type SignInResult,
 } from './ipcInteraction';
-export { IPCMessage, IPCMessageCommand, IPCMessageFlag, IPCMessageType } from './ipcMessage';
+export {
+  IPCMessage,
+  IPCMessageCommand,
+  IPCMessageFlag,
+  IPCMessageType,
+} from '@protocol/frames/ipcMessage';
 export { IPCService, type Reply } from './ipcService';
-export type { LoginFailure, NetProxyData, SignInData, TicketData } from './loginRecords';
+export type {
+  LoginFailure,
+  NetProxyData,
+  SignInData,
+  TicketData,
+} from '@protocol/frames/loginRecords';
 export { ShellUpload, shellUpload } from './shellUpload';
 
 /** Called first thing, so that the login program comes up while the client still loads. */

@@ -2,9 +2,9 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { CompanionConnection, type CompanionRequest } from './companionConnection';
+import { CompanionConnection, type CompanionRequest } from '@protocol/frames/companionConnection';
 import { IPCInteraction } from './ipcInteraction';
-import { IPCMessageCommand as Command, IPCMessageType } from './ipcMessage';
+import { IPCMessageCommand as Command, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { IPCService } from './ipcService';
 
 const tickets = { login_type: 'kesh', uin: 7, st: 's', stkey: 'k', web_st: 'w' };

@@ -1,8 +1,13 @@
-import type { HttpProxy } from '../../bridge/records';
+import type { HttpProxy } from '@bridge/records';
 import { assert, delay } from '../common';
-import { IPCMessageCommand, IPCMessageType } from './ipcMessage';
+import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { IPCService, type Reply } from './ipcService';
-import type { LoginFailure, NetProxyData, SignInData, TicketData } from './loginRecords';
+import type {
+  LoginFailure,
+  NetProxyData,
+  SignInData,
+  TicketData,
+} from '@protocol/frames/loginRecords';
 
 /** A request of the login program, as callers get it. */
 export interface Notification<Data> {

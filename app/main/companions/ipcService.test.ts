@@ -5,8 +5,8 @@ import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { CompanionConnection, type CompanionRequest } from './companionConnection';
-import { IPCMessage, IPCMessageFlag, IPCMessageType } from './ipcMessage';
+import { CompanionConnection, type CompanionRequest } from '@protocol/frames/companionConnection';
+import { IPCMessage, IPCMessageFlag, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { IPCService, type Reply } from './ipcService';
 
 const { VIDEO_PLAY } = IPCMessageType;

@@ -3,12 +3,17 @@ import { chmodSync, existsSync, rmSync } from 'node:fs';
 import { createServer, type Server, type Socket } from 'node:net';
 import type Long from 'long';
 import { killProcessByName, logger, memorize } from '../common';
-import { channelPath, companionProgram } from './channels';
+import { channelPath, companionProgram } from '@protocol/frames/channels';
 import { companionHost } from './companionHost';
 import { CompanionProcess } from './companionProcess';
-import { IPCMessage, IPCMessageCommand, IPCMessageFlag, IPCMessageType } from './ipcMessage';
-import { IPCStream } from './ipcStream';
-import { isListening, preparePrivateFolder } from './socketFile';
+import {
+  IPCMessage,
+  IPCMessageCommand,
+  IPCMessageFlag,
+  IPCMessageType,
+} from '@protocol/frames/ipcMessage';
+import { IPCStream } from '@protocol/frames/ipcStream';
+import { isListening, preparePrivateFolder } from '@protocol/frames/socketFile';
 
 export type Reply = (errorCode: number, errorText: string) => void;
 

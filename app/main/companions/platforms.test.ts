@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { channelPath } from './channels';
+import { channelPath } from '@protocol/frames/channels';
 import { isStaleCopy } from './companionProcess';
 
 describe('a channel on a system with socket files', () => {

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { IPCMessageType } from './ipcMessage';
+import { IPCMessageType } from '@protocol/frames/ipcMessage';
 import type { IPCService } from './ipcService';
 import { ShellUpload } from './shellUpload';
 

@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { logger, withoutSecrets } from '../common';
-import { channelPath } from './channels';
-import { IPCMessageType } from './ipcMessage';
+import { channelPath } from '@protocol/frames/channels';
+import { IPCMessageType } from '@protocol/frames/ipcMessage';
 import { IPCService } from './ipcService';
 
 interface StoreMirror {

@@ -1,7 +1,7 @@
 import { access, chmod, mkdir, readFile, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
-import { desktopCommand } from '../../shell';
+import { desktopCommand } from '@shell';
 import { logger, shellQuoted } from '../common';
 
 interface MenuEntry {

@@ -2,9 +2,9 @@ import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { DownloadInfo, TransferBatchItem, TransferEvent } from '../../bridge';
-import type { DownloadDelegateV8 } from '../../native/download';
-import type { DownloadEngine } from '../../native/sdk/download';
+import type { DownloadInfo, TransferBatchItem, TransferEvent } from '@bridge';
+import type { DownloadDelegateV8 } from '@native/download';
+import type { DownloadEngine } from '@native/sdk/download';
 import { ProgressBatch } from '../upload';
 import { DownloadService } from './downloadService';
 

@@ -6,12 +6,8 @@ import type {
   HttpProxy,
   TransferBatchItem,
   TransferCallback,
-} from '../../bridge';
-import {
-  loadDownloadEngine,
-  type DownloadEngine,
-  type DownloadTask,
-} from '../../native/sdk/download';
+} from '@bridge';
+import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';

@@ -1,4 +1,4 @@
-import type { EventMonitor } from '../../native/sdk/monitor';
+import type { EventMonitor } from '@native/sdk/monitor';
 
 export type TargetPathCallback = (name: string, folder: string) => void;
 type PointCallback = (x: number, y: number) => void;

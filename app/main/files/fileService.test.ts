@@ -13,7 +13,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { LocalFileRecord } from '../../bridge';
+import type { LocalFileRecord } from '@bridge';
 import { enviroment } from '../common';
 import { keepUntilUploaded, releaseUploaded } from './editedCopies';
 import { FileService } from './fileService';

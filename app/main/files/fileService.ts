@@ -1,9 +1,9 @@
 import { existsSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
-import type { FileServiceBridge, LocalFileRecord } from '../../bridge';
-import { digestOfFile } from '../../native/sdk/digest';
-import type { Dialogs, ShellWindow, System } from '../../shell/api';
+import type { FileServiceBridge, LocalFileRecord } from '@bridge';
+import { digestOfFile } from '@native/sdk/digest';
+import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
 import { cloudPath, localName } from './cloudPath';
 import { isNeededForUpload } from './editedCopies';

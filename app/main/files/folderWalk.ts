@@ -1,7 +1,7 @@
 import { exec } from 'node:child_process';
 import { readdir, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, join, normalize, parse, relative, sep } from 'node:path';
-import type { LocalFileRecord } from '../../bridge';
+import type { LocalFileRecord } from '@bridge';
 import { path2unix } from '../common';
 
 export const MOST_FILES = 100_000;

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { logger, relaunchOptions } from '../common';
-import type { ApplicationEvents } from '../../shell/api';
-import { Emitter } from '../../shell/emitter';
+import type { ApplicationEvents } from '@shell/api';
+import { Emitter } from '@shell/emitter';
 import { FakeShell } from '../testing/fakeShell';
 import { RenderStore } from '../windows';
 import {

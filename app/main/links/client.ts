@@ -1,4 +1,4 @@
-import type { Application } from '../../shell/api';
+import type { Application } from '@shell/api';
 import { addRelaunchOptions, logger, withoutSecrets } from '../common';
 import { takeEarlyLink, takeEarlyStarts } from './earlyLink';
 import { readParameters } from './linkParameters';

@@ -1,4 +1,4 @@
-import type { Application, Disposer } from '../../shell/api';
+import type { Application, Disposer } from '@shell/api';
 
 let earlyLink: string | undefined;
 const earlyStarts: string[][] = [];

@@ -1,6 +1,6 @@
 import { release } from 'node:os';
 import { expect, it } from 'vitest';
-import type { LoginInfo } from '../../bridge';
+import type { LoginInfo } from '@bridge';
 import { enviroment } from '../common';
 import { createExternalService } from './externalService';
 

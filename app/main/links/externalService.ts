@@ -1,8 +1,8 @@
 import { release } from 'node:os';
-import type { LoginInfo, RelqRequestRecord, ServiceRecord } from '../../bridge';
-import type { System } from '../../shell/api';
+import type { LoginInfo, RelqRequestRecord, ServiceRecord } from '@bridge';
+import type { System } from '@shell/api';
 import { enviroment, logger } from '../common';
-import { isOnHost, isWebAddress, withQuery } from './webAddresses';
+import { isOnHost, isWebAddress, withQuery } from '@base/webAddresses';
 
 /** Opens addresses of the web outside the client's windows. */
 export interface ExternalService {

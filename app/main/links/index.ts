@@ -12,4 +12,4 @@ export {
 export { keepEarlyLinks } from './earlyLink';
 export { createExternalService, type ExternalService } from './externalService';
 export * from './processors';
-export { isWebAddress } from './webAddresses';
+export { isWebAddress } from '@base/webAddresses';

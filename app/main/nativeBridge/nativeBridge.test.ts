@@ -2,15 +2,15 @@ import { EventEmitter } from 'node:events';
 import { access, mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { HttpProxy } from '../../bridge';
-import type { LoginError, LoginInfoMap } from '../../native/sdk/core';
+import type { HttpProxy } from '@bridge';
+import type { LoginError, LoginInfoMap } from '@native/sdk/core';
 import { enviroment } from '../common';
 import type { SignInResult } from '../companions';
 import type { DownloadService } from '../download';
 import type { SDKService } from '../sdk';
 import { FakeShell } from '../testing/fakeShell';
 import type { UploadService } from '../upload';
-import { NativeBridge, type NativeBridgeParts } from '.';
+import { NativeBridge, type NativeBridgeParts } from './index';
 
 const proxy: HttpProxy = {
   proxyUrl: 'proxy.example',

@@ -1,6 +1,6 @@
 import { mkdir, rm } from 'node:fs/promises';
-import type { HttpProxy } from '../../bridge';
-import type { Cookies, Dialogs } from '../../shell/api';
+import type { HttpProxy } from '@bridge';
+import type { Cookies, Dialogs } from '@shell/api';
 import type { IPCInteraction, SignInResult } from '../companions';
 import { assert, endProcess, enviroment, findProcesses, logger, memorize } from '../common';
 import type { DownloadService } from '../download';

@@ -1,5 +1,5 @@
 import { request } from 'node:http';
-import type { HttpProxy } from '../../bridge';
+import type { HttpProxy } from '@bridge';
 
 /** Resolves when the proxy passes a request on, and rejects with the reason when it doesn't. */
 export type VerifyProxy = (proxy: HttpProxy) => Promise<void>;

@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { FakeShell, type FakeWindow } from '../testing/fakeShell';
 import { WindowsService } from '../windows';
-import { RenderNotice, ReportService } from '.';
+import { RenderNotice, ReportService } from './index';
 
 let desktop: FakeShell;
 let windows: WindowsService;

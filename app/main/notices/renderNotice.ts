@@ -1,4 +1,4 @@
-import type { Messages } from '../../shell/api';
+import type { Messages } from '@shell/api';
 import type { WindowsService } from '../windows';
 
 export type NoticeChoice = 'confirm' | 'cancel' | 'close';

@@ -1,6 +1,6 @@
 /** The video player program, as the main process sees it. */
 import type { EventEmitter } from 'node:events';
-import type { VideoPlayRequest } from '../../bridge';
+import type { VideoPlayRequest } from '@bridge';
 import { channelPath, companionProgram, IPCService } from '../companions';
 import { NativePlayer } from './nativePlayer';
 

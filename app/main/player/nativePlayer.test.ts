@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { beforeEach, expect, it } from 'vitest';
-import type { VideoPlayRequest } from '../../bridge';
+import type { VideoPlayRequest } from '@bridge';
 import { IPCMessageCommand as Command, IPCMessageType } from '../companions';
 import { NativePlayer } from './nativePlayer';
 

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { VideoPlayRequest } from '../../bridge';
+import type { VideoPlayRequest } from '@bridge';
 import { logger } from '../common';
 import { IPCMessageCommand, IPCMessageType, type IPCService, type Reply } from '../companions';
 import { isWebAddress } from '../links';

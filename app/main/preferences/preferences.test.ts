@@ -4,7 +4,7 @@ import { answerRequests } from '../../renderer/common/worker/answerRequests';
 import { DataStore } from '../../renderer/common/worker/dataStore';
 import { Preference } from '../../renderer/common/worker/preference';
 import { FakeShell, type FakeWindow } from '../testing/fakeShell';
-import { Preferences, WorkerService } from '.';
+import { Preferences, WorkerService } from './index';
 import type { WorkerRequest } from './workerMessages';
 
 let desktop: FakeShell;

@@ -1,4 +1,4 @@
-import type { Shell, ShellWindow } from '../../shell/api';
+import type { Shell, ShellWindow } from '@shell/api';
 import { logger, within } from '../common';
 import { WORKER_CHANNEL, type WorkerReply, type WorkerRequest } from './workerMessages';
 

@@ -1,4 +1,4 @@
-import type { JsonEnvelope, SdkError } from '../../bridge/records';
+import type { JsonEnvelope, SdkError } from '@bridge/records';
 import { logger } from '../common';
 import type { DiskInvoker, RelqRequest } from '../sdk';
 

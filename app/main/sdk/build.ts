@@ -1,5 +1,5 @@
-import type { ServiceRecord } from '../../bridge/records';
-import { loadCoreSdk, type NativeRecord, type NativeRecordClass } from '../../native/sdk/core';
+import type { ServiceRecord } from '@bridge/records';
+import { loadCoreSdk, type NativeRecord, type NativeRecordClass } from '@native/sdk/core';
 import type { SDKRequest } from './sdkRequest';
 
 /** The methods that `build` makes: a request record in, the answer's record out. */

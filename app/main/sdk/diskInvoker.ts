@@ -1,5 +1,5 @@
-import type { ServiceRecord } from '../../bridge/records';
-import { loadCoreSdk, type ItemResult, type NativeRecord } from '../../native/sdk/core';
+import type { ServiceRecord } from '@bridge/records';
+import { loadCoreSdk, type ItemResult, type NativeRecord } from '@native/sdk/core';
 import { logger } from '../common';
 import { withBuilt } from './build';
 import { DriveListings } from './driveListings';

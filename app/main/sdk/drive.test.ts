@@ -1,9 +1,9 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
-import type { ServiceRecord } from '../../bridge/records';
-import { startTestService, type TestService, type TestUser } from '../../../service/testing';
-import { RelqRequest } from '.';
+import type { ServiceRecord } from '@bridge/records';
+import { startTestService, type TestService, type TestUser } from '@service/testing';
+import { RelqRequest } from './index';
 import { answers, parsed, signInClient, type TestClient } from './testing';
 
 let service: TestService;

@@ -1,5 +1,5 @@
-import type { JsonEnvelope, LoadParams, SdkError, ServiceRecord } from '../../bridge/records';
-import type { NativeRecord } from '../../native/sdk/core';
+import type { JsonEnvelope, LoadParams, SdkError, ServiceRecord } from '@bridge/records';
+import type { NativeRecord } from '@native/sdk/core';
 import { Invoker } from './build';
 import { answerSelection, type Selected, type SelectionOptions } from './answerSelection';
 import { fileOrder, safeBoxOrder, shareOrder, type Comparator } from './listOrder';

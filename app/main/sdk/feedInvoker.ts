@@ -1,5 +1,5 @@
-import type { ServiceRecord } from '../../bridge/records';
-import { SERVER } from '../../native/sdk/core';
+import type { ServiceRecord } from '@bridge/records';
+import { SERVER } from '@native/sdk/core';
 import type { SDKRequest } from './sdkRequest';
 
 /** Recent activity. */

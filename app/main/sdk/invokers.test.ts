@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { JsonEnvelope, ServiceRecord } from '../../bridge/records';
-import { loadCoreSdk, type CoreSdk, type NativeRecord } from '../../native/sdk/core';
+import type { JsonEnvelope, ServiceRecord } from '@bridge/records';
+import { loadCoreSdk, type CoreSdk, type NativeRecord } from '@native/sdk/core';
 import { PreloadService } from '../preload';
 import {
   DiskInvoker,
@@ -10,7 +10,7 @@ import {
   TeamInvoker,
   UserInvoker,
   type RelqRequest,
-} from '.';
+} from './index';
 
 const { messages } = loadCoreSdk();
 const LOCAL = 1;

@@ -1,5 +1,5 @@
-import type { JsonEnvelope, ServiceRecord } from '../../bridge/records';
-import type { NativeRecord } from '../../native/sdk/core';
+import type { JsonEnvelope, ServiceRecord } from '@bridge/records';
+import type { NativeRecord } from '@native/sdk/core';
 
 /** A folder's content, as the service lays it out. */
 export interface ListingRecord<Item = ServiceRecord> {

@@ -1,5 +1,5 @@
-import type { ServiceRecord } from '../../bridge/records';
-import { loadCoreSdk, SERVER, type NativeRecord } from '../../native/sdk/core';
+import type { ServiceRecord } from '@bridge/records';
+import { loadCoreSdk, SERVER, type NativeRecord } from '@native/sdk/core';
 import { logger } from '../common';
 import { Invoker, withBuilt } from './build';
 import { plain } from './listingRecords';

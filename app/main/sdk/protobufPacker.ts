@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
-import { MessageCodec, type MsgBody } from '../../../protocol';
-import { commandDescriptors, hasCommand } from '../../../protocol/commandDescriptors';
+import { MessageCodec, type MsgBody } from '@protocol';
+import { commandDescriptors, hasCommand } from '@protocol/commandDescriptors';
 import { logger } from '../common';
 
 export interface PackerOptions {

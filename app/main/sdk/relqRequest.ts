@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { RelqRequestRecord, SdkError, ServiceRecord } from '../../bridge/records';
-import type { MsgBody } from '../../../protocol';
-import type { CoreSdk, RelqSdk } from '../../native/sdk/core';
+import type { RelqRequestRecord, SdkError, ServiceRecord } from '@bridge/records';
+import type { MsgBody } from '@protocol';
+import type { CoreSdk, RelqSdk } from '@native/sdk/core';
 import { delay, errorWrap, execPath, logger } from '../common';
 import { ProtobufPacker } from './protobufPacker';
 

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { SdkError } from '../../bridge/records';
+import type { SdkError } from '@bridge/records';
 import { logger } from '../common';
 
 /**

@@ -1,5 +1,5 @@
-import type { SdkError } from '../../bridge/records';
-import type { CoreSdk, ResultsOf } from '../../native/sdk/core';
+import type { SdkError } from '@bridge/records';
+import type { CoreSdk, ResultsOf } from '@native/sdk/core';
 import { green, logger, yellow } from '../common';
 
 export interface SdkContext {

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { readFileSync } from 'node:fs';
-import type { HttpProxy } from '../../bridge/records';
+import type { HttpProxy } from '@bridge/records';
 import {
   loadCoreSdk,
   type CoreModule,
@@ -8,7 +8,7 @@ import {
   type LoginInfoMap,
   type RelqLoginManager,
   type RelqSdk,
-} from '../../native/sdk/core';
+} from '@native/sdk/core';
 import { enviroment, logger, memorize, type Enviroment } from '../common';
 import { RelqAppType, RelqLoginInfoType } from './enumerations';
 import { RelqRequest } from './relqRequest';

@@ -1,4 +1,4 @@
-import type { SdkError, ServiceRecord } from '../../bridge/records';
+import type { SdkError, ServiceRecord } from '@bridge/records';
 import { Invoker, withBuilt } from './build';
 
 const UserRequests = withBuilt(Invoker, { fetchUserConfig: 'DiskUserConfigGetMsgReq' });

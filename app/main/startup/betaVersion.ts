@@ -1,4 +1,4 @@
-import type { Shell } from '../../shell';
+import type { Shell } from '@shell';
 import { delay, endProcess, findProcesses, logger } from '../common';
 import { findMacBundles, removeMacBundle } from '../application/outdatedVersion';
 import { productPage } from './productPages';

@@ -1,4 +1,4 @@
-import type { Dialogs } from '../../shell';
+import type { Dialogs } from '@shell';
 import { enviroment, errorWrap, isNetDomainError, logger } from '../common';
 
 export interface CrashParts {

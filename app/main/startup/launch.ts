@@ -1,5 +1,5 @@
 import { mkdir } from 'node:fs/promises';
-import type { Shell } from '../../shell';
+import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
 import { ipcInteraction, shellUpload } from '../companions';

@@ -1,4 +1,4 @@
-import type { Shell } from '../../shell';
+import type { Shell } from '@shell';
 import { enviroment, logger, relaunchOptions } from '../common';
 
 /** Why nobody is signed in. Other fields of such a record may hold tickets. */

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
-import { readSettings } from '../../settings';
-import { shareLive, shareMembers, type Shell } from '../../shell';
+import { readSettings } from '@base/settings';
+import { shareLive, shareMembers, type Shell } from '@shell';
 import { ZyvoApp } from '../application';
 import { BRIDGE_ROOT, type BridgeFacts } from '../bridge';
 import { enviroment, execPath } from '../common';

@@ -1,4 +1,4 @@
-import { readSettings } from '../../settings';
+import { readSettings } from '@base/settings';
 
 const paths = { download: '/update/', feedback: '/feedback' };
 

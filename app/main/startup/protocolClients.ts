@@ -1,5 +1,5 @@
 import { release } from 'node:os';
-import type { Shell } from '../../shell';
+import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
 import { enviroment, logger } from '../common';
 import {

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { readSettings } from '../../settings';
-import type { LoginInfo } from '../../bridge';
-import { loadFileClipboard } from '../../native/sdk/clipboard';
-import { loadEventMonitor } from '../../native/sdk/monitor';
-import type { Shell } from '../../shell';
+import { readSettings } from '@base/settings';
+import type { LoginInfo } from '@bridge';
+import { loadFileClipboard } from '@native/sdk/clipboard';
+import { loadEventMonitor } from '@native/sdk/monitor';
+import type { Shell } from '@shell';
 import { AutoLauncherService, createLoginEntry } from '../autoLaunch';
 import { createBridgeScript } from '../bridge';
 import { enviroment, execPath, logger, memorize } from '../common';

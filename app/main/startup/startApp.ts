@@ -1,11 +1,11 @@
 import { join } from 'node:path';
-import { readSettings } from '../../settings';
-import { createShell, type Shell } from '../../shell';
+import { readSettings } from '@base/settings';
+import { createShell, type Shell } from '@shell';
 import { enviroment, errorWrap, execPath, logger, withoutSecrets } from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
 import { keepEarlyLinks } from '../links';
 import { InitReporter } from '../reporters';
-import { clientCommand } from '../updater/installation';
+import { clientCommand } from '@base/client/installation';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { mainGlobals } from './mainGlobals';
 import { InitProcessEnvironment } from './processEnvironment';

@@ -1,4 +1,4 @@
-import type { Shell } from '../../shell';
+import type { Shell } from '@shell';
 import { errorWrap, logger } from '../common';
 import { productPage } from './productPages';
 

@@ -1,8 +1,8 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import { digestOfFile } from '../../native/sdk/digest';
-import { shareLive, type System } from '../../shell';
+import { digestOfFile } from '@native/sdk/digest';
+import { shareLive, type System } from '@shell';
 import { loggerService, memorize, requireExpr } from '../common';
 
 export function calcFileMd5(file: string): Promise<string> {

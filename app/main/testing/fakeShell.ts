@@ -9,9 +9,9 @@ import type {
   ShellWindow,
   WindowEvents,
   WindowOptions,
-} from '../../shell';
-import { Emitter } from '../../shell/emitter';
-import { MessageChannels } from '../../shell/messages';
+} from '@shell';
+import { Emitter } from '@shell/emitter';
+import { MessageChannels } from '@shell/messages';
 
 /** A desktop without a screen: remembers what it was asked for, and tests play the user. */
 export class FakeShell {

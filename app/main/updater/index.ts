@@ -1,13 +1,13 @@
 /** Keeps the client up to date: rules that offer a version, a feed that holds it, its installation. */
-import { readSettings } from '../../settings';
-import type { Shell } from '../../shell/api';
+import { readSettings } from '@base/settings';
+import type { Shell } from '@shell/api';
 import { enviroment } from '../common';
 import { AutoUpdater } from './autoUpdater';
-import { Installation } from './installation';
+import { Installation } from '@base/client/installation';
 import type { CheckContext } from './updateRules';
 import { UpgradeService, type UpdateWindow } from './upgradeService';
 
-export { clientCommand, Installation, sendPathsCommand } from './installation';
+export { clientCommand, Installation, sendPathsCommand } from '@base/client/installation';
 export { UpgradeService, type UpdatedApplication, type UpdateWindow } from './upgradeService';
 
 export interface UpgradeSurroundings {

@@ -2,8 +2,8 @@ import { cp } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { execPath } from '../common';
-import { readManifest } from '../common/manifest';
-import { Installation } from './installation';
+import { readManifest } from '@base/client/manifest';
+import { Installation } from '@base/client/installation';
 
 /**
  * Installs the unpacked client that this program belongs to, or makes it the next version of an

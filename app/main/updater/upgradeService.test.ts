@@ -6,12 +6,12 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { publishArchive, updateKeyOf } from '../../../build/package/archive';
 import { offer } from '../../../build/package/offer';
-import { startTestService, type TestService } from '../../../service/testing';
-import type { MessageBoxOptions } from '../../shell/api';
+import { startTestService, type TestService } from '@service/testing';
+import type { MessageBoxOptions } from '@shell/api';
 import { FakeShell } from '../testing/fakeShell';
 import { AutoUpdater } from './autoUpdater';
 import { feedFileName } from './feed';
-import { Installation } from './installation';
+import { Installation } from '@base/client/installation';
 import { UpgradeService } from './upgradeService';
 
 const makeKey = (): KeyObject => generateKeyPairSync('ed25519').privateKey;

@@ -1,4 +1,4 @@
-import type { Dialogs, MessageBoxAnswer, MessageBoxOptions, ShellWindow } from '../../shell/api';
+import type { Dialogs, MessageBoxAnswer, MessageBoxOptions, ShellWindow } from '@shell/api';
 import { enviroment, logger } from '../common';
 import type { AutoUpdater } from './autoUpdater';
 import type { UpdateInfo } from './feed';

@@ -1,7 +1,7 @@
 import { get as httpGet, type IncomingMessage } from 'node:http';
 import { get as httpsGet } from 'node:https';
 import type { LookupFunction } from 'node:net';
-import { lookupAddress } from '../../settings/localAddress';
+import { lookupAddress } from '@base/settings/localAddress';
 
 const LONGEST_SILENCE = 30_000;
 const LONGEST_TEXT = 1 << 20;

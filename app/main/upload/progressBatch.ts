@@ -1,4 +1,4 @@
-import type { TransferBatchItem, TransferCallback, TransferEvent } from '../../bridge';
+import type { TransferBatchItem, TransferCallback, TransferEvent } from '@bridge';
 
 const FLUSH_INTERVAL = 1000;
 

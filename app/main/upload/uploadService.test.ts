@@ -1,8 +1,8 @@
 import { mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
-import type { TransferEvent, UploadInfo } from '../../bridge';
-import type { UploadEngine } from '../../native/sdk/upload';
+import type { TransferEvent, UploadInfo } from '@bridge';
+import type { UploadEngine } from '@native/sdk/upload';
 import { enviroment } from '../common';
 import { isNeededForUpload } from '../files/editedCopies';
 import { UploadService } from './uploadService';

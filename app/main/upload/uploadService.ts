@@ -4,8 +4,8 @@ import type {
   TransferCallback,
   UploadBridge,
   UploadInfo,
-} from '../../bridge';
-import { loadUploadEngine, type UploadEngine, type UploadTask } from '../../native/sdk/upload';
+} from '@bridge';
+import { loadUploadEngine, type UploadEngine, type UploadTask } from '@native/sdk/upload';
 import { enviroment, loggerService, path2norm } from '../common';
 import { keepUntilUploaded, releaseUploaded } from '../files/editedCopies';
 import { ProgressBatch } from './progressBatch';

@@ -1,4 +1,4 @@
-import type { ContextMenuParams, MenuItem, Menus, ShellWindow } from '../../shell/api';
+import type { ContextMenuParams, MenuItem, Menus, ShellWindow } from '@shell/api';
 
 const separator: MenuItem = { type: 'separator' };
 const undo: MenuItem = { label: '撤销', role: 'undo' };

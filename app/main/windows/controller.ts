@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
-import type { SdkError } from '../../bridge';
-import type { ShellWindow } from '../../shell/api';
+import type { SdkError } from '@bridge';
+import type { ShellWindow } from '@shell/api';
 import { Disposable, logger } from '../common';
 import type { PageOptions, WindowsService } from './windowsService';
 

@@ -1,5 +1,5 @@
-import type { PreviewRequest } from '../../bridge';
-import type { Shell, ShellWindow } from '../../shell/api';
+import type { PreviewRequest } from '@bridge';
+import type { Shell, ShellWindow } from '@shell/api';
 import { enviroment } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
 import { installContextMenu } from './contextMenu';

@@ -1,5 +1,5 @@
-import type { VideoPlayRequest } from '../../bridge';
-import type { Application } from '../../shell/api';
+import type { VideoPlayRequest } from '@bridge';
+import type { Application } from '@shell/api';
 import { logger } from '../common';
 import type { ExternalService } from '../links';
 import type { CreatePlayer, VideoPlayer } from '../player';

@@ -1,4 +1,4 @@
-import type { ShellWindow } from '../../shell/api';
+import type { ShellWindow } from '@shell/api';
 import { logger } from '../common';
 
 const LONGEST = 5000;

@@ -1,5 +1,5 @@
-import type { PreviewRequest } from '../../bridge';
-import type { Shell } from '../../shell/api';
+import type { PreviewRequest } from '@bridge';
+import type { Shell } from '@shell/api';
 import type { ExternalService } from '../links';
 import type { CreatePlayer } from '../player';
 import { UIConsole } from './consoleController';

@@ -1,9 +1,9 @@
 import { EventEmitter } from 'node:events';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { VideoPlayRequest } from '../../bridge';
+import type { VideoPlayRequest } from '@bridge';
 import type { VideoPlayer } from '../player';
 import { FakeShell, type FakeWindow } from '../testing/fakeShell';
-import { RenderStore, UiService, WindowsService } from '.';
+import { RenderStore, UiService, WindowsService } from './index';
 
 let desktop: FakeShell;
 let windows: WindowsService;

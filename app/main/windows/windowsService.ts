@@ -1,4 +1,4 @@
-import type { Shell, ShellWindow, WindowOptions } from '../../shell/api';
+import type { Shell, ShellWindow, WindowOptions } from '@shell/api';
 import { enviroment, logger } from '../common';
 
 export interface PageOptions extends Omit<WindowOptions, 'preload' | 'remote' | 'hidden'> {

@@ -5,7 +5,7 @@ import {
   type CommandMessages,
   type CommandName,
   type ExtReqHead,
-} from '../../../protocol';
+} from '@protocol';
 import { CommandFailure, coreCodes } from './coreCodes';
 
 export type SendCommand = (command: number, body: Uint8Array) => Promise<Buffer>;

@@ -1,4 +1,4 @@
-import { resultText } from '../../../protocol';
+import { resultText } from '@protocol';
 
 /** Codes of failures that happen on this side of the road to the service. */
 export const coreCodes = {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, it } from 'vitest';
-import { encodeAnswer, type DiskDirBatchListMsgReq, type FileItem } from '../../../protocol';
+import { encodeAnswer, type DiskDirBatchListMsgReq, type FileItem } from '@protocol';
 import type { CommandCaller } from './commandCaller';
 import { DriveCache } from './database/driveCache';
 import type { DriveCacheLink } from './database/driveCacheLink';

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { resultCodes } from '../../../protocol';
+import { resultCodes } from '@protocol';
 import type { CommandCaller } from './commandCaller';
 import { codeText, CommandFailure, coreCodes, failureCode } from './coreCodes';
 import type { SavedList } from './database/driveCache';

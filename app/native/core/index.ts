@@ -1,5 +1,5 @@
 /** The core SDK and the network-service object over the drive service's commands. */
-export { compareNames } from './database/compareNames';
+export { compareNames } from '@base/compareNames';
 export { AppInfoObject } from './network/appInfoObject';
 export { RelqSDKJSObject } from './network/relqSDKJSObject';
 export { messages } from './records';

@@ -1,4 +1,4 @@
-import { resultCodes, type DirItem, type FileItem } from '../../../protocol';
+import { resultCodes, type DirItem, type FileItem } from '@protocol';
 import type { CommandCaller } from './commandCaller';
 import type { PageOrder } from './database/entryTable';
 import { FOLDER, LIBRARY, orderOf, type ListPage, type ListQuery } from './database/listQuery';

@@ -1,4 +1,4 @@
-import descriptors from '../../../protocol/generated/protocol.json' with { type: 'json' };
+import descriptors from '@protocol/generated/protocol.json' with { type: 'json' };
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type PlainRecord = Record<string, any>;

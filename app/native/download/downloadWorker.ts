@@ -1,4 +1,4 @@
-import { FileDigests } from '../digest';
+import { FileDigests } from '@base/digest';
 import { runTasks } from '../transfer';
 import { downloadFailures } from './codes';
 import { FileDownload } from './fileDownload';

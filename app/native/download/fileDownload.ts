@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { join } from 'node:path';
-import type { FileDigests, GrowingDigest } from '../digest';
+import type { FileDigests, GrowingDigest } from '@base/digest';
 import {
   Persistence,
   SpeedMeter,

@@ -1,4 +1,4 @@
-import { FileDigests } from '../digest';
+import { FileDigests } from '@base/digest';
 
 const digests = new FileDigests(2);
 

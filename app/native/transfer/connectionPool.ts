@@ -1,4 +1,4 @@
-import { isThisMachine } from '../../settings/localAddress';
+import { isThisMachine } from '@base/settings/localAddress';
 import { HttpConnection, type Server } from './httpConnection';
 import type { Proxy } from './proxy';
 

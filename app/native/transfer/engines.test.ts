@@ -15,8 +15,8 @@ import { connect, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import type { DownloadItem } from '../../../protocol';
-import { startTestService, type TestService, type TestUser } from '../../../service/testing';
+import type { DownloadItem } from '@protocol';
+import { startTestService, type TestService, type TestUser } from '@service/testing';
 import { loadDownloadEngine } from '../sdk/download';
 import { loadUploadEngine } from '../sdk/upload';
 

@@ -1,6 +1,6 @@
 import { connect as connectPlain, type Socket } from 'node:net';
 import { connect as connectSecure } from 'node:tls';
-import { lookupAddress } from '../../settings/localAddress';
+import { lookupAddress } from '@base/settings/localAddress';
 import { proxyHeaders, type Proxy } from './proxy';
 import { ResponseReader, type ResponseHead } from './responseReader';
 

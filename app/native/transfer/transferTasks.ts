@@ -1,4 +1,4 @@
-import { WorkerLink } from '../worker';
+import { WorkerLink } from '@base/worker';
 import { readProxy, type Proxy } from './proxy';
 import type { TaskEvent, TaskRequest } from './taskRunner';
 import type { TransferError } from './transferError';

@@ -1,5 +1,5 @@
 import { closeSync, openSync, readSync } from 'node:fs';
-import { fingerprintOf } from '../digest';
+import { fingerprintOf } from '@base/digest';
 import { Persistence, SpeedMeter, TransferError, type ConnectionPool } from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder } from './messages';

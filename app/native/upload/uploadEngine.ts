@@ -1,4 +1,4 @@
-import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '../digest';
+import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '@base/digest';
 import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
 import { TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';

@@ -1,6 +1,6 @@
 import { createApp, defineAsyncComponent } from 'vue';
-import '../../static/styles/index.css';
-import { fakeBridge } from '../../bridge/fake';
+import '@static/styles/index.css';
+import { fakeBridge } from '@bridge/fake';
 
 /** Shows one scene of the main window's components: `?scene=List`. */
 const scenes = import.meta.glob('./scenes/*.vue');
@@ -10,7 +10,7 @@ if (!scene) throw new Error(`No scene ${name}`);
 
 // The window's modules read the bridge while they load.
 window.ZyvoJSBridge = fakeBridge().bridge;
-const { kitPlugin } = await import('../app/kit');
+const { kitPlugin } = await import('@kit');
 const { sampleRouter, sampleStore } = await import('./sampleWindow');
 
 createApp(defineAsyncComponent(scene as never))

@@ -1,4 +1,4 @@
-import { FileNode } from '../app/core/fileNode';
+import { FileNode } from '@shared/model/fileNode';
 
 /** The folder of the design's pictures. */
 export function sampleFolder({ withPictures = false } = {}): FileNode {

@@ -1,9 +1,9 @@
 import { createRouter, createMemoryHistory, type Router } from 'vue-router';
 import { createStore, type Store } from 'vuex';
-import { controlModule } from '../app/core/control';
-import type { RootState } from '../app/core/store';
-import { userInfoModule } from '../app/core/userInfo';
-import { layoutModule, navModule } from '../app/frame';
+import { controlModule } from '@core/control';
+import type { RootState } from '@core/store';
+import { userInfoModule } from '@core/user/userInfo';
+import { layoutModule, navModule } from '@frame';
 import SampleDrive from './SampleDrive.vue';
 
 /** A signed-in window whose views all show the same folder. */

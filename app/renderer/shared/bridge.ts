@@ -1,4 +1,4 @@
-import type { ZyvoJSBridge } from '../../bridge';
+import type { ZyvoJSBridge } from '@bridge';
 
 /**
  * The window's road to the main process. Looked up at every call, so that a page without the

@@ -1,7 +1,7 @@
 import { createApp } from 'vue';
-import '../../../app/static/styles/tokens.css';
-import '../../../app/static/styles/base.css';
-import '../../../app/static/styles/controls.css';
+import '@static/styles/tokens.css';
+import '@static/styles/base.css';
+import '@static/styles/controls.css';
 import type { SignInDesk } from '../screen/signInDesk';
 import SignInPage from './SignInPage.vue';
 

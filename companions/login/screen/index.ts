@@ -1,8 +1,8 @@
 import { dirname, join } from 'node:path';
-import { enviroment } from '../../../app/main/common';
-import { readSettings } from '../../../app/settings';
-import { createShell } from '../../../app/shell';
-import { formerProgramEnded } from '../../formerProgramEnded';
+import { enviroment } from '@base/client/enviroment';
+import { readSettings } from '@base/settings';
+import { createShell } from '@shell';
+import { formerProgramEnded } from '@companions/formerProgramEnded';
 import { AccountService } from '../accountService';
 import type { FromScreen, ScreenFacts, ToScreen } from './messages';
 import { createSignInDesk } from './signInDesk';

@@ -1,6 +1,6 @@
 import { createApp, h, shallowRef } from 'vue';
-import '../../../app/static/styles/tokens.css';
-import '../../../app/static/styles/base.css';
+import '@static/styles/tokens.css';
+import '@static/styles/base.css';
 import { VIDEO_CHANNEL, type PlayerDesk, type Video } from '../messages';
 import PlayerPage from './PlayerPage.vue';
 

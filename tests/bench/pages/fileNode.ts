@@ -1,4 +1,4 @@
-import { FileNode } from '../../../app/renderer/app/core/fileNode';
+import { FileNode } from '@shared/model/fileNode';
 
 const runs = 8;
 

@@ -1,8 +1,8 @@
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import type { TransferEvent } from '../../../app/bridge';
-import { DownloadService } from '../../../app/main/download';
-import { UploadService } from '../../../app/main/upload';
+import type { TransferEvent } from '@bridge';
+import { DownloadService } from '@main/download';
+import { UploadService } from '@main/upload';
 import type { ClientTask, DownloadWish, HashWish, TaskReport, UploadWish } from './clientTask';
 
 /** Uploads and downloads that the main window keeps running at once at most. */

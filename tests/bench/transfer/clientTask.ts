@@ -1,4 +1,4 @@
-import type { DownloadInfo, UploadInfo } from '../../../app/bridge';
+import type { DownloadInfo, UploadInfo } from '@bridge';
 
 export interface HashWish {
   path: string;

@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
-import type { DiskFileUploadMsgRsp, DownloadItem } from '../../../protocol';
+import type { DiskFileUploadMsgRsp, DownloadItem } from '@protocol';
 
 /** Milliseconds that the program takes. */
 export function time(program: string, args: string[]): number {

@@ -4,6 +4,7 @@ import { dirname, join, resolve } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { alias } from '@build/aliases';
 import { programs } from '../../../build/entries';
 import type { ClientTask, TaskReport } from './clientTask';
 
@@ -25,6 +26,7 @@ export async function buildPrograms(): Promise<void> {
   await build({
     root,
     configFile: false,
+    resolve: { alias },
     logLevel: 'warn',
     build: {
       ssr: true,

@@ -1,8 +1,8 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startTestService, testPassword, type TestService } from '../../../service/testing';
-import type { ServiceOptions } from '../../../service/service';
+import { startTestService, testPassword, type TestService } from '@service/testing';
+import type { ServiceOptions } from '@service/service';
 import { endLeftovers } from './endLeftovers';
 import type { ClientOptions } from './preparedClient';
 import { startClient, type TestClient } from './testClient';

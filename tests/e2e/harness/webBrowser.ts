@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
-import { findBrowser } from '../../../app/shell/chromium/browserProcess';
+import { findBrowser } from '@shell/chromium/browserProcess';
 
 /** The browser in which somebody uses the service's web pages. */
 export interface WebBrowser {

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { Desktop } from '../../../shell';
+import type { Desktop } from '@shell';
 import type { BridgeFacts, BridgeRoot } from '../bridgeFacts';
 import { createForwardingConsole, type ConsoleRecord } from './forwardingConsole';
 import { installBridge } from './installBridge';

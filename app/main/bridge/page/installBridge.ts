@@ -1,5 +1,5 @@
-import type { BridgeListener, ZyvoJSBridge } from '../../../bridge';
-import type { Desktop } from '../../../shell';
+import type { BridgeListener, ZyvoJSBridge } from '@bridge';
+import type { Desktop } from '@shell';
 import { BRIDGE_ROOT, type BridgeFacts, type BridgeRoot } from '../bridgeFacts';
 import { createForwardingConsole } from './forwardingConsole';
 import { keepPageInPlace } from './keepPageInPlace';

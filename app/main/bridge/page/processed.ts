@@ -1,4 +1,4 @@
-import type { JsonEnvelope } from '../../../bridge';
+import type { JsonEnvelope } from '@bridge';
 
 type Method = (...args: unknown[]) => unknown;
 

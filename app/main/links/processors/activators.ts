@@ -1,4 +1,4 @@
-import { logger } from '../../common';
+import { logger } from '@main/common';
 import type { LinkParameters } from '../linkParameters';
 import { ProtocolProcessor } from '../protocolProcessor';
 

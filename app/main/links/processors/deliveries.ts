@@ -3,7 +3,7 @@ import {
   EXTERNAL_REQUEST_DOWNLOAD,
   EXTERNAL_REQUEST_PLAYVIDEO,
   logger,
-} from '../../common';
+} from '@main/common';
 import { describeParameters, type LinkParameters } from '../linkParameters';
 import { ProtocolProcessor } from '../protocolProcessor';
 import { StoreFlag, type StoreMirror } from './storeFlag';

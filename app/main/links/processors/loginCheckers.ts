@@ -1,6 +1,6 @@
-import type { LoginInfo } from '../../../bridge';
-import { logger } from '../../common';
-import type { RenderNotice, ReportService } from '../../notices';
+import type { LoginInfo } from '@bridge';
+import { logger } from '@main/common';
+import type { RenderNotice, ReportService } from '@main/notices';
 import type { LinkParameters } from '../linkParameters';
 import { OP_CANCEL, OP_RELAUNCH, ProtocolProcessor } from '../protocolProcessor';
 import { accountHint } from './accountHint';

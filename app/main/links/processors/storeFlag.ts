@@ -1,4 +1,4 @@
-import type { RenderStore, RenderStoreState } from '../../windows';
+import type { RenderStore, RenderStoreState } from '@main/windows';
 
 export type StoreMirror = Pick<RenderStore, 'on' | 'off'>;
 

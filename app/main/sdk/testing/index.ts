@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import type { JsonEnvelope, LoginInfo, SdkError } from '../../../bridge/records';
-import { loadCoreSdk, type CoreModule } from '../../../native/sdk/core';
-import { Enviroment } from '../../common';
+import type { JsonEnvelope, LoginInfo, SdkError } from '@bridge/records';
+import { loadCoreSdk, type CoreModule } from '@native/sdk/core';
+import { Enviroment } from '@main/common';
 import {
   DiskInvoker,
   FeedInvoker,

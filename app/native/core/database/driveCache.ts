@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { Database } from 'better-sqlite3';
-import { decodeAnswer, resultCodes } from '../../../../protocol';
+import { decodeAnswer, resultCodes } from '@protocol';
 import type { PlainRecord } from '../records';
 import type { EntryTable } from './entryTable';
 import { FolderPaths } from './folderPaths';

@@ -1,4 +1,4 @@
-import { WorkerLink } from '../../worker';
+import { WorkerLink } from '@base/worker';
 import { CommandFailure, coreCodes } from '../coreCodes';
 import type { DriveCache } from './driveCache';
 

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import type { PlainRecord } from '../records';
-import { compareNames } from './compareNames';
+import { compareNames } from '@base/compareNames';
 import { EntryTable, fileFields, type PageOrder, type RecordTexts } from './entryTable';
 
 class Texts implements RecordTexts {

@@ -1,5 +1,5 @@
 import type { PlainRecord } from '../records';
-import { compareNames } from './compareNames';
+import { compareNames } from '@base/compareNames';
 
 /** Which fields of a kind of records are its key, its name and its time of change. */
 export interface EntryFields {

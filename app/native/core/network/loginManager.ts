@@ -1,4 +1,4 @@
-import { resultCodes, type LoginInfoItem } from '../../../../protocol';
+import { resultCodes, type LoginInfoItem } from '@protocol';
 import { CommandFailure, coreCodes } from '../coreCodes';
 import { LoginError } from './loginError';
 

@@ -1,7 +1,7 @@
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { expect, it, onTestFinished } from 'vitest';
-import { encodeAnswer } from '../../../../protocol';
+import { encodeAnswer } from '@protocol';
 import { RelqSDKJSObject } from './relqSDKJSObject';
 
 const info = [

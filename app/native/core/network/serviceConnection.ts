@@ -2,8 +2,8 @@ import { Agent, request as requestPlain, type IncomingMessage } from 'node:http'
 import { Agent as SecureAgent, request as requestSecure } from 'node:https';
 import type { Duplex } from 'node:stream';
 import { connect as connectSecure } from 'node:tls';
-import { isThisMachine, lookupAddress } from '../../../settings/localAddress';
-import { proxyHeaders, type Proxy } from '../../transfer/proxy';
+import { isThisMachine, lookupAddress } from '@base/settings/localAddress';
+import { proxyHeaders, type Proxy } from '@native/transfer/proxy';
 import { CommandFailure, coreCodes } from '../coreCodes';
 import { BodyReader } from './bodyReader';
 

@@ -1,4 +1,4 @@
-import { resultCodes, type DirResult, type FileResult } from '../../../../protocol';
+import { resultCodes, type DirResult, type FileResult } from '@protocol';
 import { codeText } from '../coreCodes';
 import { DirItem, FileItem, messages, wrap, type NativeRecord, type PlainRecord } from '../records';
 import type { CoreContext } from './coreContext';

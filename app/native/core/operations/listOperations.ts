@@ -1,4 +1,4 @@
-import type { DirListing } from '../../../../protocol';
+import type { DirListing } from '@protocol';
 import { CommandFailure } from '../coreCodes';
 import { SERVER } from '../driveLists';
 import type { ListPage, PageRequest } from '../database/listQuery';

@@ -1,4 +1,4 @@
-import type { CommandName } from '../../../../protocol';
+import type { CommandName } from '@protocol';
 import { messages, type NativeRecord } from '../records';
 import type { CoreContext } from './coreContext';
 import { once, type Operations } from './operation';

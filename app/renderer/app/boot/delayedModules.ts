@@ -1,4 +1,4 @@
-import { emitter, type Listener } from '../core/emitter';
+import { emitter, type Listener } from '@core/emitter';
 
 type Facade = Record<string, Listener>;
 
@@ -7,15 +7,15 @@ const uploadEvents = ['upload:uploadfile', 'upload:uploadfolder', 'upload:dndUpl
 /** Loads what the user can't need in the first moments. What fails to load stays away. */
 export function loadDelayedModules(): void {
   void load(
-    async () => carryOut('operator:action', (await import('../operations')).operator),
+    async () => carryOut('operator:action', (await import('@operations')).operator),
     ['operator:action'],
   );
   void load(
-    async () => carryOut('teamOperator:action', (await import('../operations/team')).teamOperator),
+    async () => carryOut('teamOperator:action', (await import('@operations/team')).teamOperator),
     ['teamOperator:action'],
   );
-  void load(() => import('../views/taskmanager'), uploadEvents);
-  void load(() => import('../views/search'), []);
+  void load(() => import('@views/taskmanager'), uploadEvents);
+  void load(() => import('@views/search'), []);
 }
 
 /** From then on events are done at once; nobody waits for those that nobody took. */

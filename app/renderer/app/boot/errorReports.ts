@@ -1,5 +1,5 @@
 import type { App } from 'vue';
-import { report } from '../core/report';
+import { report } from '@shared/base/report';
 
 /** Errors that nobody caught are written down and reported; the page goes on. */
 export function reportErrors(app: App): void {

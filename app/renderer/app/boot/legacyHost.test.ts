@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
-import { cookie } from '../core/cookie';
+import { cookie } from '@shared/base/cookie';
 import { serveLegacyHost } from './legacyHost';
 
 it('serves the older client only, and takes its login without a word in the log', () => {

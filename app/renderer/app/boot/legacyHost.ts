@@ -1,8 +1,8 @@
-import { namespace } from '../core/console';
-import { constants } from '../core/constants';
-import { cookie } from '../core/cookie';
-import { serviceAddress } from '../core/serviceAddress';
-import { store } from '../core/store';
+import { namespace } from '@shared/base/console';
+import { constants } from '@shared/base/constants';
+import { cookie } from '@shared/base/cookie';
+import { serviceAddress } from '@shared/base/serviceAddress';
+import { store } from '@core/store';
 
 /** What the service's older native client offers to a page that it hosts. */
 interface LegacyHost {

@@ -1,8 +1,8 @@
-import type { ServiceRecord } from '../../../bridge';
-import { bridge } from '../../shared/bridge';
-import { report } from '../core/report';
-import { store } from '../core/store';
-import { showNativeNotice } from '../kit';
+import type { ServiceRecord } from '@bridge';
+import { bridge } from '@shared/bridge';
+import { report } from '@shared/base/report';
+import { store } from '@core/store';
+import { showNativeNotice } from '@shared/ui';
 
 interface NoticeRequest {
   id: number;
@@ -52,6 +52,6 @@ async function answerNotice({ id, title, msg, hint, confirm, cancel }: NoticeReq
 
 /** A link opened elsewhere asks for a download or for a film. */
 async function runExternal(request: ExternalRequest): Promise<void> {
-  const { handleExternalProtocolRequest } = await import('../operations/externalRequest');
+  const { handleExternalProtocolRequest } = await import('@operations/externalRequest');
   handleExternalProtocolRequest(request);
 }

@@ -1,9 +1,9 @@
-import { adModule } from '../core/adModule';
-import { controlModule } from '../core/control';
-import { store } from '../core/store';
-import { teamModule } from '../core/teamModule';
-import { userInfoModule } from '../core/userInfo';
-import { layoutModule, navModule } from '../frame';
+import { adModule } from '@features/promotions/adModule';
+import { controlModule } from '@core/control';
+import { store } from '@core/store';
+import { teamModule } from '@features/team/teamModule';
+import { userInfoModule } from '@core/user/userInfo';
+import { layoutModule, navModule } from '@frame';
 
 /** Registers the modules that are there from the start and begins to load the signed-in user. */
 export function register(): void {

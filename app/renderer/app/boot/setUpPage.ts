@@ -1,8 +1,9 @@
 import type { App } from 'vue';
-import { emitter } from '../core/emitter';
-import { provideDialogs } from '../core/windowDialogs';
-import { enterIndepPassword } from '../frame';
-import { kitPlugin, zvConfirm, zvToast } from '../kit';
+import { emitter } from '@core/emitter';
+import { provideDialogs } from '@core/user/windowDialogs';
+import { enterIndepPassword } from '@frame';
+import { zvConfirm, zvToast } from '@shared/ui';
+import { kitPlugin } from '@kit';
 
 /** What holds for the whole page: element behaviours, dialogs, menus and clicks. */
 export function setUpPage(app: App): void {

@@ -1,5 +1,5 @@
-import type { ZyvoJSBridge } from '../../../bridge';
-import { monitor } from '../core/monitor';
+import type { ZyvoJSBridge } from '@bridge';
+import { monitor } from '@shared/base/monitor';
 
 declare global {
   interface Window {

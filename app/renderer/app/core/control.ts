@@ -1,6 +1,6 @@
 import type { Module } from 'vuex';
-import { reloadPage } from './reloadPage';
-import { serviceAddress } from './serviceAddress';
+import { reloadPage } from '@shared/base/reloadPage';
+import { serviceAddress } from '@shared/base/serviceAddress';
 import type { RootState } from './store';
 
 export interface ControlState {

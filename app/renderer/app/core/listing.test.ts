@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { SdkError, ServiceRecord } from '../../../bridge';
-import { FileNode } from './fileNode';
+import type { SdkError, ServiceRecord } from '@bridge';
+import { FileNode } from '@shared/model/fileNode';
 import { Listing, type ListingSource } from './listing';
 
 /** A service whose answers come when the test says so. */

@@ -1,6 +1,6 @@
 import { shallowReactive, toRaw } from 'vue';
-import type { JsonEnvelope, SdkError, SdkReadbale, ServiceRecord } from '../../../bridge';
-import type { FileNode } from './fileNode';
+import type { JsonEnvelope, SdkError, SdkReadbale, ServiceRecord } from '@bridge';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** How a view lists its folders. */
 export interface ListingSource {

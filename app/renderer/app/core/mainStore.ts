@@ -1,5 +1,5 @@
-import type { ServiceRecord } from '../../../bridge';
-import { bridge } from '../../shared/bridge';
+import type { ServiceRecord } from '@bridge';
+import { bridge } from '@shared/bridge';
 
 /** Tells the main process a part of the window's state, such as `{ userInfo: { loaded: true } }`. */
 export function updateMainStore(slice: Record<string, ServiceRecord>): void {

@@ -1,8 +1,8 @@
 import { createStore, type Store } from 'vuex';
-import type { ServiceRecord } from '../../../bridge';
+import type { ServiceRecord } from '@bridge';
 import type { ControlState } from './control';
 import { router } from './router';
-import type { UserInfoState } from './userInfo';
+import type { UserInfoState } from './user/userInfo';
 
 /** The modules that are there from the start, and those that views register on their first visit. */
 export type RootState = ServiceRecord & { userInfo: UserInfoState; control: ControlState };

@@ -1,7 +1,7 @@
 import type { Store } from 'vuex';
-import { namespace as diskServices } from '../core/services/diskServices';
-import { request } from '../core/request';
-import { zvConfirm } from '../kit/dialogs';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { request } from '@shared/requests/request';
+import { zvConfirm } from '@shared/ui/dialogs';
 import { frameParts } from './frameParts';
 import type { WindowState } from './windowStore';
 

@@ -1,6 +1,6 @@
 import type { Module, Store } from 'vuex';
-import { namespace } from '../core/console';
-import { shortcutKeys } from '../core/shortcutKeys';
+import { namespace } from '@shared/base/console';
+import { shortcutKeys } from '@shared/base/shortcutKeys';
 import { personMenu, teamMenu, type ModuleRecord } from './moduleMenus';
 
 export interface NavState {

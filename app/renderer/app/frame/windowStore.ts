@@ -1,5 +1,5 @@
 import { useStore, type Store } from 'vuex';
-import type { RootState } from '../core/store';
+import type { RootState } from '@core/store';
 import type { LayoutState } from './layoutModule';
 import type { NavState } from './navModule';
 

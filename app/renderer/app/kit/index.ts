@@ -1,15 +1,10 @@
 /** The working kit of the main window: what every view is built from. */
-export * from './dialogs';
-export * from './menus';
 export * from './pieces';
 export { inRefChild, traverseVC } from './directives/componentTree';
 export type { DragdropBinding } from './directives/dragdrop';
-export { vFocus } from './directives/focus';
 export { vLazyImage } from './directives/lazyImage';
 export { vLazyLoad } from './directives/lazyLoad';
-export { vPlaceholder } from './directives/placeholder';
 export { vScrollBottom } from './directives/scrollBottom';
-export { default as ZvIcon } from './icons/ZvIcon.vue';
 export { default as ZvChecker } from './items/ZvChecker.vue';
 export { default as ZvCheckbox } from './items/ZvCheckbox.vue';
 export type { FilterItem, ListColumn, ListHeader, SortChoice } from './list/listHeader';

@@ -1,7 +1,7 @@
 import type { App, Directive } from 'vue';
 import { noDragdrop, type DragdropBinding } from './directives/dragdrop';
-import { vFocus } from './directives/focus';
-import { vPlaceholder } from './directives/placeholder';
+import { vFocus } from '@shared/ui/directives/focus';
+import { vPlaceholder } from '@shared/ui/directives/placeholder';
 import { vLazyImage } from './directives/lazyImage';
 import { vLazyLoad } from './directives/lazyLoad';
 import { vScrollBottom } from './directives/scrollBottom';

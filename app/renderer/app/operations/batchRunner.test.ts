@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { ServiceRecord } from '../../../bridge';
-import { FileNode } from '../core/fileNode';
+import type { ServiceRecord } from '@bridge';
+import { FileNode } from '@shared/model/fileNode';
 import { BatchRunner, type BatchOptions, type StepData } from './batchRunner';
 
 const folder = (key: string) =>

@@ -1,7 +1,7 @@
-import type { SdkError, ServiceRecord } from '../../../bridge';
-import { Emitter, type Listener } from '../core/emitter';
-import type { FileNode } from '../core/fileNode';
-import { isDir, isFile, toFileItem, toFullDirItem } from '../core/services/itemRecords';
+import type { SdkError, ServiceRecord } from '@bridge';
+import { Emitter, type Listener } from '@core/emitter';
+import type { FileNode } from '@shared/model/fileNode';
+import { isDir, isFile, toFileItem, toFullDirItem } from '@shared/requests/itemRecords';
 
 export interface BatchOptions {
   files: readonly FileNode[];

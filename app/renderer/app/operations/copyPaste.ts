@@ -1,5 +1,5 @@
-import { bridge } from '../../shared/bridge';
-import type { FileNode } from '../core/fileNode';
+import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** Whether what lies on the system's clipboard can be pasted into the folder. */
 export function pasteAvaliable(_target?: FileNode | null): boolean {

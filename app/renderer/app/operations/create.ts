@@ -1,10 +1,10 @@
-import type { SdkError, ServiceRecord } from '../../../bridge';
-import { namespace } from '../core/console';
-import { FileNode } from '../core/fileNode';
-import { request } from '../core/request';
-import { namespace as diskServices } from '../core/services/diskServices';
-import { store } from '../core/store';
-import { zvLimit, zvToast } from '../kit';
+import type { SdkError, ServiceRecord } from '@bridge';
+import { namespace } from '@shared/base/console';
+import { FileNode } from '@shared/model/fileNode';
+import { request } from '@shared/requests/request';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { store } from '@core/store';
+import { zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 
 const logger = namespace('operator');

@@ -1,7 +1,7 @@
-import type { FileNode } from '../core/fileNode';
-import { serviceAddress } from '../core/serviceAddress';
-import { store } from '../core/store';
-import { zvToast } from '../kit';
+import type { FileNode } from '@shared/model/fileNode';
+import { serviceAddress } from '@shared/base/serviceAddress';
+import { store } from '@core/store';
+import { zvToast } from '@shared/ui';
 
 const timeToCreate = 4000;
 

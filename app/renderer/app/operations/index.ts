@@ -1,4 +1,4 @@
-import type { Listener } from '../core/emitter';
+import type { Listener } from '@core/emitter';
 import { create } from './create';
 import { createDocument } from './createDocument';
 import { notOpenYet } from './notOpenYet';

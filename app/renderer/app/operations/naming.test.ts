@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { fakeBridge, type FakeBridge } from '../../../bridge/fake';
-import { controlModule } from '../core/control';
-import { FileNode } from '../core/fileNode';
-import { store } from '../core/store';
-import { zvToast } from '../kit';
+import { fakeBridge, type FakeBridge } from '@bridge/fake';
+import { controlModule } from '@core/control';
+import { FileNode } from '@shared/model/fileNode';
+import { store } from '@core/store';
+import { zvToast } from '@shared/ui';
 import { operator } from './index';
 
 let main: FakeBridge;

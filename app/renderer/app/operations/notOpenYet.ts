@@ -1,4 +1,4 @@
-import { zvToast } from '../kit';
+import { zvToast } from '@shared/ui';
 import type { OperatorOptions } from './operatorOptions';
 
 /** Stands for an operation that this version doesn't have. */

@@ -1,5 +1,5 @@
-import type { SdkError } from '../../../bridge';
-import type { FileNode } from '../core/fileNode';
+import type { SdkError } from '@bridge';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** What a caller tells an operation; each operation reads only its own fields. */
 export interface OperatorOptions {

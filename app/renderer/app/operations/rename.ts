@@ -1,10 +1,10 @@
-import type { SdkError, ServiceRecord } from '../../../bridge';
-import { namespace } from '../core/console';
-import type { FileNode } from '../core/fileNode';
-import { namespace as diskServices } from '../core/services/diskServices';
-import { namespace as shareServices } from '../core/services/shareServices';
-import { store } from '../core/store';
-import { zvLimit, zvToast } from '../kit';
+import type { SdkError, ServiceRecord } from '@bridge';
+import { namespace } from '@shared/base/console';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import { store } from '@core/store';
+import { zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 
 const logger = namespace('operator');

@@ -1,5 +1,5 @@
-import { emitter } from '../../core/emitter';
-import { report } from '../../core/report';
+import { emitter } from '@core/emitter';
+import { report } from '@shared/base/report';
 import { dispatchToModule, useWindowStore } from '../windowStore';
 
 export interface HeaderActions {

@@ -1,5 +1,5 @@
 import type { Directive } from 'vue';
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** What rows, tiles and page bodies tell the drag-and-drop directive. */
 export interface DragdropBinding {

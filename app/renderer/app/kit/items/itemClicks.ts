@@ -1,4 +1,4 @@
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** What a row or tile tells its list; the list applies it to the selection or hands it on. */
 export interface ItemEvents {

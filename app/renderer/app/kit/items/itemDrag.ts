@@ -1,4 +1,4 @@
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 import type { DragdropBinding } from '../directives/dragdrop';
 
 /** The view that hosts a list provides its selected nodes under this key. */

@@ -1,4 +1,4 @@
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** The file type picture of an item; nothing where its own picture fills the place. */
 export function itemIcon(node: FileNode, hasPicture: boolean): string | undefined {

@@ -1,5 +1,5 @@
 import { computed, ref, watch, type ComputedRef } from 'vue';
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 import { itemIcon } from './itemIcon';
 
 /**

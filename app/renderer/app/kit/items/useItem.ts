@@ -1,5 +1,5 @@
 import { computed } from 'vue';
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 import { createItemClicks, type ItemEmit } from './itemClicks';
 
 interface ItemProps {

@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { FileNode } from '../../core/fileNode';
+import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
 import ZvList from './ZvList.vue';
 

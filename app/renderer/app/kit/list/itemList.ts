@@ -1,5 +1,5 @@
 import { computed, ref, watch, type ComputedRef, type Ref } from 'vue';
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 import type { ItemEvents } from '../items/itemClicks';
 import { rangesMeet, type Range } from '../selection/bandGeometry';
 import { createListKeyboard } from '../selection/listKeyboard';

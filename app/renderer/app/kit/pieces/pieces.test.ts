@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
 import { beforeEach, describe, expect, it } from 'vitest';
-import { FileNode } from '../../core/fileNode';
+import { FileNode } from '@shared/model/fileNode';
 import { keywordHighlighter } from './keywordHighlighter';
 import { pagerRow } from './pagerRow';
 import ZvBreadcrumb from './ZvBreadcrumb.vue';

@@ -1,4 +1,4 @@
-import { storage } from '../../core/storage';
+import { storage } from '@shared/base/storage';
 
 /** The keywords used in one search bar, the last one first. */
 export interface SearchHistory {

@@ -1,4 +1,4 @@
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** A group of a view's entries, such as the files of one upload. */
 export interface GroupNode {

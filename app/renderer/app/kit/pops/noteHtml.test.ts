@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { chromium, type Browser, type Page } from 'playwright-core';
 import { build, type Rollup } from 'vite';
+import { alias } from '@build/aliases';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 
 // Cleaning markup is only as good as the parser below it, so the real one is asked.
@@ -11,6 +12,7 @@ beforeAll(async () => {
   const entry = join(import.meta.dirname, 'noteHtml.ts');
   const [output] = (await build({
     configFile: false,
+    resolve: { alias },
     logLevel: 'error',
     build: { write: false, lib: { entry, formats: ['iife'], name: 'notes', fileName: 'notes' } },
   })) as Rollup.RollupOutput[];

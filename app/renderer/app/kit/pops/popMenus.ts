@@ -1,4 +1,4 @@
-import type { MenuEntry } from '../menus/menuEntry';
+import type { MenuEntry } from '@shared/ui/menus/menuEntry';
 
 const location = '跳转到目录';
 

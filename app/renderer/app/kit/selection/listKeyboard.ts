@@ -1,4 +1,4 @@
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 import type { NodeSelection } from './nodeSelection';
 
 export interface ListKeyboardOptions {

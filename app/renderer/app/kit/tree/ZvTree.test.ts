@@ -2,7 +2,7 @@
 import { mount } from '@vue/test-utils';
 import { beforeEach, expect, it } from 'vitest';
 import { nextTick } from 'vue';
-import { FileNode } from '../../core/fileNode';
+import { FileNode } from '@shared/model/fileNode';
 import ZvTree from './ZvTree.vue';
 
 let root: FileNode;

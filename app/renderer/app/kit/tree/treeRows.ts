@@ -1,5 +1,5 @@
 import type { InjectionKey } from 'vue';
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** What a row at any depth tells the tree it stands in. */
 export interface TreeRowEvents {

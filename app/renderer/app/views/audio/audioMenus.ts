@@ -1,6 +1,6 @@
-import type { FileNode } from '../../core/fileNode';
-import type { MenuEntry } from '../../kit';
-import { commonToolbarItems, downloadEntry, onlyShown } from '../shared';
+import type { FileNode } from '@shared/model/fileNode';
+import type { MenuEntry } from '@shared/ui';
+import { commonToolbarItems, downloadEntry, onlyShown } from '../recipe';
 
 export function menuItems(selected: FileNode[]): MenuEntry[] {
   const isSingle = selected.length === 1;

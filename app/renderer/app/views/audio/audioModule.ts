@@ -1,5 +1,5 @@
-import { FileNode } from '../../core/fileNode';
-import { createLibraryListing, createViewModule, Library, loadPage } from '../shared';
+import { FileNode } from '@shared/model/fileNode';
+import { createLibraryListing, createViewModule, Library, loadPage } from '../recipe';
 
 export interface AudioState {
   /** Stands for all music of the drive; its children are the listed files. */

@@ -1,11 +1,11 @@
-import type { ServiceRecord } from '../../../../bridge';
-import { namespace } from '../../core/console';
-import { FileNode } from '../../core/fileNode';
-import { Listing } from '../../core/listing';
-import { monitor } from '../../core/monitor';
-import { namespace as diskServices } from '../../core/services/diskServices';
-import { store } from '../../core/store';
-import { zvToast } from '../../kit';
+import type { ServiceRecord } from '@bridge';
+import { namespace } from '@shared/base/console';
+import { FileNode } from '@shared/model/fileNode';
+import { Listing } from '@core/listing';
+import { monitor } from '@shared/base/monitor';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { store } from '@core/store';
+import { zvToast } from '@shared/ui';
 
 const pageSize = 100;
 const logger = namespace('disk');

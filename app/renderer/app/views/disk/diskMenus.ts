@@ -1,7 +1,7 @@
-import type { FileNode } from '../../core/fileNode';
-import { store } from '../../core/store';
-import type { MenuEntry } from '../../kit';
-import { commonToolbarItems, downloadEntry, onlyShown } from '../shared';
+import type { FileNode } from '@shared/model/fileNode';
+import { store } from '@core/store';
+import type { MenuEntry } from '@shared/ui';
+import { commonToolbarItems, downloadEntry, onlyShown } from '../recipe';
 
 /** The menu of the selected items. */
 export function menuItems(selected: FileNode[]): MenuEntry[] {

@@ -1,11 +1,11 @@
-import type { ServiceRecord } from '../../../../bridge';
-import { namespace } from '../../core/console';
-import { emitter } from '../../core/emitter';
-import { FileNode } from '../../core/fileNode';
-import { report } from '../../core/report';
-import { namespace as diskServices } from '../../core/services/diskServices';
-import { pasteAvaliable } from '../../operations/copyPaste';
-import { createViewModule, showEmptyMenu, type ViewState } from '../shared';
+import type { ServiceRecord } from '@bridge';
+import { namespace } from '@shared/base/console';
+import { emitter } from '@core/emitter';
+import { FileNode } from '@shared/model/fileNode';
+import { report } from '@shared/base/report';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { pasteAvaliable } from '@operations/copyPaste';
+import { createViewModule, showEmptyMenu, type ViewState } from '../recipe';
 import { diskListing, firstListing } from './diskListing';
 
 export interface DiskState {

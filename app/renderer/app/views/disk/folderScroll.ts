@@ -1,5 +1,5 @@
 import { nextTick } from 'vue';
-import type { FileNode } from '../../core/fileNode';
+import type { FileNode } from '@shared/model/fileNode';
 
 /** Remembers how far the folders on the user's way were scrolled, until the root shows again. */
 export class FolderScroll {

@@ -1,3 +1,3 @@
-import { placeholderPage } from '../placeholderPage';
+import { placeholderPage } from '../recipe/placeholderPage';
 
 export default { safebox: placeholderPage('保险箱') };

@@ -1,6 +1,0 @@
-import { bridge } from '../../shared/bridge';
-
-/** The code of this system in usage reports. */
-export function getPlatForReport(): 3 | 6 {
-  return bridge().platform === 'darwin' ? 3 : 6;
-}

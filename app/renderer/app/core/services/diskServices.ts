@@ -1,5 +1,0 @@
-import { bussType } from '../businessTypes';
-import { DiskService } from './diskService';
-import { serviceNamespace } from './serviceNamespace';
-
-export const namespace = serviceNamespace(DiskService, bussType.PERSON);

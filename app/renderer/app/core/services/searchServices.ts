@@ -1,5 +1,0 @@
-import { bussType } from '../businessTypes';
-import { SearchService } from './searchService';
-import { serviceNamespace } from './serviceNamespace';
-
-export const namespace = serviceNamespace(SearchService, bussType.PERSON);

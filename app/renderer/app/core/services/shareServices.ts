@@ -1,5 +1,0 @@
-import { bussType } from '../businessTypes';
-import { ShareService } from './shareService';
-import { serviceNamespace } from './serviceNamespace';
-
-export const namespace = serviceNamespace(ShareService, bussType.PERSON);

@@ -1,5 +1,0 @@
-import { bussType } from '../businessTypes';
-import { TeamService } from './teamService';
-import { serviceNamespace } from './serviceNamespace';
-
-export const namespace = serviceNamespace(TeamService, bussType.PERSON);

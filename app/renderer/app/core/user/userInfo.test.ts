@@ -1,0 +1,139 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createStore } from 'vuex';
+import { fakeBridge, type FakeBridge } from '@bridge/fake';
+import { controlModule } from '../control';
+import { cookie } from '@shared/base/cookie';
+import { indepToken } from '@shared/requests/indepToken';
+import type { RootState } from '../store';
+import { userInfoModule } from './userInfo';
+import { provideDialogs, windowDialogs, type ToastOptions } from './windowDialogs';
+
+const record = { uin: 7, nick_name: 'n', is_pwd_open: true };
+let answer: () => Promise<unknown>;
+let main: FakeBridge;
+
+function makeStore() {
+  return createStore<RootState>({ modules: { userInfo: userInfoModule, control: controlModule } });
+}
+
+beforeEach(() => {
+  for (const name of Object.keys(cookie.all())) cookie.set(name, '', { expires: -1 });
+  answer = async () => record;
+  main = fakeBridge({ 'relq.invoke': () => answer(), loginInfo: { uin: '7' } });
+  window.ZyvoJSBridge = main.bridge;
+  provideDialogs({
+    toast: { ok: vi.fn(), error: vi.fn() },
+    enterIndepPassword: vi.fn(() => vi.fn()),
+    cleanNotice: vi.fn(),
+    spaceEmergency: vi.fn(),
+    notion: vi.fn(),
+  });
+});
+
+describe('the independent password', () => {
+  it.each([
+    ['no password', { ...record, is_pwd_open: false }, undefined, false, true, 0],
+    ['a password not yet given', record, undefined, false, false, 1],
+    ['a password given in this session', record, 7, false, true, 0],
+    ["another user's password", record, 8, false, false, 1],
+    ['a silent reload', record, undefined, true, false, 0],
+  ])('%s', async (_case, user, provedBy, silent, loaded, dialogs) => {
+    if (provedBy) indepToken.keep(provedBy, 'token');
+    answer = async () => user;
+    const store = makeStore();
+    await store.dispatch('userInfo/loadUserInfo', { silent });
+    expect(store.getters['userInfo/loaded']).toBe(loaded);
+    expect(windowDialogs.enterIndepPassword).toHaveBeenCalledTimes(dialogs);
+    const told = main.calls.filter(([member]) => member === 'emit');
+    expect(told).toEqual(
+      loaded ? [['emit', 'zv:updateStore', { userInfo: { loaded: true } }]] : [],
+    );
+  });
+
+  it('is asked for again after the user has signed out', async () => {
+    indepToken.keep(7, 'token');
+    const store = makeStore();
+    store.commit('userInfo/showLogin');
+    expect(indepToken.isKnownFor(7)).toBe(false);
+    await store.dispatch('userInfo/loadUserInfo');
+    expect(windowDialogs.enterIndepPassword).not.toHaveBeenCalled();
+    expect(store.getters['userInfo/loaded']).toBe(false);
+  });
+});
+
+it('offers to try a failed load again, and rejects only for a blocked account', async () => {
+  const store = makeStore();
+  answer = () => Promise.reject({ ret: 1, msg: 'no' });
+  await store.dispatch('userInfo/loadUserInfo');
+  const toast = vi.mocked(windowDialogs.toast.error).mock.calls[0]![0] as ToastOptions;
+  expect(toast.message).toBe('no');
+  answer = async () => ({ ...record, is_pwd_open: false });
+  toast.actionClick!();
+  await vi.waitFor(() => expect(store.getters['userInfo/loaded']).toBe(true));
+
+  answer = () => Promise.reject({ ret: 190074, msg: 'blocked' });
+  await expect(store.dispatch('userInfo/loadUserInfo')).rejects.toMatchObject({ ret: 190074 });
+});
+
+it('shows fresh space and flow numbers in the getters', async () => {
+  const store = makeStore();
+  store.commit('userInfo/saveUserInfo', {
+    ...record,
+    used_space: 79.01,
+    total_space: 100,
+    keshdisk_flow_info: { flow_has_upload_size: 909, flow_every_day_max_upload_size: 1000 },
+  });
+  const read = (...names: string[]) => names.map((name) => store.getters[`userInfo/${name}`]);
+  expect(read('spaceEmergency', 'flowNotEnough')).toEqual([true, false]);
+  store.commit('userInfo/updateSpaceFlowInfo', {
+    space_info: { used_space: 100, total_space: 100 },
+    keshdisk_flow_info: { flow_has_upload_size: 910 },
+    high_speed_flow_info: { used_flow_size: 3, total_flow_size: 3 },
+  });
+  expect(read('spaceEmergency', 'spaceNotEnough', 'flowNotEnough', 'totalFlow')).toEqual([
+    false,
+    true,
+    true,
+    1000,
+  ]);
+  expect(read('usedHighSpeedFlow', 'highSpeedFlowNotEnough')).toEqual([3, true]);
+});
+
+it.each([
+  [{ need_popup: true, act_id: 2, popup_url: 'u' }, ['spaceEmergency'], false],
+  [{ need_popup: true, act_id: 1, popup_url: 'u' }, ['notion'], false],
+  [{ need_popup: true, act_id: 1 }, [], true],
+  [undefined, [], true],
+])('shows the notice %j', async (popup, shown, finished) => {
+  const store = makeStore();
+  answer = async () => ({ notion: { popup } });
+  await store.dispatch('userInfo/loadNotionInfo');
+  const { spaceEmergency, notion } = windowDialogs;
+  const called = Object.entries({ spaceEmergency, notion }).filter(
+    ([, show]) => vi.mocked(show).mock.calls.length,
+  );
+  expect(called.map(([name]) => name)).toEqual(shown);
+  expect(store.getters['userInfo/notionLoaded']).toBe(finished);
+});
+
+it('opens the clean-up notice once, and asks again for texts that it did not get', async () => {
+  const store = makeStore();
+  answer = vi
+    .fn()
+    .mockRejectedValueOnce({ ret: 1, msg: '' })
+    .mockResolvedValue({
+      key_value_info: { items: [{ key: 'ServiceAjustment_frozen_tips', value: '{"title":"t"}' }] },
+    });
+  const open = () => store.dispatch('userInfo/showSpaceDialog', { isShow: true });
+  await Promise.all([open(), open()]);
+  expect(windowDialogs.cleanNotice).toHaveBeenCalledOnce();
+  vi.mocked(windowDialogs.cleanNotice).mock.calls[0]![0].close();
+  await open();
+  await store.dispatch('userInfo/showSpaceDialog', { isShow: false });
+  await open();
+  expect(answer).toHaveBeenCalledTimes(2);
+  expect(windowDialogs.cleanNotice).toHaveBeenLastCalledWith(
+    expect.objectContaining({ cleanCloudConfig: { title: 't' }, isCleanAlertStatus: false }),
+  );
+});

@@ -1,0 +1,325 @@
+import type { ActionContext, Module } from 'vuex';
+import type { SdkError, ServiceRecord } from '@bridge';
+import { bridge } from '@shared/bridge';
+import { account } from '@shared/requests/account';
+import { namespace } from '@shared/base/console';
+import { toText } from '@shared/base/console/toText';
+import { indepToken } from '@shared/requests/indepToken';
+import { updateMainStore } from '../mainStore';
+import { reloadPage } from '@shared/base/reloadPage';
+import { request } from '@shared/requests/request';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { namespace as indepPwdServices } from '@shared/requests/indepPwdServices';
+import { serviceAddress } from '@shared/base/serviceAddress';
+import type { RootState } from '../store';
+import { userInfoGetters } from './userInfoGetters';
+import { userInfoState } from './userInfoState';
+import { windowDialogs } from './windowDialogs';
+
+const logger = namespace('userInfo');
+const accountBlocked = 190074;
+
+/** The signed-in user's record and the flags of the account's status, side by side. */
+export const userInfoModule: Module<UserInfoState, RootState> = {
+  namespaced: true,
+  state: makeState,
+  getters: userInfoGetters,
+
+  mutations: {
+    saveUserInfo(state, record: ServiceRecord) {
+      for (const [field, value] of Object.entries(record)) {
+        // Readers of a sub-record find at least an empty one.
+        if (value != null || typeof state[field] !== 'object') state[field] = value;
+      }
+      state.lastUin = record.uin;
+      request.setLoginUin(record.uin);
+    },
+    setLoaded(state, loaded: unknown) {
+      state.loaded = Boolean(loaded);
+      updateMainStore({ userInfo: { loaded } });
+    },
+    setNotionLoaded(state, loaded: unknown) {
+      state.notionLoaded = Boolean(loaded);
+    },
+    setNotionBarReported(state, reported: unknown) {
+      state.notionBarReported = Boolean(reported);
+    },
+    setNotionPop(state, pending: unknown) {
+      state.notionPop = Boolean(pending);
+    },
+    /** The session needs a new login. */
+    showLogin(state) {
+      state.noLogin = true;
+      state.loaded = false;
+      indepToken.forget();
+      account.logout();
+      logger.log('showLogin');
+      closePasswordDialog();
+    },
+    updateSpaceFlowInfo(state, answer: ServiceRecord) {
+      const { space_info: space, keshdisk_flow_info: flow, high_speed_flow_info: fast } = answer;
+      if (space) {
+        state.used_space = space.used_space;
+        state.total_space = space.total_space;
+      }
+      if (flow) state.keshdisk_flow_info = { ...state.keshdisk_flow_info, ...flow };
+      if (fast) state.high_speed_flow_info = { ...state.high_speed_flow_info, ...fast };
+    },
+    updateVipInfo(state, answer: ServiceRecord) {
+      if (!answer.zyvo_vip_info) return;
+      state.zyvo_vip_info = answer.zyvo_vip_info;
+      bridge().upload.vipSpeedup();
+    },
+    updateNotionInfo(state, answer: ServiceRecord) {
+      if (answer.notion) state.notion = answer.notion;
+    },
+    updateNotionBarShowHide(state, shown: boolean) {
+      state.notionBarShow = shown;
+    },
+    setIndPwdStatus(state, open: boolean) {
+      state.is_pwd_open = open;
+    },
+    set(state, flags: Partial<UserInfoFlags>) {
+      Object.assign(state, flags);
+    },
+  },
+
+  actions: {
+    /**
+     * Loads the record, then lets the user in: at once, or once the independent password is given.
+     * `silent` only renews the record and never opens that gate.
+     */
+    async loadUserInfo({ state, commit, dispatch }, { silent = false } = {}) {
+      try {
+        commit('saveUserInfo', await drive().fetchUserInfo());
+        if (!state.is_pwd_open || indepToken.isKnownFor(state.uin)) commit('setLoaded', true);
+        else if (!silent) await dispatch('renderModalEnterIndPwd');
+      } catch (error) {
+        const { ret, msg } = error as SdkError;
+        const isBlocked = ret === accountBlocked;
+        const retry = () => void dispatch('loadUserInfo', { silent });
+        const action = isBlocked
+          ? { actionClick: () => {} }
+          : { actionText: '重试', actionClick: retry };
+        // It stays on the screen, for all views wait for the record.
+        if (msg) windowDialogs.toast.error({ message: msg, ...action });
+        else logger.error('loadUserInfo', toText(error));
+        if (isBlocked) throw error;
+      }
+    },
+    async loadSpaceFlowInfo({ commit }) {
+      const wanted = { getUploadFlow: true, getHighSpeedFlowInfo: true, getSpaceInfo: true };
+      const answer = await ignoreFailure(drive().fetchUserConfig(wanted));
+      if (answer) commit('updateSpaceFlowInfo', answer);
+    },
+    async loadUserVipInfo({ commit }) {
+      const answer = await ignoreFailure(drive().fetchUserConfig({ getVip: true }));
+      if (answer) commit('updateVipInfo', answer);
+    },
+    /** Asks for the service's notices; a pop-up among them is shown at once. */
+    async loadNotionInfo({ state, commit, dispatch }) {
+      try {
+        commit('updateNotionInfo', await drive().fetchNotionInfo());
+      } catch (error) {
+        logger.log('fetchNotionInfo error ', toText(error));
+        commit('setNotionLoaded', true);
+        return;
+      }
+      const popup = state.notion?.popup;
+      if (popup?.need_popup && popup.act_id === 2) {
+        dispatch('showSpaceEmergencyDialog', { clearDir: () => {} });
+      } else if (popup?.need_popup && popup.popup_url) {
+        dispatch('showNotionDialog', { url: popup.popup_url });
+      } else {
+        commit('setNotionLoaded', true);
+      }
+    },
+    async closeNotionBar({ state, commit }) {
+      commit('updateNotionBarShowHide', false);
+      const actId = state.notion?.yellow_bar?.act_id;
+      if (actId) await ignoreFailure(drive().closeNotionBar({ actId }));
+    },
+    quit() {
+      bridge().quit();
+    },
+    logout() {
+      indepToken.forget();
+      bridge().logout();
+    },
+    /** The login panel was closed. */
+    async loginClose({ state, getters, commit, dispatch }) {
+      commit('set', { noLogin: false });
+      if (state.lastUin && String(state.lastUin) !== account.getUin()) {
+        commit('control/reloadPage', null, { root: true });
+      }
+      if (!getters.loaded) await dispatch('loadUserInfo');
+    },
+    renderModalEnterIndPwd(context) {
+      if (context.state.noLogin) return;
+      closePasswordDialog();
+      closeOpenPasswordDialog = windowDialogs.enterIndepPassword(context);
+    },
+    /** `pwd`: the digest of the new independent password. */
+    async setIndPwd({ commit }, { pwd }: { pwd: string }) {
+      try {
+        await indepPwdServices('PERSON').addPwd({ pwd });
+        commit('setIndPwdStatus', true);
+        windowDialogs.toast.ok('独立密码设置成功');
+      } catch (error) {
+        windowDialogs.toast.error((error as SdkError).msg);
+      }
+    },
+    /** Another account has signed in; said once. */
+    showRefreshTip({ state, commit }) {
+      if (state.refreshTipShowed) return;
+      commit('set', { refreshTipShowed: true });
+      logger.log('showRefreshTip');
+      windowDialogs.alert({
+        title: '账号',
+        msg: '您已切换了账号，需要重新刷新页面才能继续操作',
+        desc: '',
+        okBtnText: '刷新',
+        hideCancelBtn: true,
+        ok: () => commit('control/reloadPage', null, { root: true }),
+      });
+    },
+    /** The notice of an account that is over its space; `isRefresh` first looks whether it still is. */
+    async showSpaceDialog(context, options: SpaceDialogOptions) {
+      const { state, commit, getters } = context;
+      const { isShow, isFromActionForbidden, isRefresh } = options;
+      if (state.isShowSpaceCleanDialog === isShow) return;
+      if (isRefresh && (await hasLeftCleaning())) {
+        reloadPage();
+        return;
+      }
+      if (state.isShowSpaceCleanDialog === isShow) return;
+      commit('set', { isShowSpaceCleanDialog: isShow });
+      if (!isShow) return;
+      commit('set', { isShowSpaceCleanToast: true });
+      if (!state.isCloudConfigLoaded) await loadCleaningTexts(context);
+      windowDialogs.cleanNotice({
+        spaceCleanInfo: state.space_clean_info,
+        isCleanAlertStatus: getters.cleanAlertStatus,
+        isFromActionForbidden,
+        cleanCloudConfig: state.cleanCloudConfig,
+        subSubmit: () => commit('control/goLink', serviceAddress('/disk/cleardir'), { root: true }),
+        close: () => commit('set', { isShowSpaceCleanDialog: false }),
+      });
+    },
+    async updateCleanInfo({ state }) {
+      if (state.space_clean_info?.user_status === 1 && (await hasLeftCleaning())) reloadPage();
+    },
+    showResetDialog({ commit }, options: { isShow: boolean; isCloseTips?: boolean }) {
+      const { isShow, isCloseTips } = options;
+      commit('set', { isShowResetToast: !isCloseTips, isShowResetDialog: isShow });
+      if (!isShow) return;
+      windowDialogs.resetNotice({
+        close: () => {
+          commit('set', { isShowResetDialog: false });
+          void ignoreFailure(
+            request.webapp({
+              protocol: 'zyvoCloudConfig',
+              name: 'CloudConfigSet',
+              cmd: 207002,
+              data: { item: [{ key: 'ZV_SERVICE_TERMS_KNOW_RESETED', value: '1' }] },
+            }),
+          );
+        },
+      });
+    },
+    showFrozenDialog(_context, userClearInfo: ServiceRecord) {
+      windowDialogs.frozenDialog({ userClearInfo });
+    },
+    showSpaceEmergencyDialog(_context, { clearDir }: { clearDir: () => void }) {
+      windowDialogs.spaceEmergency({ clearDir });
+    },
+    showNotionDialog(_context, { url }: { url: string }) {
+      windowDialogs.notion(url);
+    },
+  },
+};
+
+export interface UserInfoFlags {
+  /** The record is there and the independent password was given. */
+  loaded: boolean;
+  /** The check for notices ended without a pop-up. */
+  notionLoaded: boolean;
+  /** The frame shows the login panel. */
+  noLogin: boolean;
+  lastUin: number | string | null;
+  refreshTipShowed: boolean;
+  isShowSpaceCleanDialog: boolean;
+  isShowSpaceCleanToast: boolean;
+  isShowResetToast: boolean;
+  isShowResetDialog: boolean;
+  isCloudConfigLoaded: boolean;
+  cleanCloudConfig: ServiceRecord | null;
+  notion: ServiceRecord | null;
+  notionBarShow: boolean;
+  notionPop: boolean;
+  notionBarReported: boolean;
+}
+
+/** The fields of the user record keep the service's names. */
+export type UserInfoState = UserInfoFlags & ServiceRecord;
+
+interface SpaceDialogOptions {
+  isShow: boolean;
+  isFromActionForbidden?: boolean;
+  isRefresh?: boolean;
+}
+
+function makeState(): UserInfoState {
+  return {
+    loaded: false,
+    notionLoaded: false,
+    noLogin: false,
+    lastUin: null,
+    refreshTipShowed: false,
+    isShowSpaceCleanDialog: false,
+    isShowSpaceCleanToast: false,
+    isShowResetToast: false,
+    isShowResetDialog: false,
+    isCloudConfigLoaded: false,
+    cleanCloudConfig: null,
+    notion: null,
+    notionBarShow: true,
+    notionPop: false,
+    notionBarReported: false,
+    // Named ahead of the first answer, so that every reader sees it arrive.
+    space_clean_info: undefined,
+    ...structuredClone(userInfoState),
+  };
+}
+
+let closeOpenPasswordDialog: (() => void) | undefined;
+
+function closePasswordDialog(): void {
+  closeOpenPasswordDialog?.();
+  closeOpenPasswordDialog = undefined;
+}
+
+function drive() {
+  return diskServices('PERSON');
+}
+
+async function ignoreFailure<Value>(answer: Promise<Value>): Promise<Value | undefined> {
+  return answer.catch(() => undefined);
+}
+
+/** Whether an account that had to be cleaned up no longer has to; not when that can't be told. */
+async function hasLeftCleaning(): Promise<boolean> {
+  const record = await ignoreFailure(drive().fetchUserInfo());
+  return Boolean(record) && record!.space_clean_info?.user_status !== 1;
+}
+
+async function loadCleaningTexts({ commit }: ActionContext<UserInfoState, RootState>) {
+  try {
+    const answer = await drive().fetchCloudConfig();
+    const items: ServiceRecord[] = answer.key_value_info.items;
+    const texts = items.find(({ key }) => key === 'ServiceAjustment_frozen_tips')!.value;
+    commit('set', { cleanCloudConfig: JSON.parse(texts), isCloudConfigLoaded: true });
+  } catch (error) {
+    logger.log('fetchCloudConfig err ', toText(error));
+  }
+}

@@ -1,0 +1,60 @@
+import type { ActionContext } from 'vuex';
+import type { ServiceRecord } from '@bridge';
+
+export interface ToastOptions {
+  message: string;
+  actionText?: string;
+  /** With an action the toast stays until the user closes it. */
+  actionClick?: () => void;
+}
+
+/**
+ * What the core asks the window to show. The kit and the account views bring the dialogs with
+ * `provideDialogs`; the core knows neither.
+ */
+export interface WindowDialogs {
+  toast: {
+    ok(text: string): void;
+    error(message: string | ToastOptions): void;
+  };
+  alert(options: {
+    title: string;
+    msg: string;
+    desc: string;
+    okBtnText: string;
+    hideCancelBtn: boolean;
+    ok: () => void;
+  }): void;
+  /** Asks for the independent password; answers what removes the dialog again. */
+  // eslint-disable-next-line @typescript-eslint/no-explicit-any
+  enterIndepPassword(context: ActionContext<any, any>): () => void;
+  cleanNotice(options: {
+    spaceCleanInfo: ServiceRecord | undefined;
+    isCleanAlertStatus: boolean;
+    isFromActionForbidden: boolean | undefined;
+    cleanCloudConfig: ServiceRecord | null;
+    subSubmit: () => void;
+    close: () => void;
+  }): void;
+  frozenDialog(options: { userClearInfo: ServiceRecord }): void;
+  resetNotice(options: { close: () => void }): void;
+  spaceEmergency(options: { clearDir: () => void }): void;
+  notion(address: string): void;
+}
+
+const missing = (name: string) => () => console.warn(`no dialog for ${name}`);
+
+export const windowDialogs: WindowDialogs = {
+  toast: { ok: missing('a toast'), error: missing('an error toast') },
+  alert: missing('an alert'),
+  enterIndepPassword: () => missing('the independent password'),
+  cleanNotice: missing('the clean-up notice'),
+  frozenDialog: missing('a frozen account'),
+  resetNotice: missing('a reset account'),
+  spaceEmergency: missing('the space emergency'),
+  notion: missing('a notice of the service'),
+};
+
+export function provideDialogs(dialogs: Partial<WindowDialogs>): void {
+  Object.assign(windowDialogs, dialogs);
+}

@@ -1,0 +1,44 @@
+import { reactive } from 'vue';
+import { mountAtPageEnd } from '@shared/ui';
+import { createProgress, type Progress, type ProgressTotal } from './progressState';
+import ZvProgress from './ZvProgress.vue';
+
+const hidingTime = 2000;
+
+interface Toast {
+  state: { visible: boolean };
+  progress: Progress;
+  remove(): void;
+}
+
+let toast: Toast | undefined;
+
+/** One line that shows how far a piece of work over many items is. There is one at a time. */
+export const zvProgress = {
+  /** While the line is there for other work, it only takes the total. */
+  show(message: string, total?: ProgressTotal): void {
+    if (toast?.state.visible) return toast.progress.update(undefined, total);
+    toast?.remove();
+    const state = reactive({ visible: true });
+    const progress = createProgress(total);
+    toast = { state, progress, remove: mountAtPageEnd(ZvProgress, { message, progress, state }) };
+  },
+
+  update(progressed?: number, total?: ProgressTotal): void {
+    if (!toast) throw new Error('zv-progress not inited');
+    toast.progress.update(progressed, total);
+  },
+
+  hide(): void {
+    const hidden = toast;
+    if (!hidden?.state.visible) return;
+    hidden.state.visible = false;
+    setTimeout(() => {
+      if (toast !== hidden) return;
+      hidden.remove();
+      toast = undefined;
+    }, hidingTime);
+  },
+
+  isProgressing: (): boolean => toast?.state.visible ?? false,
+};

@@ -1,0 +1,108 @@
+import { computed, provide, ref, shallowRef, watch, type ComputedRef, type Ref } from 'vue';
+import { useStore } from 'vuex';
+import { emitter } from '@core/emitter';
+import type { FileNode } from '@shared/model/fileNode';
+import { report } from '@shared/base/report';
+import type { RootState } from '@core/store';
+import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
+
+export interface ItemViewOptions {
+  /** The alias of the view, whose store module is a `createViewModule`. */
+  alias: string;
+  /** The folder or category whose children are shown. */
+  folder: () => FileNode | undefined;
+  /** The menu of the selected items, and the toolbar for them. */
+  menuItems: (selected: FileNode[]) => MenuEntry[];
+  toolbarItems: (selected: FileNode[]) => MenuEntry[];
+  /** Opens an item; previews it when missing. The item is already the only selected one. */
+  open?: (node: FileNode) => void;
+}
+
+/** What the page of a browsing view works with; `ItemViewPage` shows it. */
+export interface ItemView {
+  alias: string;
+  /** The view is the shown one and no search covers it. */
+  activated: ComputedRef<boolean>;
+  folder: ComputedRef<FileNode | undefined>;
+  nodeList: ComputedRef<FileNode[]>;
+  selectedList: ComputedRef<FileNode[]>;
+  isEmpty: ComputedRef<boolean>;
+  toolbarItems: Readonly<Ref<MenuEntry[]>>;
+  isToolbarHidden: Readonly<Ref<boolean>>;
+  itemClick(node: FileNode): void;
+  itemContextmenu(position: Position): void;
+  toolbarClick(method: string, entry: MenuEntry): void;
+  /** Sends an operation for the nodes, or for the selected ones. */
+  doOperatorAction(action: string | MenuEntry, nodes?: FileNode[]): void;
+  clearSelected(): void;
+}
+
+/** Selection, menus, toolbar and operations of a browsing view. */
+export function useItemView(options: ItemViewOptions): ItemView {
+  const { alias } = options;
+  const store = useStore<RootState>();
+  const activated = computed<boolean>(() => store.getters[`${alias}/activated`]);
+  const folder = computed(options.folder);
+  const nodeList = computed(() => folder.value?.getKidNodes() ?? []);
+  const selectedList = computed(() => folder.value?.getSelectedKids() ?? []);
+  const isToolbarHidden = ref(true);
+  const toolbarItems = shallowRef<MenuEntry[]>([]);
+
+  // Rows and tiles drag the whole selection.
+  provide('selectedNode', () => selectedList.value);
+
+  function showSelection(isSelecting: boolean): void {
+    isToolbarHidden.value = !isSelecting;
+    store.commit('control/triggerSelectionMode', isSelecting);
+  }
+  watch(selectedList, (selected) => {
+    if (!activated.value) return;
+    // Worked out once for each selection: watching thousands of items for it would take long.
+    if (selected.length > 0) toolbarItems.value = options.toolbarItems(selected);
+    showSelection(selected.length > 0);
+  });
+  watch(activated, () => showSelection(false));
+
+  function clearSelected(): void {
+    for (const node of selectedList.value) node.setSelected(false);
+  }
+
+  function doOperatorAction(action: string | MenuEntry, nodes = selectedList.value): void {
+    const { method, payload } = typeof action === 'string' ? { method: action } : action;
+    if (method) emitter.emit('operator:action', method, nodes, { mod: alias, payload });
+  }
+
+  return {
+    alias,
+    activated,
+    folder,
+    nodeList,
+    selectedList,
+    isEmpty: computed(() => folder.value?.isEmpty() ?? false),
+    toolbarItems,
+    isToolbarHidden,
+    clearSelected,
+    doOperatorAction,
+    itemClick(node) {
+      clearSelected();
+      zvContextmenu.hide();
+      if (!node.isDir()) node.setSelected(true);
+      if (options.open) options.open(node);
+      else doOperatorAction('preview', [node]);
+    },
+    itemContextmenu(position) {
+      zvContextmenu.show({
+        items: options.menuItems(selectedList.value),
+        position,
+        itemClick(method, entry) {
+          doOperatorAction(entry);
+          report.hot(`ctxmenu_${method}`);
+        },
+      });
+    },
+    toolbarClick(method, entry) {
+      doOperatorAction(entry);
+      report.hot(`toolbar_${method}`);
+    },
+  };
+}

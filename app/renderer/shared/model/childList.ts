@@ -1,0 +1,196 @@
+import { toRaw } from 'vue';
+import type { FileNode } from './fileNode';
+import { sortBy, sortInSteps, type SortOrder } from '../base/sortInSteps';
+
+type Kind = 'dirs' | 'files' | 'nodes';
+
+/**
+ * The children of a folder: split by kind, in display order, and by id.
+ *
+ * There may be very many, so the lists hold the records behind the reactive nodes. A list that is
+ * handed out never changes; after a change there is another, so whoever shows it sees the difference.
+ */
+export class ChildList {
+  private records: Record<Kind, FileNode[]> = { dirs: [], files: [], nodes: [] };
+  private readonly handedOut = new Map<Kind | 'selected', FileNode[]>();
+  private readonly byId = new Map<string, FileNode>();
+  /** Children that got another id since they were added, with the id under which they are held. */
+  private readonly renamed = new Map<FileNode, string>();
+
+  private changes = 0;
+
+  constructor(private readonly parent: FileNode) {}
+
+  get size(): number {
+    return this.records.nodes.length;
+  }
+
+  /** Folders, files, or all in display order. */
+  get(kind: Kind): FileNode[] {
+    return this.handOut(kind, () => this.records[kind]);
+  }
+
+  getSelected(): FileNode[] {
+    return this.handOut('selected', () => this.records.nodes.filter((record) => record._selected));
+  }
+
+  /** A child by the id under which it was added. */
+  find(id: string): FileNode | undefined {
+    return this.byId.get(id)?._self;
+  }
+
+  /** Appends the nodes whose ids are new and answers how many they were. */
+  append(nodes: readonly FileNode[]): number {
+    const before = this.size;
+    for (const node of nodes) {
+      const record = toRaw(node);
+      if (!this.take(record)) continue;
+      this.records.nodes.push(record);
+      this.records[record._is_dir ? 'dirs' : 'files'].push(record);
+    }
+    this.changed();
+    return this.size - before;
+  }
+
+  /** Puts a folder ahead of all, a file ahead of the files. Answers false when its id is known. */
+  prepend(node: FileNode): boolean {
+    const record = toRaw(node);
+    if (!this.take(record)) return false;
+    const { dirs, files, nodes } = this.records;
+    const position = record._is_dir ? 0 : files[0] ? nodes.indexOf(files[0]) : nodes.length;
+    (record._is_dir ? dirs : files).unshift(record);
+    nodes.splice(position, 0, record);
+    this.changed();
+    return true;
+  }
+
+  /** Takes out the children with the nodes' ids and answers how many they were. */
+  remove(nodes: readonly FileNode[]): number {
+    let left = 0;
+    for (const node of nodes) {
+      const record = toRaw(node);
+      if (record._parent === this.parent) record._parent = undefined;
+      const child = this.findSame(record._id);
+      if (!child) continue;
+      this.release(child);
+      left += 1;
+    }
+    if (left === 0) return 0;
+    for (const kind of ['dirs', 'files', 'nodes'] as const) {
+      this.records[kind] = this.records[kind].filter((record) => record._holder === this);
+    }
+    this.changed();
+    return left;
+  }
+
+  /**
+   * Puts nodes in the place of earlier ones, folders ahead of files. A child that is known by its id
+   * stays the same node and takes the newer word on it. Answers the children that stand for `nodes`.
+   */
+  replace(earlier: readonly FileNode[], nodes: readonly FileNode[]): FileNode[] {
+    const leaving = new Set(earlier.map((node) => toRaw(node)));
+    const standing = nodes.map((node) => {
+      const known = this.findSame(toRaw(node)._id);
+      if (known) known._self.update(node);
+      return known ?? toRaw(node);
+    });
+    const placed = [...new Set(standing)].filter(
+      (record) => leaving.has(record) || this.take(record),
+    );
+    const staying = new Set(placed);
+    for (const record of leaving) if (!staying.has(record)) this.release(record);
+    const [dirs, files] = (['dirs', 'files'] as const).map((kind) => {
+      const records = this.records[kind];
+      const start = records.findIndex((record) => leaving.has(record));
+      const position = start < 0 ? records.length : start;
+      return [
+        ...records.slice(0, position),
+        ...placed.filter((record) => record._is_dir === (kind === 'dirs')),
+        ...records.slice(position).filter((record) => !leaving.has(record)),
+      ];
+    });
+    this.arrange(dirs!, files!);
+    return standing.map((record) => record._self);
+  }
+
+  /** Sorts folders and files among themselves; the folders go ahead. */
+  sort<Key>(order: SortOrder<FileNode, Key>): void {
+    const { dirs, files } = this.records;
+    this.arrange(sortBy(dirs, order), sortBy(files, order));
+  }
+
+  /** The same for lists of any length, which may change meanwhile. */
+  async sortInSteps<Key>(order: SortOrder<FileNode, Key>): Promise<void> {
+    const { dirs, files } = this.records;
+    const before = this.changes;
+    const sorted = [
+      await sortInSteps(dirs.slice(), order),
+      await sortInSteps(files.slice(), order),
+    ];
+    if (before === this.changes) this.arrange(sorted[0]!, sorted[1]!);
+    else this.arrange(...this.reconcile(sorted, order));
+  }
+
+  /** A child's id is about to change; it stays held under the one it had. */
+  keepId(child: FileNode): void {
+    if (!this.renamed.has(child)) this.renamed.set(child, child._id);
+  }
+
+  /** A child was selected or deselected. Tells the parent once between two readings. */
+  selectionChanged(): void {
+    if (this.handedOut.delete('selected')) this.parent._selections += 1;
+  }
+
+  private arrange(dirs: FileNode[], files: FileNode[]): void {
+    this.records = { dirs, files, nodes: [...dirs, ...files] };
+    this.changed();
+  }
+
+  /** The present children in the order found for earlier ones; newer ones find their place. */
+  private reconcile<Key>(
+    sorted: FileNode[][],
+    order: SortOrder<FileNode, Key>,
+  ): [dirs: FileNode[], files: FileNode[]] {
+    const [dirs, files] = [this.records.dirs, this.records.files].map((present, index) => {
+      const remaining = new Set(present);
+      const known = sorted[index]!.filter((record) => remaining.delete(record));
+      return remaining.size === 0 ? known : sortBy([...known, ...remaining], order);
+    });
+    return [dirs!, files!];
+  }
+
+  private changed(): void {
+    this.changes += 1;
+    this.handedOut.clear();
+  }
+
+  private handOut(kind: Kind | 'selected', read: () => FileNode[]): FileNode[] {
+    const known = this.handedOut.get(kind);
+    if (known) return known;
+    const list = read().map((record) => record._self);
+    this.handedOut.set(kind, list);
+    return list;
+  }
+
+  private take(record: FileNode): boolean {
+    if (this.byId.has(record._id)) return false;
+    this.byId.set(record._id, record);
+    record._parent = this.parent;
+    record._holder = this;
+    return true;
+  }
+
+  private release(record: FileNode): void {
+    this.byId.delete(this.renamed.get(record) ?? record._id);
+    this.renamed.delete(record);
+    record._parent = undefined;
+    record._holder = undefined;
+  }
+
+  private findSame(id: string): FileNode | undefined {
+    const child = this.byId.get(id);
+    if (child && !this.renamed.has(child)) return child;
+    for (const each of this.renamed.keys()) if (each._id === id) return each;
+    return undefined;
+  }
+}

@@ -1,0 +1,325 @@
+import { shallowReactive, toRaw } from 'vue';
+import type { ServiceRecord } from '@bridge';
+import { ChildList } from './childList';
+import { FileRecord } from './fileRecord';
+import { nodeOrder, type NodeOrderOptions } from './nodeOrder';
+import { teamAuth } from './teamAuth';
+
+/**
+ * One file or folder of a drive tree: what the service says of it, its children, and what the
+ * window is doing with it. Built once and reactive from then on, subclasses too, so every view that
+ * shows it sees each change. It lives only in the window's memory.
+ *
+ * A list of children that a getter answers stays as it is; after a change the getter answers
+ * another one.
+ */
+export class FileNode extends FileRecord {
+  _tempcreate: boolean | undefined;
+  _renaming: boolean;
+  _tempname: string;
+  _downloading: boolean;
+  _processed: number;
+  _isCut = false;
+  _previewError = false;
+  _selected = false;
+  _parent: FileNode | undefined = undefined;
+  _hide_kid_count = 0;
+  _load_done = false;
+  _local_version = '';
+  _dirty = false;
+  _sort_field = '';
+  _sort_order = '';
+  /** These count changes of the children and of their selection: what views of them watch. */
+  _kids_changes = 0;
+  _selections = 0;
+  /** The reactive node, as everyone but `ChildList` knows it. */
+  readonly _self: this;
+  /** The list that holds it among its parent's children. */
+  _holder: ChildList | undefined = undefined;
+  private _selection_seen = false;
+  private _kids: ChildList | undefined = undefined;
+
+  /** The item may also carry `tempcreate`, `renaming`, `tempname`, `downloading` and `processed`. */
+  constructor(item: ServiceRecord) {
+    super(item);
+    this._tempcreate = item.tempcreate;
+    this._renaming = item.renaming ?? false;
+    this._tempname = item.tempname ?? '';
+    this._downloading = item.downloading ?? false;
+    this._processed = item.processed ?? 0;
+    this._self = shallowReactive(this) as this;
+    return this._self;
+  }
+
+  isRoot(): boolean {
+    return !this._parent;
+  }
+  getId(): string {
+    return this._id;
+  }
+  /** The parent goes on holding this node under the id it had. */
+  setId(id: string): void {
+    this._holder?.keepId(toRaw(this));
+    this._id = id;
+  }
+  getPdirKey(): string {
+    return this._pdir_key || this._parent?.getId() || '';
+  }
+  getPPdirKey(): string {
+    return this._ppdir_key || this._parent?.getPdirKey() || '';
+  }
+  setPdirKey(key?: string): void {
+    this._pdir_key = key || '';
+  }
+  setPPdirKey(key?: string): void {
+    this._ppdir_key = key || '';
+  }
+  setParent(parent: FileNode | undefined): void {
+    this._parent = parent;
+  }
+  getParent(): FileNode | undefined {
+    return this._parent;
+  }
+
+  /** Its own team record, else the nearest one above. */
+  getTeamInfo(): ServiceRecord | undefined {
+    const own = this._zyvo_team_dir_info;
+    return own?.auth_level != null ? own : this._parent?.getTeamInfo();
+  }
+  setTeamInfo(info: ServiceRecord): void {
+    this._zyvo_team_dir_info = {
+      ...this._zyvo_team_dir_info,
+      ...(info.auth_level && { auth_level: info.auth_level }),
+      ...(info.member_num && { member_num: info.member_num }),
+    };
+  }
+  isBelongTeam(): boolean {
+    return Boolean(this.getTeamInfo()?.auth_level);
+  }
+  /** Ask it only of a team's items. */
+  hasTeamAuth(right: string): boolean {
+    const level = this.getTeamInfo()?.auth_level;
+    if (!level) throw new Error('this file is not belong Team');
+    const needed = (teamAuth as Record<string, number>)[right];
+    return needed ? level <= needed : false;
+  }
+
+  setSelected(selected: boolean): void {
+    const self = toRaw(this);
+    if (self._selected === selected) return;
+    // Writing past the reactivity is much faster, and most children of a large folder are never shown.
+    if (self._selection_seen) this._selected = selected;
+    else self._selected = selected;
+    self._holder?.selectionChanged();
+  }
+  isSelected(): boolean {
+    toRaw(this)._selection_seen = true;
+    return Boolean(this._selected);
+  }
+  /** The selected children in display order. */
+  getSelectedKids(): FileNode[] {
+    void this._selections;
+    return this.watchedChildren().getSelected();
+  }
+
+  addHideKidCount(count: number): void {
+    this._hide_kid_count += count;
+  }
+  getHideKidCount(): number {
+    return this._hide_kid_count;
+  }
+
+  /** A child whose id is already held is left out. */
+  addNode(node: FileNode): void {
+    this.addNodes([node]);
+  }
+  addNodes(nodes: readonly FileNode[] = []): void {
+    const added = this.children().append(nodes);
+    if (added < nodes.length) {
+      console.debug(`${nodes.length - added} children of ${this._name} alread exists`);
+    }
+    if (added > 0) this._kids_changes += 1;
+  }
+  /** Cuts the files back to the first `count`, then adds the nodes. */
+  addNodesWithFileCount(nodes: readonly FileNode[], count: number): void {
+    this.removeNodes(this.children().get('files').slice(count));
+    this.addNodes(nodes);
+  }
+  /** Cuts the folders back to the first `count`, then adds the nodes. */
+  addNodesWithFolderCount(nodes: readonly FileNode[], count: number): void {
+    this.removeNodes(this.children().get('dirs').slice(count));
+    this.addNodes(nodes);
+  }
+  /** Puts a folder ahead of all children, a file ahead of the files. */
+  unshiftNode(node: FileNode): void {
+    if (this.children().prepend(node)) this._kids_changes += 1;
+  }
+  /** Takes the nodes off the caller's list; they keep its order. */
+  unshiftNodes(nodes: FileNode[] = []): void {
+    for (let node = nodes.pop(); node; node = nodes.pop()) this.unshiftNode(node);
+  }
+  removeNode(node: FileNode): void {
+    this.removeNodes([node]);
+  }
+  /** Takes out the children with the nodes' ids. */
+  removeNodes(nodes: readonly FileNode[] = []): void {
+    if (this.children().remove(nodes) === 0) return;
+    if (this.children().size === 0) this._hide_kid_count = 0;
+    this._kids_changes += 1;
+  }
+  /**
+   * Puts nodes in the place of earlier children, or behind all, folders ahead of files. A child with
+   * the same id stays the same node. Answers the children that stand for the nodes.
+   */
+  replaceNodes(earlier: readonly FileNode[], nodes: readonly FileNode[]): FileNode[] {
+    const standing = this.children().replace(earlier, nodes);
+    this._kids_changes += 1;
+    return standing;
+  }
+  /** Takes a newer word of the service on the same item; what the window does with it stays. */
+  update(newer: FileNode): void {
+    for (const [field, value] of Object.entries(toRaw(newer))) {
+      if (!windowFields.has(field)) Object.assign(this, { [field]: value });
+    }
+  }
+  /** Back to a folder that was never listed. */
+  removeAll(): void {
+    this._kids = undefined;
+    this._kids_changes += 1;
+    this._hide_kid_count = 0;
+    this._load_done = false;
+    this._local_version = '';
+  }
+
+  getKidDirs(): FileNode[] {
+    return this.watchedChildren().get('dirs');
+  }
+  getKidFiles(): FileNode[] {
+    return this.watchedChildren().get('files');
+  }
+  getKidNodes(): FileNode[] {
+    return this.watchedChildren().get('nodes');
+  }
+  /** With those that the service counted but did not list. */
+  getKidCount(): number {
+    return this.watchedChildren().size + this._hide_kid_count;
+  }
+  /** This node itself when the id is its own; with `deep` also a loaded one further down. */
+  getKid(id: string, deep = false): FileNode | undefined {
+    if (this.getId() === id) return this;
+    const child = this.watchedChildren().find(id);
+    if (child || !deep) return child;
+    for (const folder of this.children().get('dirs')) {
+      const found = folder.getKid(id, true);
+      if (found) return found;
+    }
+    return undefined;
+  }
+  getKidImages(): FileNode[] {
+    return this.getKidFiles().filter((node) => node.isImage());
+  }
+  /** The display position of the child with the node's id. */
+  indexOf(node: FileNode): number {
+    const id = node.getId();
+    return this.getKidNodes().findIndex((each) => toRaw(each)._id === id);
+  }
+
+  setLoadDone(done: unknown): void {
+    this._load_done = Boolean(done);
+  }
+  isLoadDone(): boolean {
+    return this._load_done;
+  }
+  setLocalVersion(version: string): void {
+    this._local_version = version;
+  }
+  getLocalVersion(): string {
+    return this._local_version;
+  }
+  setDirty(dirty: boolean): void {
+    this._dirty = dirty;
+  }
+  isDirty(): boolean {
+    return Boolean(this._dirty);
+  }
+  isTempcreate(): boolean {
+    return Boolean(this._tempcreate);
+  }
+  isEmpty(): boolean {
+    return this.watchedChildren().size === 0 && this._load_done;
+  }
+
+  setRenaming(renaming: boolean): void {
+    this._renaming = renaming;
+  }
+  isRenaming(): boolean {
+    return this._renaming;
+  }
+  setDownloading(downloading: boolean): void {
+    this._downloading = downloading;
+  }
+  isDownloading(): boolean {
+    return this._downloading;
+  }
+  setIsCut(cut: boolean): void {
+    this._isCut = cut;
+  }
+  isCut(): boolean {
+    return this._isCut;
+  }
+  setProcessed(bytes: number): void {
+    this._processed = bytes;
+  }
+  getProcessed(): number {
+    return this._processed;
+  }
+  setPreviewError(failed: boolean): void {
+    this._previewError = failed;
+  }
+  setTempname(name: string): void {
+    this._tempname = name;
+  }
+  getTempname(): string {
+    return this._tempname;
+  }
+  getByteLength(text: string): number {
+    return new TextEncoder().encode(text).length;
+  }
+  /** What is wrong with the name being typed; empty when nothing is. */
+  checkTempname(): string {
+    if (!this._tempname) return '文件名不能为空';
+    if (this.getByteLength(this._tempname) > 255) return '文件名不能超过255个字符';
+    return /[:*?/"<>|]/.test(this._tempname) ? '文件名不能包含以下字符之一:*?/"<>|' : '';
+  }
+
+  /** Sorts folders and files among themselves and puts the folders first. */
+  sort(options: NodeOrderOptions = {}): void {
+    this.children().sort(nodeOrder(options));
+    this._kids_changes += 1;
+  }
+  /** The same for folders of any size: the page stays fluid, and may change the children meanwhile. */
+  async sortInSteps(options: NodeOrderOptions = {}): Promise<void> {
+    await this.children().sortInSteps(nodeOrder(options));
+    this._kids_changes += 1;
+  }
+  setSortInfo(info: { field: string; order: string }): void {
+    this._sort_field = info.field;
+    this._sort_order = info.order;
+  }
+
+  private children(): ChildList {
+    const self = toRaw(this);
+    return (self._kids ??= new ChildList(self._self));
+  }
+  private watchedChildren(): ChildList {
+    // Whoever renders or computes with the children is told of their next change.
+    void this._kids_changes;
+    return this.children();
+  }
+}
+
+/** What a node has beyond the service's word: its place in the tree and what the window does with it. */
+const windowFields = new Set(Object.keys(toRaw(new FileNode({}))));
+for (const field of Object.keys(new FileRecord({}))) windowFields.delete(field);
+// What the service knows is no placeholder any more.
+windowFields.delete('_tempcreate');

@@ -1,0 +1,228 @@
+import type { ServiceRecord } from '@bridge';
+import { constants } from '../base/constants';
+import { fileType } from './fileType';
+import { format } from '../base/format';
+
+/** What the service says of one file or folder, and the questions that its name and kind answer. */
+export class FileRecord {
+  _is_dir: boolean;
+  _ori_data: ServiceRecord;
+  _id: string;
+  _pdir_key: string | undefined;
+  _ppdir_key: string | undefined;
+  _name: string;
+  _mtime: number;
+  _ctime: number;
+  _file_size: number;
+  _file_cursize: number | undefined;
+  _file_sha: string | undefined;
+  _file_md5: string | undefined;
+  _ext_info: ServiceRecord;
+  _zyvo_team_dir_info: ServiceRecord | undefined;
+  _dir_detail_info: ServiceRecord | undefined;
+  _readability_size: string | number;
+  _type: string;
+  _ext: string;
+
+  /** A folder exactly when the item has a `dir_key`. */
+  constructor(item: ServiceRecord) {
+    const isFolder = Boolean(item.dir_key);
+    this._is_dir = isFolder;
+    this._ori_data = item;
+    this._ext_info = item.ext_info ?? {};
+    this._zyvo_team_dir_info = item.zyvo_team_dir_info;
+    this._pdir_key = item.pdir_key;
+    if (isFolder) {
+      const total = item.dir_detail_info?.total_file_size;
+      this._id = item.dir_key;
+      this._ppdir_key = item.ppdir_key ?? '';
+      this._name = item.dir_name;
+      this._mtime = item.dir_mtime;
+      this._ctime = item.dir_ctime;
+      this._dir_detail_info = item.dir_detail_info;
+      this._file_size = total || 0;
+      this._readability_size = typeof total === 'number' ? format.size(total, 2) : 0;
+    } else {
+      this._id = item.file_id;
+      this._ppdir_key = item.ppdir_key;
+      this._name = item.filename || item.file_name;
+      this._mtime = item.file_mtime;
+      this._ctime = item.file_ctime;
+      this._file_size = this._ext_info.is_morvane_docs ? -1 : item.file_size;
+      this._file_cursize = item.file_cursize;
+      this._file_sha = item.file_sha;
+      this._file_md5 = item.file_md5;
+      this._readability_size = format.size(this._file_size, 2);
+    }
+    this._ext = fileType.getExtByName(this._name);
+    this._type = this._ext_info.is_morvane_docs
+      ? fileType.getTypeByMorvaneDocType(this._ext_info.morvane_docs_info?.doc_type)
+      : fileType.getTypeByName(this._name, isFolder);
+  }
+
+  isDir(): boolean {
+    return this._is_dir;
+  }
+  isImage(): boolean {
+    return imageTypes.has(this._type);
+  }
+  isNote(): boolean {
+    return false;
+  }
+  isVideo(): boolean {
+    return videoTypes.has(this._type);
+  }
+  isExifPic(): boolean {
+    return exifExtensions.has(this._ext);
+  }
+  isAudio(): boolean {
+    return this._type === 'audio';
+  }
+  isPreviewDoc(): boolean {
+    return ['pdf', 'txt'].includes(lower(this._type));
+  }
+  isOfficeDoc(): boolean {
+    return officeTypes.has(lower(this._type));
+  }
+  /** No office document can be edited online. */
+  isOfficeEditDoc(): boolean {
+    return false;
+  }
+  /** Opened with a program of this computer for editing. */
+  isNativeEditType(): boolean {
+    const extension = lower(this._ext);
+    return extension === 'txt' || officeTypes.has(extension);
+  }
+  isWindowsExecutableFile(): boolean {
+    return executableExtensions.has(lower(this._ext));
+  }
+  isMorvaneDoc(): boolean {
+    return Boolean(this._ext_info.is_morvane_docs);
+  }
+  isCompress(): boolean {
+    return ['rar', 'zip', '7z'].includes(lower(this._ext));
+  }
+  isPdf(): boolean {
+    return this._ext === 'pdf';
+  }
+  /** Its upload was never finished. */
+  isBroken(): boolean {
+    return this._file_cursize !== undefined && this._file_cursize < this._file_size;
+  }
+  isEmptyFile(): boolean {
+    return this._file_size === 0;
+  }
+  canPreview(): boolean {
+    return this.previewPriority() || this.isPreviewDoc();
+  }
+  previewPriority(): boolean {
+    return this.isImage() || this.isVideo() || this.isMorvaneDoc() || this.isCompress();
+  }
+
+  /** A folder into which others can put files. */
+  isInboxDir(): boolean {
+    return Boolean(this._ext_info.inbox_key || (this._ext_info.dir_bit_flag ?? 0) & 1);
+  }
+  setInboxDir(inboxKey?: string): void {
+    if (inboxKey) this._ext_info = { ...this._ext_info, inbox_key: inboxKey };
+  }
+  isInboxClose(): boolean {
+    return Boolean(this._ext_info.is_user_close_inbox);
+  }
+
+  getName(): string {
+    return this._name;
+  }
+  setName(name: string): void {
+    this._name = name;
+  }
+  /** Without the last extension. */
+  getNameNoExt(): string {
+    return this.isDir() ? this._name : this._name.replace(/(?<=.)\.\w+$/s, '');
+  }
+  getType(): string {
+    return this._type;
+  }
+  getExt(): string {
+    return this._ext;
+  }
+  setSize(size: number): void {
+    this._file_size = size;
+    this._readability_size = format.size(size, 2);
+  }
+  getSize(): number {
+    return this._file_size;
+  }
+  getCurSize(): number | undefined {
+    return this._file_cursize;
+  }
+  getReadabilitySize(): string | number {
+    return this._readability_size;
+  }
+  getModifyTime(): number {
+    return this._mtime;
+  }
+  getCreateTime(): number {
+    return this._ctime;
+  }
+  getFileSha(): string | undefined {
+    return this._file_sha;
+  }
+  getFileMd5(): string | undefined {
+    return this._file_md5;
+  }
+  /** A video's duration in seconds. */
+  getLongTime(): number {
+    return (this._ext_info.long_time || 0) / 1000;
+  }
+  getTakeTime(): number | undefined {
+    return this._ext_info.take_time;
+  }
+  getExtInfo(): ServiceRecord {
+    return this._ext_info;
+  }
+  getDirDetailInfo(): ServiceRecord | undefined {
+    return this._dir_detail_info;
+  }
+  /** The item as the service sent it. */
+  getOriData(): ServiceRecord {
+    return this._ori_data;
+  }
+  getOwnerUin(): number | string | undefined {
+    return this.isDir() ? this._ext_info.owner_uin : this._ext_info.upload_uin;
+  }
+  getOwnerNickname(): string | undefined {
+    return this.isDir() ? this._ext_info.owner_nickname : this._ext_info.upload_nickname;
+  }
+
+  /** Of a picture or a video; empty when there is none. */
+  getThumbUrl(size?: number): string {
+    const isImage = this.isImage();
+    if (!isImage && !this.isVideo()) return '';
+    const { https_url: secure, thumb_url: plain } = this._ext_info;
+    const address: string = (constants.IS_HTTPS ? secure : plain || secure) || '';
+    if (!address) {
+      console.debug(`getThumbUrl ${this._name} is empty`);
+      return '';
+    }
+    if (!isImage) return `${address}/${size ?? 64}`;
+    if (!size) return address;
+    return `${address}${address.includes('?') ? '&' : '?'}size=${size}`;
+  }
+}
+
+const imageTypes = words('pic jpg jpeg gif png bmp heic');
+const videoTypes = words(
+  'video swf dat mov mp4 3gp avi wma rmvb wmf mpg rm asf mpeg mkv wmv flv f4a webm',
+);
+const exifExtensions = words('jpg tiff heic tif');
+const officeTypes = words('xls xlsx doc docx ppt pptx');
+const executableExtensions = words('exe bat sys com dll ocx msi scr py js');
+
+function words(text: string): Set<string> {
+  return new Set(text.split(' '));
+}
+
+function lower(text: string): string {
+  return text.toLowerCase();
+}

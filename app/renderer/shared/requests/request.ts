@@ -1,0 +1,33 @@
+import type { RelqRequestRecord, SdkError, ServiceRecord } from '@bridge';
+import { bridge } from '../bridge';
+import { resultCodes } from '@protocol/resultCodes';
+import { account } from './account';
+
+let loginUin: number | string | undefined;
+
+/** Single commands of the service, for those who need no request service. */
+export const request = {
+  /**
+   * Answers the command's record; rejects with `ret` and `msg`, and with the `errorType`
+   * "login:invalid" when the login has ended or another account has signed in.
+   */
+  async webapp(command: RelqRequestRecord): Promise<ServiceRecord> {
+    try {
+      return await bridge().relq.invoke(command);
+    } catch (error) {
+      throw isLoginOver(error as SdkError)
+        ? { ...(error as SdkError), errorType: 'login:invalid' }
+        : error;
+    }
+  },
+
+  /** For whom this window shows data. */
+  setLoginUin(uin: number | string): void {
+    loginUin = uin;
+  },
+};
+
+function isLoginOver({ ret }: SdkError): boolean {
+  const accountChanged = loginUin !== undefined && String(loginUin) !== account.getUin();
+  return accountChanged || ret === resultCodes.sessionEnded || ret === resultCodes.wrongTicket;
+}

@@ -1,0 +1,360 @@
+// @vitest-environment happy-dom
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { ServiceRecord } from '@bridge';
+import { fakeBridge, type FakeBridge } from '@bridge/fake';
+import { FileNode } from '../model/fileNode';
+import { DiskService } from './diskService';
+import { namespace as diskServices } from './diskServices';
+import { namespace as indepPwdServices } from './indepPwdServices';
+import { SearchService } from './searchService';
+import { ShareService } from './shareService';
+
+let main: FakeBridge;
+let answers: Record<string, unknown[]>;
+
+beforeEach(() => {
+  answers = {};
+  useBridge();
+});
+
+function useBridge(members: Record<string, unknown> = {}): void {
+  const invoke = async ({ name }: ServiceRecord) => answers[name]?.shift() ?? {};
+  main = fakeBridge({ 'relq.invoke': invoke, ...members });
+  window.ZyvoJSBridge = main.bridge;
+}
+
+const drive = () => new DiskService({ bussType: 0 });
+const share = () => new ShareService({ bussType: 0 });
+const search = () => new SearchService({ bussType: 0 });
+
+const ownHead = { buss_type: 0, zyvo_team_info: {} };
+const foreignHead = { zyvo_team_info: {} };
+const folder = new FileNode({ dir_key: 'd', dir_name: 'A', pdir_key: 'p', ppdir_key: 'pp' });
+const file = new FileNode({
+  file_id: 'f',
+  filename: 'a.txt',
+  pdir_key: 'p',
+  ppdir_key: 'pp',
+  file_size: 9,
+});
+const dirItem = { pdir_key: 'p', dir_key: 'd', dir_name: 'A' };
+const fileItem = { ppdir_key: 'pp', pdir_key: 'p', file_id: 'f', filename: 'a.txt' };
+const fullItems = { dir_list: [{ ppdir_key: 'pp', ...dirItem }], file_list: [fileItem] };
+const fileNodes = [file, folder];
+const loadParams = { start: 0, count: 100, sortField: 2, sortReverse: true };
+const owner = { share_root_dir_uin: 1, share_root_dir_key: 'r' };
+
+type Sent = [
+  call: () => unknown,
+  name: string,
+  cmd: number,
+  data: ServiceRecord,
+  head?: ServiceRecord | null,
+];
+
+describe('raw commands', () => {
+  it.each<Sent>([
+    [
+      () => drive().fetchDirInfo(['k']),
+      'LibGetDirDetail',
+      26361,
+      { dir_list: ['k'], get_all: true },
+    ],
+    [
+      () => drive().fetchDirInfo(['k'], false),
+      'LibGetDirDetail',
+      26361,
+      { dir_list: ['k'], get_all: false },
+    ],
+    [
+      () => drive().fetchDocKey({ pdirKey: 'p', fileId: 'f', shareType: 0 }),
+      'ZyvoDocGetDocKey',
+      217210,
+      { pdir_key: 'p', file_id: 'f', share_type: 2 },
+    ],
+    [
+      () =>
+        drive().requestProtocolDownloadFile(undefined, fileItem, {
+          share_key: 's',
+          pwd: 'w',
+          file_owner: 3,
+        }),
+      'ZyvoShareBatchDownload',
+      12024,
+      {
+        file_list: [{ file_id: 'f', pdir_key: 'p', file_name: 'a.txt' }],
+        download_type: 0,
+        file_owner: 3,
+        pwd: 'w',
+        share_key: 's',
+      },
+      foreignHead,
+    ],
+    [
+      () => drive().fetchAnnounce(),
+      'CloudConfigGet',
+      207001,
+      { item: [{ key: 'ZV_SERVICE_TERMS_AGREED' }] },
+      null,
+    ],
+    [() => drive().fetchShareRecord('s'), 'ZyvoShareGetRecord', 12127, { share_key: 's' }, null],
+    [
+      () =>
+        drive().getDocPreviewUrl({
+          protocol: '',
+          name: 'SafeBoxFileDocPreview',
+          cmd: 28422,
+          file_id: 'f',
+          pdir_key: 'p',
+          safe_token: 't',
+        }),
+      'SafeBoxFileDocPreview',
+      28422,
+      { safe_req: { file_id: 'f', pdir_key: 'p' }, safe_token: 't' },
+    ],
+    [
+      () =>
+        drive().getDocPreviewUrl({
+          protocol: '',
+          name: 'X',
+          cmd: 1,
+          file_id: 'f',
+          pdir_key: 'p',
+          extReqHead: { buss_type: 9 },
+        }),
+      'X',
+      1,
+      { file_id: 'f', pdir_key: 'p', owner: undefined },
+      { buss_type: 9 },
+    ],
+    [() => drive().moveFileToSafeBox({ fileNodes }), 'SafeBoxMoveIn', 28450, fullItems],
+    [
+      () =>
+        drive().moveFileOutFromSafeBox({
+          fileNodes,
+          srcPdirKey: 's',
+          dstPdirKey: 'd',
+          dstPPdirKey: 'dd',
+          safeToken: 't',
+        }),
+      'SafeBoxMoveOut',
+      28451,
+      {
+        safe_req: {
+          ...fullItems,
+          src_pdir_key: 's',
+          dst_pdir_key: 'd',
+          src_ppdir_key: '',
+          dst_ppdir_key: 'dd',
+        },
+        safe_token: 't',
+      },
+    ],
+    [
+      () =>
+        drive().fetchLibNewPageList({
+          libId: 1,
+          suffixList: { groupId: 3 },
+          loadParams: { ...loadParams, localVersion: 'v' },
+        }),
+      'LibNewPageListGet',
+      26116,
+      { lib_id: 1, local_version: 'v', count: 100, group_id: 3, sort_type: 2, is_desc_order: true },
+    ],
+    [
+      () => share().renameShareDir({ dirKey: 'g', owner, dirName: 'n' }),
+      'ShareDirDirModify',
+      245201,
+      { dir_key: 'g', owner, dir_name: 'n', dir_desc: '', dir_type: 0 },
+    ],
+    [
+      () => share().openShare({ shareKey: 's', sharePwd: 'w' }),
+      'ZyvoShareView',
+      12002,
+      { share_key: 's', share_pwd: 'w' },
+      foreignHead,
+    ],
+    [
+      () =>
+        share().renameShareDirFile({
+          ppdirKey: '1',
+          pdirKey: '2',
+          modifyType: 1,
+          dstFileName: 'n',
+          srcFileName: 'o',
+          owner,
+          dirKey: 'd',
+          fileId: 'f',
+        }),
+      'ShareDirFileModify',
+      245228,
+      {
+        ppdir_key: '1',
+        pdir_key: '2',
+        modify_type: 1,
+        dst_filename: 'n',
+        src_filename: 'o',
+        owner,
+        dir_key: 'd',
+      },
+    ],
+    [
+      () => indepPwdServices('PERSON').verifyPwd({ pwd: 'm' }),
+      'PwdVerify',
+      11005,
+      { pwd_md5: 'm', is_get_pwd_token: false },
+      { zyvo_team_info: {} },
+    ],
+  ])('%s', async (call, name, cmd, data, head = ownHead) => {
+    await call();
+    const [, request] = main.calls.find(([member]) => member === 'relq.invoke')!;
+    expect(request).toMatchObject({ name, cmd });
+    expect((request as ServiceRecord).data).toStrictEqual(data);
+    expect((request as ServiceRecord).extReqHead ?? null).toStrictEqual(head);
+  });
+});
+
+describe('typed calls', () => {
+  it.each<[() => unknown, string, ...unknown[]]>([
+    [
+      () => drive().createDir({ dirName: 'n', createType: 0 }),
+      'createDirReqRsp',
+      {
+        pdir_key: '',
+        ppdir_key: '',
+        dir_name: 'n',
+        file_exist_option: 2,
+        create_type: 1,
+        ext_info: { batch_id: '' },
+      },
+    ],
+    [() => drive().removeDirFile({ fileNodes }), 'deleteDirFile', [dirItem], [fileItem]],
+    [
+      () => drive().moveDirFile({ fileNodes, srcPdirKey: 's', dstPdirKey: 'd' }),
+      'moveDirFile',
+      [dirItem],
+      [fileItem],
+      's',
+      'd',
+    ],
+    [
+      () => drive().fetchPackDownloadDirFileInfo({ fileNodes }),
+      'checkPackageDownloadFiles',
+      {
+        pdir_list: [{ pdir_key: 'p', dir_list: [dirItem], file_list: [fileItem] }],
+        zip_filename: 'a等2个文件',
+      },
+    ],
+    [
+      () => drive().restoreRecycleDirFile({ fileNodes: [file], batchId: 'b' }),
+      'restoreRecycleItem',
+      {
+        dir_list: [],
+        file_list: [
+          { recycle_file_id: 'f', recycle_filename: 'a.txt', team_info: undefined, batch_id: 'b' },
+        ],
+        dst_ppdir_key: '',
+        dst_pdir_key: '',
+      },
+    ],
+    [
+      () => share().shareDirFile({ fileNodes: [folder, file] }),
+      'addShareLink',
+      { share_name: 'A等2个文件(夹)', dir_list: [dirItem], file_list: [fileItem], node_list: [] },
+    ],
+    [
+      () => search().searchByKeyword({ keyword: 'k', type: 1, location: 0 }),
+      'fileSearchbyKeyWord',
+      'k',
+      undefined,
+      1,
+      undefined,
+      0,
+    ],
+  ])('%s calls %s', async (call, member, ...args) => {
+    await call();
+    expect(main.calls).toStrictEqual([[`sdk.disk.${member}`, ...args]]);
+  });
+});
+
+it('keeps one object for each space, and tells its team in every later head', async () => {
+  const team = diskServices('ZYVO_TEAM');
+  expect(diskServices('ZYVO_TEAM')).toBe(team);
+  await team.setTeamUin(42);
+  team.saveBussType();
+  team.saveBussType();
+  team.restoreBussType();
+  team.restoreBussType();
+  await team.clearRecycle();
+  expect(main.calls.at(-1)![1]).toMatchObject({
+    extReqHead: { buss_type: 10001, zyvo_team_info: { team_uin: 42 } },
+  });
+});
+
+describe('the prefetch', () => {
+  it('answers the user record and the first page once each, and ends with the first miss', async () => {
+    const cache = new Map([
+      ['2201', '{"uin":7}'],
+      ['main010021', '{"str":"{}","needParse":true}'],
+    ]);
+    let usable = true;
+    useBridge({
+      'preloadService.getCacheData': (key: string) => cache.get(key),
+      'preloadService.clearCacheData': (key: string) => cache.delete(key),
+      'preloadService.getCanUse': () => usable,
+      'preloadService.setCanUse': (value: boolean) => (usable = value),
+    });
+    const service = drive();
+    expect(await service.fetchUserInfo()).toEqual({ uin: 7 });
+    expect(await service.fetchUserInfo()).toEqual({});
+    const list = () => service.fetchDirFileBatchList({ dirKey: 'main', loadParams });
+    expect(await list()).toEqual({ str: '{}', needParse: true });
+    await list();
+    cache.set('main010021', '{}');
+    await list();
+    const listed = main.calls.filter(([member]) => member === 'sdk.disk.fetchDirFileBatchList');
+    expect([listed.length, usable]).toEqual([2, false]);
+  });
+});
+
+describe('answers gathered from many', () => {
+  it('reads a folder of a share link until its end, without what is gone', async () => {
+    answers.ZyvoShareDirList = [
+      { dir_list: [{ dir_key: '1' }, { dir_key: '2', dir_status: 1 }], finish_flag: false },
+      { file_list: [{ file_id: '3', file_status: 0 }] },
+    ];
+    const found = await drive().fetchWholeShareDirInfo('k', 'n', 's');
+    expect(found).toEqual({
+      dir_list: [{ dir_key: '1' }],
+      file_list: [{ file_id: '3', file_status: 0 }],
+    });
+    expect(main.calls.map(([, request]) => (request as ServiceRecord).data.start)).toEqual([
+      0, 500,
+    ]);
+  });
+
+  const page = (more: object) => ({ disk_dir_batch_list_msg_rsp: { dir_list: [more] } });
+  const whole = () =>
+    share().fetchShareDirFileListRecursively({ pdirKey: 'p', dirKey: 'k', loadParams: { owner } });
+
+  it('reads a whole folder of a shared group, and stops when a page brings nothing', async () => {
+    answers.ShareDirAllList = [page({ file_list: [1, 2] }), page({ dir_list: [3] }), page({})];
+    expect(await whole()).toEqual({ file_list: [1, 2], dir_list: [3] });
+    const starts = main.calls.map(
+      ([, request]) =>
+        (request as ServiceRecord).data.disk_dir_batch_list_msg_req.dir_list[0].start,
+    );
+    expect(starts).toEqual([0, 2, 3]);
+  });
+
+  it('fails with the code of the page that failed', async () => {
+    answers.ShareDirAllList = [page({ file_list: [1] }), page({ retcode: 1019, retmsg: 'gone' })];
+    await expect(whole()).rejects.toMatchObject({ ret: 1019, msg: 'gone' });
+  });
+
+  it('asks the service for a path that the local database does not know', async () => {
+    answers.LibDirPathGet = [{ items: ['top'] }];
+    useBridge({ 'sdk.disk.fetchDirPath': async () => ({ items: [] }) });
+    expect(await drive().fetchDirPath({ dirKey: 'k' })).toEqual({ items: ['top'] });
+  });
+});

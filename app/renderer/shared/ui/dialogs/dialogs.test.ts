@@ -1,0 +1,118 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { showNativeNotice, zvConfirm, zvInputBox, zvLimit, zvModalMask, zvToast } from './index';
+
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const button = (text: string) =>
+  all('button, a').find((each) => each.textContent?.trim() === text || each.title === text)!;
+
+describe('toasts', () => {
+  beforeEach(() => {
+    vi.useFakeTimers();
+  });
+  afterEach(() => {
+    vi.runAllTimers();
+    vi.useRealTimers();
+  });
+  const shown = () => all('.zv-toast.is-visible').map((each) => each.textContent?.trim());
+
+  it('show the text as text, for three seconds or as long as asked', async () => {
+    zvToast.ok();
+    zvToast.error('');
+    zvToast.error('<b>失败</b>');
+    zvToast.ok({ message: '慢', duration: 10_000 });
+    await vi.advanceTimersByTimeAsync(2900);
+    expect(shown()).toEqual(['<b>失败</b>', '慢']);
+    await vi.advanceTimersByTimeAsync(200);
+    expect(shown()).toEqual(['慢']);
+    await vi.advanceTimersByTimeAsync(7000);
+    expect(shown()).toEqual([]);
+  });
+
+  it('stay for an action, which runs once even when the box is used again', async () => {
+    const actions = [vi.fn(), vi.fn()];
+    for (const actionClick of actions) {
+      zvToast.info({ message: '完成', actionText: '查看', actionClick });
+      await vi.advanceTimersByTimeAsync(60_000);
+      expect(shown()).toHaveLength(1);
+      button('查看').click();
+      await vi.advanceTimersByTimeAsync(3000);
+      expect(shown()).toEqual([]);
+    }
+    expect(actions.map((each) => each.mock.calls.length)).toEqual([1, 1]);
+  });
+});
+
+it('shortens only what is longer than the limit', () => {
+  const name = 'x'.repeat(31);
+  expect(zvLimit(name.slice(1))).toBe(name.slice(1));
+  expect(zvLimit(name)).toBe(`${'x'.repeat(30)}...`);
+});
+
+describe('questions', () => {
+  afterEach(() => {
+    expect(all('.zv-dialog')).toEqual([]);
+  });
+
+  it('stay open only while the answer is refused by exactly false', () => {
+    const ok = vi.fn().mockReturnValueOnce(false).mockReturnValueOnce(0);
+    zvConfirm.alert({ title: '删除', msg: '<i>文件</i>', ok });
+    expect(document.body.textContent).toContain('<i>文件</i>');
+    button('确定').click();
+    expect(all('.zv-dialog')).toHaveLength(1);
+    button('确定').click();
+  });
+
+  it('answer a cross as a cancel, and hide it with the cancel button', () => {
+    const cancel = vi.fn();
+    zvConfirm.info({ title: '切换', cancel });
+    button('关闭').click();
+    expect(cancel).toHaveBeenCalledOnce();
+    zvConfirm.info({ title: '注册成功', hideCancelBtn: true });
+    expect(all('.zv-dialog button')).toHaveLength(1);
+    button('确定').click();
+  });
+
+  it('have the keyboard at the main button, and give it back', () => {
+    const place = document.body.appendChild(document.createElement('button'));
+    place.focus();
+    zvConfirm.alert({ title: '删除' });
+    expect(document.activeElement?.textContent?.trim()).toBe('确定');
+    (document.activeElement as HTMLElement).click();
+    expect(document.activeElement).toBe(place);
+    place.remove();
+  });
+
+  it('take only a text that is not empty and passes', async () => {
+    const submit = vi.fn();
+    zvInputBox.show({ verify: (text) => text.includes('@'), submit });
+    const field = document.querySelector('input')!;
+    for (const text of ['', 'name', ' a@b ']) {
+      field.value = text;
+      field.dispatchEvent(new Event('input'));
+      await nextTick();
+      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+    }
+    expect(submit.mock.calls).toEqual([[' a@b ']]);
+  });
+
+  it('resolve with what the clicked control does, after the notice is gone', async () => {
+    const open = vi.fn(() => all('.zv-dialog').length);
+    const first = showNativeNotice('标题', '问题', undefined, {}, { text: '跳过', action: open });
+    button('关闭').click();
+    await expect(first).resolves.toBe(0);
+    const second = showNativeNotice('云播', '不支持');
+    button('确定').click();
+    await expect(second).resolves.toBeUndefined();
+  });
+});
+
+it('lays one mask at most', () => {
+  zvModalMask.show();
+  zvModalMask.show();
+  expect(all('.zv-modal-mask')).toHaveLength(1);
+  zvModalMask.close();
+  zvModalMask.close();
+  expect(all('.zv-modal-mask')).toEqual([]);
+});

@@ -1,0 +1,49 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, vi } from 'vitest';
+import { zvContextmenu } from './index';
+import { placeMenu } from './menuPlace';
+
+const entry = (name: string, more = {}) => ({ name, method: name, ...more });
+const texts = () => [...document.querySelectorAll('.zv-menu-item')].map((each) => each.textContent);
+const click = (text: string) =>
+  [...document.querySelectorAll<HTMLElement>('.zv-menu-item')]
+    .find((each) => each.textContent === text)!
+    .click();
+
+afterEach(() => zvContextmenu.hide());
+
+it('keeps one menu and tells each caller once that its menu is gone', () => {
+  const hides = [vi.fn(), vi.fn()];
+  const position = { x: 0, y: 0 };
+  zvContextmenu.show({ items: [entry('刷新')], position, hide: hides[0] });
+  zvContextmenu.show({ items: [entry('分享')], position, hide: hides[1] });
+  expect(texts()).toEqual(['分享']);
+  document.querySelector('.zv-menu-item')!.dispatchEvent(new Event('mousedown', { bubbles: true }));
+  expect(texts()).toEqual(['分享']);
+  document.body.dispatchEvent(new Event('mousedown', { bubbles: true }));
+  zvContextmenu.hide();
+  expect(texts()).toEqual([]);
+  expect(hides.map((each) => each.mock.calls.length)).toEqual([1, 1]);
+});
+
+it('hands back an entry of a sub-menu, and ignores one without a method', () => {
+  const itemClick = vi.fn();
+  const word = { name: 'Word', method: 'pdfTransfer', payload: 'word' };
+  const items = [{ name: 'PDF转Office文档', secItems: [word] }];
+  zvContextmenu.show({ items, position: { x: 0, y: 0 }, itemClick });
+  click('PDF转Office文档');
+  expect(itemClick).not.toHaveBeenCalled();
+  click('Word');
+  expect(itemClick).toHaveBeenCalledWith('pdfTransfer', word);
+  expect(texts()).toEqual([]);
+});
+
+it('stays inside the window', () => {
+  const size = { width: 1000, height: 800 };
+  const items = Array.from({ length: 10 }, (_, index) => entry(String(index)));
+  expect(placeMenu(items, { x: 900, y: 700 }, size)).toMatchObject({ left: 812, top: 468 });
+  expect(placeMenu(items, { x: 800, y: 100 }, size)).toMatchObject({ left: 800, top: 100 });
+  const nested = [{ name: '视图', secItems: items }];
+  expect(placeMenu(nested, { x: 700, y: 0 }, size).reversed).toBe(true);
+  expect(placeMenu(nested, { x: 600, y: 0 }, size).reversed).toBe(false);
+});

@@ -1,0 +1,146 @@
+import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { chmod, copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
+import { shellQuoted } from '../text';
+import { execPath } from './runtimeModules';
+
+/** Which version the starter opens. It is replaced as a whole, so a crash leaves the old or the new. */
+interface InstallationState {
+  current: string;
+  /** Opened again when the current one fails before it has proved itself. */
+  previous: string | null;
+  isProven: boolean;
+  /** How often the unproven version was opened. */
+  starts: number;
+  /** Process of the starter that opened it last. */
+  opener?: number;
+  /** Versions that failed; they aren't offered again by themselves. */
+  broken: string[];
+}
+
+const STATE_FILE = 'installation.json';
+const SETTINGS_FILE = 'settings.json';
+const STARTER = 'zyvo';
+
+/**
+ * An installed client: a folder with one folder for each version, a small starter that opens the
+ * current one, and the settings that outlive them all.
+ */
+export class Installation {
+  constructor(readonly folder: string) {}
+
+  /** The installation that this program runs from; none in a working copy. */
+  static find(mainFolder = execPath()): Installation | undefined {
+    const version = resolve(mainFolder, '..', '..');
+    const folder = resolve(version, '..', '..');
+    const isInstalled =
+      basename(dirname(version)) === 'versions' && existsSync(join(folder, STATE_FILE));
+    return isInstalled ? new Installation(folder) : undefined;
+  }
+
+  get starter(): string {
+    return join(this.folder, STARTER);
+  }
+
+  /** The version that the starter opens; none before the first installation. */
+  get current(): string | undefined {
+    return this.readState_()?.current;
+  }
+
+  /** An empty folder in which the next version is put together. */
+  async makeStaging(): Promise<string> {
+    const staging = this.versionFolder_('.incoming');
+    await rm(staging, { recursive: true, force: true });
+    await mkdir(staging, { recursive: true });
+    return staging;
+  }
+
+  /** Makes the version in the folder the one that the starter opens from now on. */
+  async switchTo(version: string, staging: string): Promise<void> {
+    const target = this.versionFolder_(version);
+    await rm(target, { recursive: true, force: true });
+    await rename(staging, target);
+    await this.writeStarter_(target);
+    const state = this.readState_();
+    this.writeState_({
+      current: version,
+      previous: state && state.current !== version ? state.current : null,
+      isProven: false,
+      starts: 0,
+      broken: (state?.broken ?? []).filter((other) => other !== version),
+    });
+  }
+
+  hasFailed(version: string): boolean {
+    return this.readState_()?.broken.includes(version) ?? false;
+  }
+
+  /** The running version works, so the starter keeps it; versions before the previous one go. */
+  async prove(version: string): Promise<void> {
+    const state = this.readState_();
+    if (!state || state.isProven || state.current !== version) return;
+    this.writeState_({ ...state, isProven: true, starts: 0 });
+    const kept = [state.current, state.previous];
+    for (const name of await readdir(this.versionFolder_(''))) {
+      if (!kept.includes(name)) await rm(this.versionFolder_(name), { recursive: true });
+    }
+  }
+
+  /** Nobody signed in, so this start says nothing about the version. */
+  discountStart(): void {
+    const state = this.readState_();
+    if (state && !state.isProven) this.writeState_({ ...state, starts: 0 });
+  }
+
+  private versionFolder_(version: string): string {
+    return join(this.folder, 'versions', version);
+  }
+
+  /** The starter is of the first version that was installed here, and so are the settings. */
+  private async writeStarter_(version: string): Promise<void> {
+    if (existsSync(this.starter)) return;
+    await copyFile(join(version, 'out', 'starter.mjs'), join(this.folder, 'starter.mjs'));
+    const settings = join(version, SETTINGS_FILE);
+    if (existsSync(settings)) await copyFile(settings, join(this.folder, SETTINGS_FILE));
+    await writeFile(this.starter, starterScript(process.execPath));
+    await chmod(this.starter, 0o755);
+  }
+
+  private readState_(): InstallationState | undefined {
+    try {
+      return JSON.parse(readFileSync(join(this.folder, STATE_FILE), 'utf8')) as InstallationState;
+    } catch {
+      return undefined;
+    }
+  }
+
+  private writeState_(state: InstallationState): void {
+    const path = join(this.folder, STATE_FILE);
+    writeFileSync(`${path}.new`, JSON.stringify(state, null, 2), { flush: true });
+    renameSync(`${path}.new`, path);
+  }
+}
+
+/** The program and first arguments that open the client, in whichever way it is there. */
+export function clientCommand(): string[] {
+  const installation = Installation.find();
+  if (installation) return [installation.starter];
+  return [process.execPath, join(execPath(), '..', 'launcher.js')];
+}
+
+/** The same for the command that hands local paths to the client. */
+export function sendPathsCommand(): string[] {
+  const installation = Installation.find();
+  if (installation) return [installation.starter, '--send-paths'];
+  return [process.execPath, join(execPath(), '..', 'companions', 'sendPaths.js')];
+}
+
+/** Desktops start programs without the user's shell, so the script knows where Node.js was. */
+function starterScript(node: string): string {
+  return `#!/bin/sh
+# Opens the client's current version.
+node=${shellQuoted(node)}
+[ -x "$node" ] || node=node
+exec "$node" "$(dirname "$(readlink -f "$0")")/starter.mjs" "$@"
+`;
+}

@@ -1,0 +1,9 @@
+/** The worker programs and their sources, seen from the project's root. Built, they lie in `out/workers`. */
+export const workerPrograms = {
+  digest: 'base/digest/digestWorker.ts',
+  upload: 'app/native/upload/uploadWorker.ts',
+  download: 'app/native/download/downloadWorker.ts',
+  driveCache: 'app/native/core/database/driveCacheWorker.ts',
+} as const;
+
+export type WorkerName = keyof typeof workerPrograms;
