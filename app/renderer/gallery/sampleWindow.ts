@@ -1,24 +1,25 @@
 import { createRouter, createMemoryHistory, type Router } from 'vue-router';
-import { createStore, type Store } from 'vuex';
 import { controlModule } from '@core/control';
-import type { RootState } from '@core/store';
+import { createWindowStore, type WindowStore } from '@core/store';
+import { teamModule } from '@features/team/teamModule';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
 import SampleDrive from './SampleDrive.vue';
 
 /** A signed-in window whose views all show the same folder. */
-export function sampleStore(): Store<RootState> {
-  const store = createStore<RootState>({
-    modules: {
-      nav: navModule,
-      userInfo: userInfoModule,
-      layout: layoutModule,
-      control: controlModule,
-    },
-  });
+export function sampleStore(): WindowStore {
+  const store = createWindowStore();
+  store.registerModule('nav', navModule);
+  store.registerModule('userInfo', userInfoModule);
+  store.registerModule('layout', layoutModule);
+  store.registerModule('control', controlModule);
+  store.registerModule('team', teamModule);
   store.registerModule('manager', {
     namespaced: true,
+    state: () => ({}),
     getters: { runningTaskCnt: () => '2', managerState: () => 'uploading' },
+    mutations: { saveRecordList() {} },
+    actions: { clearAll() {} },
   });
   Object.assign(store.state.userInfo, {
     nick_name: '林一',

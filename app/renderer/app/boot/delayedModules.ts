@@ -1,8 +1,13 @@
 import { emitter, type Listener } from '@core/emitter';
+import type { WindowEvents } from '@core/windowEvents';
 
 type Facade = Record<string, Listener>;
 
-const uploadEvents = ['upload:uploadfile', 'upload:uploadfolder', 'upload:dndUpload'];
+const uploadEvents: (keyof WindowEvents)[] = [
+  'upload:uploadfile',
+  'upload:uploadfolder',
+  'upload:dndUpload',
+];
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */
 export function loadDelayedModules(): void {
@@ -19,13 +24,13 @@ export function loadDelayedModules(): void {
 }
 
 /** From then on events are done at once; nobody waits for those that nobody took. */
-async function load(start: () => Promise<unknown>, events: string[]): Promise<void> {
+async function load(start: () => Promise<unknown>, events: (keyof WindowEvents)[]): Promise<void> {
   await start().catch((error: unknown) => console.error(error));
   emitter.release(...events);
 }
 
 /** The first argument names the operation; a name that the facade lacks is ignored. */
-function carryOut(event: string, facade: Facade): void {
+function carryOut(event: 'operator:action' | 'teamOperator:action', facade: Facade): void {
   emitter.on(event, (name: string, ...args: unknown[]) => {
     if (Object.hasOwn(facade, name)) facade[name]!(...args);
   });

@@ -35,7 +35,7 @@ export function followMainProcess(): void {
 
 /** Writes the records of folder tasks in progress; nothing while there is no transfer list. */
 export function saveRecords(): void {
-  if (store.hasModule('manager')) store.commit('manager/saveRecordList');
+  store.commitIfLoaded('manager/saveRecordList');
 }
 
 async function answerNotice({ id, title, msg, hint, confirm, cancel }: NoticeRequest) {

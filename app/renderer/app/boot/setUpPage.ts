@@ -2,12 +2,12 @@ import type { App } from 'vue';
 import { emitter } from '@core/emitter';
 import { provideDialogs } from '@core/user/windowDialogs';
 import { enterIndepPassword } from '@frame';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { dialogsPlugin, zvConfirm, zvToast } from '@shared/ui';
 import { kitPlugin } from '@kit';
 
 /** What holds for the whole page: element behaviours, dialogs, menus and clicks. */
 export function setUpPage(app: App): void {
-  app.use(kitPlugin);
+  app.use(kitPlugin).use(dialogsPlugin);
   provideDialogs({
     toast: zvToast,
     alert: (options) => zvConfirm.alert(options),

@@ -1,13 +1,16 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
-import { createStore } from 'vuex';
+import { createStore, type ModuleTree } from 'vuex';
 import { controlModule } from './control';
-import type { RootState } from './store';
+import type { UntypedState } from './store';
 
 function makeStore() {
   const later = vi.fn();
   const modules = { control: controlModule, view: { namespaced: true, actions: { later } } };
-  return { store: createStore<RootState>({ modules }), later };
+  return {
+    store: createStore<UntypedState>({ modules: modules as object as ModuleTree<UntypedState> }),
+    later,
+  };
 }
 
 it('dispatches the latest deferred action once, by its name', () => {

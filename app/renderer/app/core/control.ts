@@ -1,7 +1,6 @@
-import type { Module } from 'vuex';
+import { defineModule } from '@core/defineModule';
 import { reloadPage } from '@shared/base/reloadPage';
 import { serviceAddress } from '@shared/base/serviceAddress';
-import type { RootState } from './store';
 
 export interface ControlState {
   /** Search results cover the current view. */
@@ -20,9 +19,8 @@ export interface ControlState {
 }
 
 /** The window-wide flags that no single view owns. */
-export const controlModule: Module<ControlState, RootState> = {
-  namespaced: true,
-  state: () => ({
+export const controlModule = defineModule({
+  state: (): ControlState => ({
     searching: false,
     noteFullscreen: false,
     recentNeedUpdate: false,
@@ -38,16 +36,17 @@ export const controlModule: Module<ControlState, RootState> = {
       state.deferAction = { action, payload };
     },
     /** Dispatches the deferred action of that name; without a name it is dropped. */
-    invoke(this: { dispatch(type: string, payload: unknown): unknown }, state, action?: string) {
+    invoke(state, action?: string) {
       const deferred = state.deferAction;
       if (action && deferred?.action !== action) return;
       state.deferAction = null;
-      if (action && deferred) this.dispatch(deferred.action, deferred.payload);
+      if (action && deferred)
+        this.dispatchIfLoaded(deferred.action as never, ...([deferred.payload] as never));
     },
     triggerSearching(state, { searching }: { searching: boolean }) {
       state.searching = searching;
     },
-    triggerNoteFullscreen(state, fullscreen = !state.noteFullscreen) {
+    triggerNoteFullscreen(state, fullscreen: boolean = !state.noteFullscreen) {
       state.noteFullscreen = fullscreen;
       document.body.classList.toggle('fullscreen', Boolean(fullscreen));
     },
@@ -85,7 +84,7 @@ export const controlModule: Module<ControlState, RootState> = {
       reloadPage();
     },
   },
-};
+});
 
 /** The main process takes the new window's address and opens it outside. */
 function openOutside(address: string): void {

@@ -1,3 +1,5 @@
+import type { WindowEvents } from './windowEvents';
+
 // Listeners take what their event carries; the bus itself doesn't know.
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
 export type Listener = (...args: any[]) => void;
@@ -72,11 +74,21 @@ export class Emitter {
   }
 }
 
+/** An emitter whose events and their arguments the compiler knows. */
+export interface Bus<Events extends Record<keyof Events, unknown[]>> {
+  on<Name extends keyof Events>(event: Name, listener: (...args: Events[Name]) => void): this;
+  once<Name extends keyof Events>(event: Name, listener: (...args: Events[Name]) => void): this;
+  off<Name extends keyof Events>(event?: Name, listener?: (...args: Events[Name]) => void): this;
+  emit<Name extends keyof Events>(event: Name, ...args: Events[Name]): this;
+  hold(...events: (keyof Events)[]): this;
+  release(...events: (keyof Events)[]): this;
+}
+
 /**
  * The window's event bus. Item actions and uploads that the user starts before the operations are
  * loaded are carried out once they are.
  */
-export const emitter = new Emitter().hold(
+export const emitter = (new Emitter() as unknown as Bus<WindowEvents>).hold(
   'operator:action',
   'teamOperator:action',
   'upload:uploadfile',

@@ -1,20 +1,96 @@
-import { createStore, type Store } from 'vuex';
-import type { ServiceRecord } from '@bridge';
-import type { ControlState } from './control';
+import type { App, WatchOptions } from 'vue';
+import { createStore, useStore, type Store } from 'vuex';
+import type { controlModule } from './control';
 import { router } from './router';
-import type { UserInfoState } from './user/userInfo';
+import type { Commit, Dispatch, GetterValues, Members, PayloadOf, StateOf } from './storeTypes';
+import type { userInfoModule } from './user/userInfo';
+import type { ExpectedViewModules, ViewActions, ViewMutations } from './viewContracts';
 
-/** The modules that are there from the start, and those that views register on their first visit. */
-export type RootState = ServiceRecord & { userInfo: UserInfoState; control: ControlState };
+/** The modules that are there from the start. Each adds itself, in its own file. */
+export interface StoreModules {
+  control: typeof controlModule;
+  userInfo: typeof userInfoModule;
+}
+
+/** The modules that come with their views. Each adds itself, in its own file. */
+// eslint-disable-next-line @typescript-eslint/no-empty-object-type
+export interface ViewModules {}
+
+type LateModules = ViewModules & Omit<ExpectedViewModules, keyof ViewModules>;
+type Modules = StoreModules & LateModules;
+type Mutations = Members<Modules, 'mutations'>;
+type Actions = Members<Modules, 'actions'>;
+
+export type RootState = { [Name in keyof StoreModules]: StateOf<StoreModules[Name]> } & {
+  [Name in keyof LateModules]?: StateOf<LateModules[Name]>;
+};
+
+export interface WindowStore {
+  readonly state: RootState;
+  readonly getters: GetterValues<Members<StoreModules, 'getters'>> &
+    Partial<GetterValues<Members<LateModules, 'getters'>>>;
+  commit: Commit<Mutations>;
+  dispatch: Dispatch<Actions>;
+  /** These two do nothing while the module's view was never opened. */
+  commitIfLoaded: Commit<Mutations>;
+  dispatchIfLoaded<Name extends keyof Actions>(
+    name: Name,
+    ...payload: PayloadOf<Actions[Name]>
+  ): void;
+  /** The view of that alias, such as an operation's `mod`. Without one, calls do nothing. */
+  view(alias: string | undefined): AddressedView;
+  registerModule<Name extends keyof Modules>(name: Name, module: Modules[Name]): void;
+  hasModule(name: keyof Modules): boolean;
+  watch<Value>(
+    read: (state: RootState) => Value,
+    changed: (value: Value, before: Value) => void,
+    options?: WatchOptions,
+  ): () => void;
+  install(app: App): void;
+}
+
+export interface AddressedView {
+  commit: Commit<ViewMutations>;
+  dispatch<Name extends keyof ViewActions>(
+    name: Name,
+    ...payload: PayloadOf<ViewActions[Name]>
+  ): void;
+}
 
 /** The window's one store, of namespaced modules only. */
-export const store = createStore<RootState>({ plugins: [followModuleSwitches] });
+export const store = createWindowStore();
+
+/** The same store for code that puts names together as it runs; the compiler checks none. */
+export const untypedStore = store as unknown as Store<UntypedState>;
+// eslint-disable-next-line @typescript-eslint/no-explicit-any
+export type UntypedState = Record<string, any>;
+
+export function useWindowStore(): WindowStore {
+  return useStore() as unknown as WindowStore;
+}
+
+export function createWindowStore(): WindowStore {
+  const plain = createStore<RootState>({ plugins: [followModuleSwitches] });
+  const isLoaded = (name: string) => plain.hasModule(name.split('/')[0]!);
+  const commitIfLoaded = (name: string, payload?: unknown) => {
+    if (isLoaded(name)) plain.commit(name, payload);
+  };
+  const dispatchIfLoaded = (name: string, payload?: unknown) => {
+    if (isLoaded(name)) void plain.dispatch(name, payload);
+  };
+  const view = (alias = '') => ({
+    commit: (name: string, payload?: unknown) => commitIfLoaded(`${alias}/${name}`, payload),
+    dispatch: (name: string, payload?: unknown) => dispatchIfLoaded(`${alias}/${name}`, payload),
+  });
+  return Object.assign(plain, { commitIfLoaded, dispatchIfLoaded, view }) as unknown as WindowStore;
+}
 
 /** Choosing another module changes the route. */
 export function followModuleSwitches(watched: Store<RootState>): void {
   watched.subscribe(({ type, payload }, state) => {
     if (type !== 'nav/switchModule') return;
-    const path = routePath(payload.mod?.path ?? payload.path, state.team?.curTeamNode);
+    const chosen = payload as { mod?: { path: string }; path: string };
+    const path = routePath(chosen.mod?.path ?? chosen.path, state.team?.curTeamNode);
     if (path) void router.push({ path });
   });
 }

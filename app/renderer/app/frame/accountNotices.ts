@@ -1,16 +1,15 @@
-import type { Store } from 'vuex';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
 import { zvConfirm } from '@shared/ui/dialogs';
 import { frameParts } from './frameParts';
-import type { WindowState } from './windowStore';
+import type { WindowStore } from '@core/store';
 
 const overQuota = 1;
 const frozen = 2;
 const reset = 3;
 
 /** Shows the terms to a user without free space who has not agreed to them yet. */
-export async function checkTerms({ state, getters }: Store<WindowState>): Promise<void> {
+export async function checkTerms({ state, getters }: WindowStore): Promise<void> {
   if (!frameParts.announce) return;
   const answer = await diskServices('PERSON')
     .fetchAnnounce()
@@ -30,7 +29,7 @@ export async function checkTerms({ state, getters }: Store<WindowState>): Promis
 }
 
 /** Tells the user once after each loading what is special about the account. */
-export async function showAccountState(store: Store<WindowState>): Promise<void> {
+export async function showAccountState(store: WindowStore): Promise<void> {
   const { state, getters } = store;
   if (state.control.diskMode === 'team') return;
   const cleaning = state.userInfo.space_clean_info;
@@ -48,11 +47,11 @@ export async function showAccountState(store: Store<WindowState>): Promise<void>
       '您此前提交的账号注销申请已取消。若需要继续注销，请在MorvaneZyvo手机APP【我的】-【隐私设置】进行操作。',
     );
   } else {
-    await store.dispatch('userInfo/loadNotionInfo', true);
+    await store.dispatch('userInfo/loadNotionInfo');
   }
 }
 
-async function showResetTip(store: Store<WindowState>): Promise<void> {
+async function showResetTip(store: WindowStore): Promise<void> {
   const answer = await request
     .webapp({
       protocol: 'zyvoCloudConfig',

@@ -1,4 +1,10 @@
-import type { Module } from 'vuex';
+import { defineModule } from '@core/defineModule';
+
+declare module '@core/store' {
+  interface StoreModules {
+    layout: typeof layoutModule;
+  }
+}
 
 const limits = {
   itemMinWidth: 128,
@@ -22,9 +28,8 @@ export interface LayoutState extends Readonly<typeof limits> {
 }
 
 /** Turns the window's width into tile widths with which a row always fills the main column. */
-export const layoutModule: Module<LayoutState, unknown> = {
-  namespaced: true,
-  state: () => ({
+export const layoutModule = defineModule({
+  state: (): LayoutState => ({
     ...limits,
     windowWidth: 0,
     layoutAsideWidth: 0,
@@ -43,7 +48,7 @@ export const layoutModule: Module<LayoutState, unknown> = {
       );
     },
   },
-};
+});
 
 const columnPadding = 88;
 const timelinePadding = 70;

@@ -1,7 +1,13 @@
-import type { Module, Store } from 'vuex';
+import { defineModule } from '@core/defineModule';
 import { namespace } from '@shared/base/console';
 import { shortcutKeys } from '@shared/base/shortcutKeys';
 import { personMenu, teamMenu, type ModuleRecord } from './moduleMenus';
+
+declare module '@core/store' {
+  interface StoreModules {
+    nav: typeof navModule;
+  }
+}
 
 export interface NavState {
   /** The alias of the shown view. */
@@ -14,11 +20,17 @@ const productName = 'MorvaneZyvo';
 const logger = namespace('nav');
 
 /** Knows which view is shown and switches between them; the router follows `switchModule`. */
-export const navModule: Module<NavState, unknown> = {
-  namespaced: true,
-  state: () => ({ curModAlias: 'disk', navGroups: personMenu(), teamNavGroups: teamMenu() }),
+export const navModule = defineModule({
+  state: (): NavState => ({
+    curModAlias: 'disk',
+    navGroups: personMenu(),
+    teamNavGroups: teamMenu(),
+  }),
   mutations: {
-    switchModule(this: Store<unknown>, state, { mod }: { mod: ModuleRecord }) {
+    switchModule(
+      state,
+      { mod }: { mod: Pick<ModuleRecord, 'alias' | 'path'> & Partial<ModuleRecord> },
+    ) {
       if (mod.alias !== state.curModAlias) {
         state.curModAlias = mod.alias;
         logger.log(`switchModule to: ${mod.alias}`);
@@ -35,9 +47,9 @@ export const navModule: Module<NavState, unknown> = {
       if (entry) entry.visit = true;
     },
   },
-};
+});
 
-export function windowTitle({ alias, name }: Pick<ModuleRecord, 'alias' | 'name'>): string {
+export function windowTitle({ alias, name }: { alias: string; name?: string }): string {
   if (alias === 'disk') return productName;
   if (alias === 'teamFile') return `${productName}团队版`;
   if (!name) return productName;

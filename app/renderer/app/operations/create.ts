@@ -35,11 +35,11 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
   }
   if (mod !== 'safebox') store.commit('control/setRecentNeedUpdate', true);
   if (parent) {
-    store.commit(`${mod}/removeFromDirNode`, { fileNode: placeholder, dirNode: parent });
-    store.commit(`${mod}/unshiftToDirNode`, { fileNode: created, dirNode: parent });
+    store.view(mod).commit('removeFromDirNode', { fileNode: placeholder, dirNode: parent });
+    store.view(mod).commit('unshiftToDirNode', { fileNode: created, dirNode: parent });
   } else {
-    store.commit(`${mod}/removeFromCurNode`, placeholder);
-    store.commit(`${mod}/unshiftToCurNode`, created);
+    store.view(mod).commit('removeFromCurNode', placeholder);
+    store.view(mod).commit('unshiftToCurNode', created);
   }
   zvToast.ok('新建文件夹成功');
 }
@@ -84,8 +84,8 @@ async function createOfficeDocument(
       file_size: item.size,
     });
     store.commit('control/setRecentNeedUpdate', true);
-    store.commit(`${mod}/removeFromCurNode`, placeholder);
-    store.commit(`${mod}/unshiftToCurNode`, created);
+    store.view(mod).commit('removeFromCurNode', placeholder);
+    store.view(mod).commit('unshiftToCurNode', created);
     zvToast.ok('新建文档成功');
   } catch (error) {
     const { msg } = error as SdkError;

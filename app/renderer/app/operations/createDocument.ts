@@ -9,7 +9,7 @@ const timeToCreate = 4000;
 export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls'): void {
   const { userInfo, nav, disk } = store.state;
   if (store.getters['userInfo/spaceNotEnough']) return zvToast.error('存储空间已满');
-  const folder: FileNode | null = nav.curModAlias === 'disk' ? disk.curNode : null;
+  const folder: FileNode | null = nav.curModAlias === 'disk' ? (disk?.curNode ?? null) : null;
   const query = new URLSearchParams({
     type,
     ppdirKey: folder ? folder.getPdirKey() : userInfo.root_dir_key,
@@ -19,6 +19,6 @@ export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls'): void {
 
   const alias: string = nav.curModAlias;
   setTimeout(() => {
-    if (store.hasModule(alias)) void store.dispatch(`${alias}/refresh`);
+    store.view(alias).dispatch('refresh');
   }, timeToCreate);
 }

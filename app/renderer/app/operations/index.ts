@@ -1,15 +1,22 @@
-import type { Listener } from '@core/emitter';
+import type { FileNode } from '@shared/model/fileNode';
 import { create } from './create';
 import { createDocument } from './createDocument';
 import { notOpenYet } from './notOpenYet';
 import { rename, submitRename } from './rename';
+
+type Operator = typeof operator;
+
+declare module '@core/windowEvents' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type
+  interface Operations extends Operator {}
+}
 
 /**
  * The operations on drive items by name, as the bus event `operator:action` asks for them. They
  * take the items (one or several) and `OperatorOptions`; what else some of them take stands
  * between the two.
  */
-export const operator: Record<string, Listener> = {
+export const operator = {
   create,
   createDocument,
   remove: notOpenYet,
@@ -32,7 +39,7 @@ export const operator: Record<string, Listener> = {
   shareEdit: notOpenYet,
   preview: notOpenYet,
   onlineEdit: notOpenYet,
-  cancelOnlineEdit: () => {},
+  cancelOnlineEdit: (_node: FileNode) => {},
   add2sharedir: notOpenYet,
   store2zyvo: notOpenYet,
   inbox: notOpenYet,

@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
 import { controlModule } from '@core/control';
 import { FileNode } from '@shared/model/fileNode';
-import { store } from '@core/store';
+import { store, untypedStore } from '@core/store';
 import { zvToast } from '@shared/ui';
 import { operator } from './index';
 
@@ -58,7 +58,7 @@ describe('create', () => {
     const parent = new FileNode({ dir_key: 'p', dir_name: 'p' });
     const folder = new FileNode({ dir_key: '__temp__', dir_name: 'x', tempcreate: true });
     parent.addNodes([folder, new FileNode({ dir_key: 'o', dir_name: 'old' })]);
-    if (!store.hasModule('fake')) store.registerModule('fake', folderMutations);
+    if (!untypedStore.hasModule('fake')) untypedStore.registerModule('fake', folderMutations);
     folder.setTempname('new');
     await operator.create!([folder], { mod: 'fake' });
     expect(parent.getKidNodes().map((node) => node.getName())).toEqual(remaining);

@@ -10,7 +10,7 @@ import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 const logger = namespace('operator');
 
 /** Lets the user type another name where the item is shown. */
-export function rename(nodes: Nodes): void {
+export function rename(nodes: Nodes, _options?: OperatorOptions): void {
   firstOf(nodes)?.setRenaming(true);
 }
 
@@ -50,7 +50,7 @@ function sendRename(
   const folder = { ppdirKey, pdirKey, dirKey: key, srcDirName: srcName, dstDirName: dstName };
   const file = { ppdirKey, pdirKey, fileId: key, srcFileName: srcName, dstFileName: dstName };
   if (mod === 'safebox') {
-    const { safeToken } = store.state.safebox;
+    const safeToken = store.state.safebox?.safeToken ?? '';
     return node.isDir()
       ? drive.renameSafeBoxDir({ ...folder, safeToken })
       : drive.renameSafeBoxFile({ ...file, safeToken });
@@ -62,7 +62,7 @@ function sendRename(
       modifyType: node.isDir() ? 1 : 0,
       srcFileName: srcName,
       dstFileName: dstName,
-      owner: store.state.sharedir.curShareDirNode.getOwner(),
+      owner: store.state.sharedir!.curShareDirNode.getOwner(),
       dirKey: key,
       fileId: key,
     });

@@ -1,4 +1,9 @@
-import type { Listener } from '@core/emitter';
+type TeamOperator = typeof teamOperator;
+
+declare module '@core/windowEvents' {
+  // eslint-disable-next-line @typescript-eslint/no-empty-object-type
+  interface TeamOperations extends TeamOperator {}
+}
 
 /** The operations on a team space's items, as the bus event `teamOperator:action` asks for them. */
-export const teamOperator: Record<string, Listener> = {};
+export const teamOperator = {};

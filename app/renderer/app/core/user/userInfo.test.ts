@@ -1,11 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { createStore } from 'vuex';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
 import { controlModule } from '../control';
 import { cookie } from '@shared/base/cookie';
 import { indepToken } from '@shared/requests/indepToken';
-import type { RootState } from '../store';
+import { createWindowStore } from '../store';
 import { userInfoModule } from './userInfo';
 import { provideDialogs, windowDialogs, type ToastOptions } from './windowDialogs';
 
@@ -14,7 +13,10 @@ let answer: () => Promise<unknown>;
 let main: FakeBridge;
 
 function makeStore() {
-  return createStore<RootState>({ modules: { userInfo: userInfoModule, control: controlModule } });
+  const store = createWindowStore();
+  store.registerModule('userInfo', userInfoModule);
+  store.registerModule('control', controlModule);
+  return store;
 }
 
 beforeEach(() => {
@@ -84,7 +86,8 @@ it('shows fresh space and flow numbers in the getters', async () => {
     total_space: 100,
     keshdisk_flow_info: { flow_has_upload_size: 909, flow_every_day_max_upload_size: 1000 },
   });
-  const read = (...names: string[]) => names.map((name) => store.getters[`userInfo/${name}`]);
+  const read = (...names: string[]) =>
+    names.map((name) => store.getters[`userInfo/${name}` as keyof typeof store.getters]);
   expect(read('spaceEmergency', 'flowNotEnough')).toEqual([true, false]);
   store.commit('userInfo/updateSpaceFlowInfo', {
     space_info: { used_space: 100, total_space: 100 },

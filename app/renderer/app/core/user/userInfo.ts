@@ -1,4 +1,4 @@
-import type { ActionContext, Module } from 'vuex';
+import { defineModule } from '@core/defineModule';
 import type { SdkError, ServiceRecord } from '@bridge';
 import { bridge } from '@shared/bridge';
 import { account } from '@shared/requests/account';
@@ -11,7 +11,6 @@ import { request } from '@shared/requests/request';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as indepPwdServices } from '@shared/requests/indepPwdServices';
 import { serviceAddress } from '@shared/base/serviceAddress';
-import type { RootState } from '../store';
 import { userInfoGetters } from './userInfoGetters';
 import { userInfoState } from './userInfoState';
 import { windowDialogs } from './windowDialogs';
@@ -20,8 +19,7 @@ const logger = namespace('userInfo');
 const accountBlocked = 190074;
 
 /** The signed-in user's record and the flags of the account's status, side by side. */
-export const userInfoModule: Module<UserInfoState, RootState> = {
-  namespaced: true,
+export const userInfoModule = defineModule({
   state: makeState,
   getters: userInfoGetters,
 
@@ -89,15 +87,15 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
      * Loads the record, then lets the user in: at once, or once the independent password is given.
      * `silent` only renews the record and never opens that gate.
      */
-    async loadUserInfo({ state, commit, dispatch }, { silent = false } = {}) {
+    async loadUserInfo({ state, commit }, { silent = false }: { silent?: boolean } = {}) {
       try {
         commit('saveUserInfo', await drive().fetchUserInfo());
         if (!state.is_pwd_open || indepToken.isKnownFor(state.uin)) commit('setLoaded', true);
-        else if (!silent) await dispatch('renderModalEnterIndPwd');
+        else if (!silent) await this.dispatch('renderModalEnterIndPwd');
       } catch (error) {
         const { ret, msg } = error as SdkError;
         const isBlocked = ret === accountBlocked;
-        const retry = () => void dispatch('loadUserInfo', { silent });
+        const retry = () => void this.dispatch('loadUserInfo', { silent });
         const action = isBlocked
           ? { actionClick: () => {} }
           : { actionText: '重试', actionClick: retry };
@@ -117,7 +115,7 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
       if (answer) commit('updateVipInfo', answer);
     },
     /** Asks for the service's notices; a pop-up among them is shown at once. */
-    async loadNotionInfo({ state, commit, dispatch }) {
+    async loadNotionInfo({ state, commit }) {
       try {
         commit('updateNotionInfo', await drive().fetchNotionInfo());
       } catch (error) {
@@ -127,9 +125,9 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
       }
       const popup = state.notion?.popup;
       if (popup?.need_popup && popup.act_id === 2) {
-        dispatch('showSpaceEmergencyDialog', { clearDir: () => {} });
+        await this.dispatch('showSpaceEmergencyDialog', { clearDir: () => {} });
       } else if (popup?.need_popup && popup.popup_url) {
-        dispatch('showNotionDialog', { url: popup.popup_url });
+        await this.dispatch('showNotionDialog', { url: popup.popup_url });
       } else {
         commit('setNotionLoaded', true);
       }
@@ -147,17 +145,22 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
       bridge().logout();
     },
     /** The login panel was closed. */
-    async loginClose({ state, getters, commit, dispatch }) {
+    async loginClose({ state, getters, commit }) {
       commit('set', { noLogin: false });
       if (state.lastUin && String(state.lastUin) !== account.getUin()) {
-        commit('control/reloadPage', null, { root: true });
+        this.root.commit('control/reloadPage');
       }
-      if (!getters.loaded) await dispatch('loadUserInfo');
+      if (!getters.loaded) await this.dispatch('loadUserInfo');
     },
-    renderModalEnterIndPwd(context) {
-      if (context.state.noLogin) return;
+    renderModalEnterIndPwd({ state, commit }) {
+      if (state.noLogin) return;
       closePasswordDialog();
-      closeOpenPasswordDialog = windowDialogs.enterIndepPassword(context);
+      closeOpenPasswordDialog = windowDialogs.enterIndepPassword({
+        uin: state.uin,
+        name: state.nick_name,
+        done: () => commit('setLoaded', true),
+        leave: () => void this.dispatch('logout'),
+      });
     },
     /** `pwd`: the digest of the new independent password. */
     async setIndPwd({ commit }, { pwd }: { pwd: string }) {
@@ -180,12 +183,11 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
         desc: '',
         okBtnText: '刷新',
         hideCancelBtn: true,
-        ok: () => commit('control/reloadPage', null, { root: true }),
+        ok: () => this.root.commit('control/reloadPage'),
       });
     },
     /** The notice of an account that is over its space; `isRefresh` first looks whether it still is. */
-    async showSpaceDialog(context, options: SpaceDialogOptions) {
-      const { state, commit, getters } = context;
+    async showSpaceDialog({ state, commit, getters }, options: SpaceDialogOptions) {
       const { isShow, isFromActionForbidden, isRefresh } = options;
       if (state.isShowSpaceCleanDialog === isShow) return;
       if (isRefresh && (await hasLeftCleaning())) {
@@ -196,13 +198,13 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
       commit('set', { isShowSpaceCleanDialog: isShow });
       if (!isShow) return;
       commit('set', { isShowSpaceCleanToast: true });
-      if (!state.isCloudConfigLoaded) await loadCleaningTexts(context);
+      if (!state.isCloudConfigLoaded) commit('set', await loadCleaningTexts());
       windowDialogs.cleanNotice({
         spaceCleanInfo: state.space_clean_info,
         isCleanAlertStatus: getters.cleanAlertStatus,
         isFromActionForbidden,
         cleanCloudConfig: state.cleanCloudConfig,
-        subSubmit: () => commit('control/goLink', serviceAddress('/disk/cleardir'), { root: true }),
+        subSubmit: () => this.root.commit('control/goLink', serviceAddress('/disk/cleardir')),
         close: () => commit('set', { isShowSpaceCleanDialog: false }),
       });
     },
@@ -237,7 +239,7 @@ export const userInfoModule: Module<UserInfoState, RootState> = {
       windowDialogs.notion(url);
     },
   },
-};
+});
 
 export interface UserInfoFlags {
   /** The record is there and the independent password was given. */
@@ -313,13 +315,14 @@ async function hasLeftCleaning(): Promise<boolean> {
   return Boolean(record) && record!.space_clean_info?.user_status !== 1;
 }
 
-async function loadCleaningTexts({ commit }: ActionContext<UserInfoState, RootState>) {
+async function loadCleaningTexts(): Promise<Partial<UserInfoFlags>> {
   try {
     const answer = await drive().fetchCloudConfig();
     const items: ServiceRecord[] = answer.key_value_info.items;
     const texts = items.find(({ key }) => key === 'ServiceAjustment_frozen_tips')!.value;
-    commit('set', { cleanCloudConfig: JSON.parse(texts), isCloudConfigLoaded: true });
+    return { cleanCloudConfig: JSON.parse(texts), isCloudConfigLoaded: true };
   } catch (error) {
     logger.log('fetchCloudConfig err ', toText(error));
+    return {};
   }
 }

@@ -1,4 +1,3 @@
-import type { ActionContext } from 'vuex';
 import type { ServiceRecord } from '@bridge';
 
 export interface ToastOptions {
@@ -26,8 +25,12 @@ export interface WindowDialogs {
     ok: () => void;
   }): void;
   /** Asks for the independent password; answers what removes the dialog again. */
-  // eslint-disable-next-line @typescript-eslint/no-explicit-any
-  enterIndepPassword(context: ActionContext<any, any>): () => void;
+  enterIndepPassword(options: {
+    uin: number;
+    name: string;
+    done: () => void;
+    leave: () => void;
+  }): () => void;
   cleanNotice(options: {
     spaceCleanInfo: ServiceRecord | undefined;
     isCleanAlertStatus: boolean;

@@ -1,24 +1,24 @@
 import type { WindowDialogs } from '@core/user/windowDialogs';
-import { mountAtPageEnd } from '@shared/ui';
+import { openDialog } from '@shared/ui';
 import EnterIndepPassword from './EnterIndepPassword.vue';
 
 /** Asks for the independent password until it is given or another account is chosen. */
 export const enterIndepPassword: WindowDialogs['enterIndepPassword'] = ({
-  state,
-  commit,
-  dispatch,
+  uin,
+  name,
+  done,
+  leave,
 }) => {
-  const close = mountAtPageEnd(EnterIndepPassword, {
-    uin: state.uin,
-    name: state.nick_name,
+  return openDialog(EnterIndepPassword, (close) => ({
+    uin,
+    name,
     onDone: () => {
       close();
-      commit('setLoaded', true);
+      done();
     },
     onLeave: () => {
       close();
-      void dispatch('logout');
+      leave();
     },
-  });
-  return close;
+  })).close;
 };

@@ -1,8 +1,12 @@
-import type { Module } from 'vuex';
-import type { RootState } from '@core/store';
+import { defineModule } from '@core/defineModule';
+
+declare module '@core/store' {
+  interface StoreModules {
+    ad: typeof adModule;
+  }
+}
 
 /** The promotion slots. None is filled yet. */
-export const adModule: Module<object, RootState> = {
-  namespaced: true,
+export const adModule = defineModule({
   state: () => ({ extdata: {}, promlydata: {} }),
-};
+});

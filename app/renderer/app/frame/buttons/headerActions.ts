@@ -1,6 +1,6 @@
 import { emitter } from '@core/emitter';
 import { report } from '@shared/base/report';
-import { dispatchToModule, useWindowStore } from '../windowStore';
+import { useWindowStore } from '@core/store';
 
 export interface HeaderActions {
   /** False, with a notice, while the user's full drive must be cleaned up first. */
@@ -33,10 +33,10 @@ export function useHeaderActions(): HeaderActions {
     createFolder() {
       const alias = store.state.nav.curModAlias;
       if (['disk', 'safebox', 'teamFile'].includes(alias)) {
-        dispatchToModule(store, alias, 'createFolder');
+        store.view(alias).dispatch('createFolder');
         return;
       }
-      emitter.once('module:disk:active', () => dispatchToModule(store, 'disk', 'createFolder'));
+      emitter.once('module:disk:active', () => store.view('disk').dispatch('createFolder'));
       store.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
     },
 

@@ -1,4 +1,4 @@
-import { store } from '@core/store';
+import { untypedStore as store } from '@core/store';
 import { audioModule } from './audioModule';
 import ZvAudio from './ZvAudio.vue';
 

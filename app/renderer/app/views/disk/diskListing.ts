@@ -4,7 +4,7 @@ import { FileNode } from '@shared/model/fileNode';
 import { Listing } from '@core/listing';
 import { monitor } from '@shared/base/monitor';
 import { namespace as diskServices } from '@shared/requests/diskServices';
-import { store } from '@core/store';
+import { untypedStore as store } from '@core/store';
 import { zvToast } from '@shared/ui';
 
 const pageSize = 100;

@@ -1,5 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
-import { store } from '@core/store';
+import { untypedStore as store } from '@core/store';
 import type { MenuEntry } from '@shared/ui';
 import { commonToolbarItems, downloadEntry, onlyShown } from '../recipe';
 

@@ -2,7 +2,7 @@
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { LoadParams, ServiceRecord } from '@bridge';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
-import type { RootState } from '@core/store';
+import type { UntypedState as RootState } from '@core/store';
 import type { Store } from 'vuex';
 
 /** The drive "top" with the folders "work/plans" and "home"; other keys are files. */
@@ -38,9 +38,10 @@ beforeEach(async () => {
     'sdk.disk.fetchDirPath': async (key: string) => ({ items: paths[key]!.map(folder) }),
   });
   window.ZyvoJSBridge = main.bridge;
-  ({ store } = await import('@core/store'));
-  store.registerModule('userInfo', (await import('@core/user/userInfo')).userInfoModule);
-  store.registerModule('control', (await import('@core/control')).controlModule);
+  const stores = await import('@core/store');
+  store = stores.untypedStore;
+  stores.store.registerModule('userInfo', (await import('@core/user/userInfo')).userInfoModule);
+  stores.store.registerModule('control', (await import('@core/control')).controlModule);
   (await import('./register')).register();
   store.commit('userInfo/saveUserInfo', { uin: 7, main_dir_key: 'top', root_dir_key: 'root' });
 });

@@ -1,6 +1,6 @@
 import { bridge } from '@shared/bridge';
 import { router } from '@core/router';
-import { store } from '@core/store';
+import { untypedStore as store } from '@core/store';
 import { diskModule } from './diskModule';
 
 /** Adds the drive's store module, and lets addresses open its folders. */

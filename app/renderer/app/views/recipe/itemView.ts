@@ -3,7 +3,7 @@ import { useStore } from 'vuex';
 import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import { report } from '@shared/base/report';
-import type { RootState } from '@core/store';
+import type { UntypedState as RootState } from '@core/store';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 
 export interface ItemViewOptions {
@@ -69,7 +69,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
 
   function doOperatorAction(action: string | MenuEntry, nodes = selectedList.value): void {
     const { method, payload } = typeof action === 'string' ? { method: action } : action;
-    if (method) emitter.emit('operator:action', method, nodes, { mod: alias, payload });
+    if (method) emitter.emit('operator:action', method as 'remove', nodes, { mod: alias, payload });
   }
 
   return {

@@ -3,7 +3,7 @@ import { FileNode } from '@shared/model/fileNode';
 import { Listing } from '@core/listing';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import type { SuffixGroup } from '@shared/requests/diskService';
-import { store } from '@core/store';
+import { untypedStore as store } from '@core/store';
 import { zvToast } from '@shared/ui';
 
 /** The service's collections of files from all folders. */

@@ -4,7 +4,7 @@ import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Listing } from '@core/listing';
 import { report } from '@shared/base/report';
-import type { RootState } from '@core/store';
+import type { UntypedState as RootState } from '@core/store';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 import { type ListColumn, type SortEntry } from '@kit';
 import { sortReverseFor } from './sortDirection';

@@ -1,4 +1,5 @@
-export { mountAtPageEnd } from './mountAtPageEnd';
+export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
+export { openDialog, type OpenDialog } from './openDialog';
 export { default as ZvDialog } from './ZvDialog.vue';
 export { default as ZvToastBox } from './ZvToastBox.vue';
 export { showNativeNotice, type NoticeButton } from './nativeNotice';

@@ -1,16 +1,26 @@
-import { createApp, type Component } from 'vue';
+import { h, render, type App, type AppContext, type Component } from 'vue';
+
+let windowContext: AppContext | null = null;
+
+/** Gives whatever is mounted at the page's end the window's store, directives and error handler. */
+export const dialogsPlugin = {
+  install(app: App): void {
+    windowContext = app._context;
+  },
+};
 
 /**
  * Puts a component at the end of the page, above everything mounted before it, and returns what
  * takes it away again.
  */
-export function mountAtPageEnd(component: Component, props: Record<string, unknown>): () => void {
+export function mountAtPageEnd(component: Component, props: object): () => void {
   const place = document.createElement('div');
   document.body.append(place);
-  const application = createApp(component, props);
-  application.mount(place);
+  const content = h(component, { ...props });
+  content.appContext = windowContext;
+  render(content, place);
   return () => {
-    application.unmount();
+    render(null, place);
     place.remove();
   };
 }

@@ -1,4 +1,4 @@
-import { mountAtPageEnd } from './mountAtPageEnd';
+import { openDialog } from './openDialog';
 import NativeNotice from './ZvNativeNotice.vue';
 
 export interface NoticeButton {
@@ -19,7 +19,7 @@ export function showNativeNotice(
   close: NoticeButton = cancel,
 ): Promise<unknown> {
   return new Promise((resolve) => {
-    const remove = mountAtPageEnd(NativeNotice, {
+    openDialog(NativeNotice, (finish) => ({
       title,
       msg,
       hint,
@@ -27,9 +27,9 @@ export function showNativeNotice(
       cancel,
       close,
       onClick: (action: NoticeButton['action']) => {
-        remove();
+        finish();
         resolve(action?.());
       },
-    });
+    }));
   });
 }

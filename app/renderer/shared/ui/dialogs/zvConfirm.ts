@@ -1,4 +1,4 @@
-import { mountAtPageEnd } from './mountAtPageEnd';
+import { openDialog } from './openDialog';
 import ConfirmDialog from './ZvConfirm.vue';
 
 export interface ConfirmOptions {
@@ -30,7 +30,7 @@ export const zvConfirm = {
 
 function show(type: 'ok' | 'info' | 'alert', options: ConfirmOptions): void {
   const { ok, cancel, link, ...texts } = options;
-  const close = mountAtPageEnd(ConfirmDialog, {
+  openDialog(ConfirmDialog, (close) => ({
     ...texts,
     type,
     onOk: () => {
@@ -44,5 +44,5 @@ function show(type: 'ok' | 'info' | 'alert', options: ConfirmOptions): void {
       link?.();
       close();
     },
-  });
+  }));
 }

@@ -1,4 +1,4 @@
-import { mountAtPageEnd } from './mountAtPageEnd';
+import { openDialog } from './openDialog';
 import InputBox from './ZvInputBox.vue';
 
 export interface InputBoxOptions {
@@ -19,13 +19,13 @@ export interface InputBoxOptions {
 export const zvInputBox = {
   show(options: InputBoxOptions): void {
     const { submit, ...given } = options;
-    const close = mountAtPageEnd(InputBox, {
+    openDialog(InputBox, (close) => ({
       ...given,
       onSubmit: (text: string) => {
         submit?.(text);
         close();
       },
       onClose: () => close(),
-    });
+    }));
   },
 };

@@ -1,0 +1,58 @@
+import type { Store } from 'vuex';
+import type { RootState, WindowStore } from './store';
+import type { Commit, Dispatch, GetterValues, ModuleShape } from './storeTypes';
+
+export interface ActionContext<State, Getters, Mutations> {
+  state: State;
+  getters: GetterValues<Getters>;
+  commit: Commit<Mutations>;
+  rootState: RootState;
+}
+
+/** `this` of an action. The context can't carry these: their types come from the actions. */
+export interface ActionScope<Actions> {
+  dispatch: Dispatch<Actions>;
+  root: WindowStore;
+}
+
+/**
+ * A namespaced store module whose names and payloads the compiler knows. Write its parts in the
+ * order state, getters, mutations, actions. An action reaches its siblings by `this.dispatch` and
+ * other modules by `this.root`; `this` of a mutation is the store.
+ */
+export function defineModule<
+  State extends object,
+  Getters extends Record<string, (state: State, getters: never, rootState: RootState) => void>,
+  Mutations extends Record<string, (state: State, payload: never) => void>,
+  Actions extends Record<
+    string,
+    (context: ActionContext<State, Getters, Mutations>, payload: never) => void
+  >,
+>(
+  parts: {
+    state: () => State;
+    getters?: Getters;
+    mutations?: Mutations;
+    actions?: Actions & ThisType<ActionScope<Actions>>;
+  } & ThisType<WindowStore>,
+): ModuleShape<State, Getters, Mutations, Actions> {
+  const actions = Object.entries(parts.actions ?? {}).map(([name, action]) => [
+    name,
+    withScope(action as Action),
+  ]);
+  return {
+    namespaced: true,
+    state: parts.state,
+    getters: parts.getters as Getters,
+    mutations: parts.mutations as Mutations,
+    actions: Object.fromEntries(actions) as Actions,
+  };
+}
+
+type Action = (context: { dispatch: unknown }, payload: unknown) => unknown;
+
+function withScope(action: Action): Action {
+  return function (this: Store<unknown>, context, payload) {
+    return action.call({ dispatch: context.dispatch, root: this }, context, payload);
+  };
+}

@@ -1,0 +1,55 @@
+import type { FileNode } from '@shared/model/fileNode';
+import type { GroupOwner } from '@shared/requests/shareService';
+import type { ModuleShape } from './storeTypes';
+
+type Takes<Payload> = (first: never, payload: Payload) => void;
+type Plain = () => void;
+
+/** The mutations by which operations update whichever view called them. */
+export interface ViewMutations {
+  remove: Takes<FileNode[]>;
+  removeFromCurNode: Takes<FileNode>;
+  unshiftToCurNode: Takes<FileNode>;
+  removeFromDirNode: Takes<{ fileNode: FileNode; dirNode: FileNode }>;
+  unshiftToDirNode: Takes<{ fileNode: FileNode; dirNode: FileNode }>;
+}
+
+/** The actions by which the frame and the operations reach whichever view is shown. */
+export interface ViewActions {
+  refresh: Plain;
+  returnRoot: Plain;
+  createFolder: Plain;
+  showEmptyContextMenu: Takes<{ x: number; y: number }>;
+}
+
+type SearchActions = { onFocus: Plain; onBlur: Plain; onSearch: Takes<string> };
+
+/**
+ * What the layers below the views need of single views. A view's own entry in `ViewModules` takes
+ * the place of the one here.
+ */
+export interface ExpectedViewModules {
+  disk: ModuleShape<{ curNode: FileNode | null }>;
+  safebox: ModuleShape<{ status: string; safeToken: string }>;
+  search: ModuleShape<{ keyword: string }, object, object, SearchActions>;
+  teamSearch: ModuleShape<object, object, object, SearchActions>;
+  zvnote: ModuleShape<object, object, object, { autoSave: Plain; createNote: Plain }>;
+  manager: ModuleShape<
+    object,
+    { runningTaskCnt: () => string; managerState: () => string },
+    { saveRecordList: Plain },
+    { clearAll: Plain }
+  >;
+  sharedir: ModuleShape<
+    { curShareDirNode: { getOwner(): GroupOwner } },
+    { inRootNode: () => boolean },
+    object,
+    { createShareDir: Plain; addFromZyvo: Plain }
+  >;
+  teamFile: ModuleShape<
+    object,
+    { isInRoot: () => boolean; uploadEnable: () => boolean; createEnable: () => boolean },
+    object,
+    { resetSourcePayload: Plain; returnRoot: Plain; showImportBox: Plain; createFolder: Plain }
+  >;
+}

@@ -1,0 +1,26 @@
+/** The arguments of each event of the window's bus. A module adds its own, in its own file. */
+export interface WindowEvents {
+  'operator:action': OperationCall<Operations>;
+  'teamOperator:action': OperationCall<TeamOperations>;
+  'upload:uploadfile': [];
+  'upload:uploadfolder': [];
+  'upload:dndUpload': unknown[];
+  'offline:download': [];
+  'window:beforeunload': [];
+  'uievent:click': [event: MouseEvent];
+  [shown: `module:${string}:active`]: [];
+}
+
+/* eslint-disable @typescript-eslint/no-empty-object-type -- the operations fill both in */
+/** The function behind each name that `operator:action` takes. */
+export interface Operations {}
+/** The same for `teamOperator:action`. */
+export interface TeamOperations {}
+/* eslint-enable @typescript-eslint/no-empty-object-type */
+
+/** An operation's name, then its arguments. */
+export type OperationCall<Facade> = {
+  [Name in keyof Facade]: Facade[Name] extends (...args: infer Args) => unknown
+    ? [name: Name, ...args: Args]
+    : never;
+}[keyof Facade];
