@@ -3,7 +3,7 @@ import { emitter } from '@core/emitter';
 import { provideDialogs } from '@core/user/windowDialogs';
 import { enterIndepPassword } from '@frame';
 import { dialogsPlugin, zvConfirm, zvToast } from '@shared/ui';
-import { kitPlugin } from '@kit';
+import { kitPlugin } from '@kit/plugin';
 
 /** What holds for the whole page: element behaviours, dialogs, menus and clicks. */
 export function setUpPage(app: App): void {

@@ -1,3 +1,4 @@
+import type { Store } from 'vuex';
 import { defineModule } from '@core/defineModule';
 import { reloadPage } from '@shared/base/reloadPage';
 import { serviceAddress } from '@shared/base/serviceAddress';
@@ -40,8 +41,8 @@ export const controlModule = defineModule({
       const deferred = state.deferAction;
       if (action && deferred?.action !== action) return;
       state.deferAction = null;
-      if (action && deferred)
-        this.dispatchIfLoaded(deferred.action as never, ...([deferred.payload] as never));
+      if (!action || !deferred) return;
+      void (this as unknown as Store<unknown>).dispatch(action, deferred.payload);
     },
     triggerSearching(state, { searching }: { searching: boolean }) {
       state.searching = searching;

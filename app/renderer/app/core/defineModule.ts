@@ -18,27 +18,28 @@ export interface ActionScope<Actions> {
 /**
  * A namespaced store module whose names and payloads the compiler knows. Write its parts in the
  * order state, getters, mutations, actions. An action reaches its siblings by `this.dispatch` and
- * other modules by `this.root`; `this` of a mutation is the store.
+ * other modules by `this.root` (state its result's type where it returns what they give); `this` of a
+ * mutation is the store.
  */
 export function defineModule<
   State extends object,
   Getters extends Record<string, (state: State, getters: never, rootState: RootState) => void>,
   Mutations extends Record<string, (state: State, payload: never) => void>,
-  Actions extends Record<
-    string,
-    (context: ActionContext<State, Getters, Mutations>, payload: never) => void
-  >,
+  Actions,
 >(
   parts: {
     state: () => State;
     getters?: Getters;
     mutations?: Mutations;
-    actions?: Actions & ThisType<ActionScope<Actions>>;
+    // As a constraint, the record would be read before the getters and mutations are inferred.
+    actions?: Actions &
+      Record<string, (context: ActionContext<State, Getters, Mutations>, payload: never) => void> &
+      ThisType<ActionScope<Actions>>;
   } & ThisType<WindowStore>,
 ): ModuleShape<State, Getters, Mutations, Actions> {
   const actions = Object.entries(parts.actions ?? {}).map(([name, action]) => [
     name,
-    withScope(action as Action),
+    withScope(action as unknown as Action),
   ]);
   return {
     namespaced: true,

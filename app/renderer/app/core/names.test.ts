@@ -1,3 +1,4 @@
+// @vitest-environment happy-dom
 import { expect, it } from 'vitest';
 import { controlModule } from './control';
 import { defineModule } from './defineModule';

@@ -1,4 +1,5 @@
-import type { SdkError, ServiceRecord } from '@bridge';
+import type { ServiceRecord } from '@bridge';
+import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
@@ -26,7 +27,7 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
   try {
     created = new FileNode(await sendFolder(placeholder, options));
   } catch (error) {
-    const { msg } = error as SdkError;
+    const msg = failureText(error);
     logger.error(`createdir fail msg: ${msg}`);
     zvToast.error(msg);
     // The user may be in another folder by now.
@@ -88,7 +89,7 @@ async function createOfficeDocument(
     store.view(mod).commit('unshiftToCurNode', created);
     zvToast.ok('新建文档成功');
   } catch (error) {
-    const { msg } = error as SdkError;
+    const msg = failureText(error);
     logger.error(`createfile fail msg: ${msg}`);
     zvToast.error(msg);
   }

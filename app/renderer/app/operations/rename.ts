@@ -1,4 +1,5 @@
 import type { SdkError, ServiceRecord } from '@bridge';
+import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -33,7 +34,7 @@ export async function submitRename(nodes: Nodes, { mod }: OperatorOptions = {}):
     const { ret, msg } = error as SdkError;
     logger.error(`rename fail ret: ${ret} msg: ${msg}`);
     node.setName(oldName);
-    return zvToast.error(msg || '重命名失败');
+    return zvToast.error(failureText(error, '重命名失败'));
   }
   zvToast.ok('重命名成功');
   if (mod !== 'safebox') store.commit('control/setRecentNeedUpdate', true);

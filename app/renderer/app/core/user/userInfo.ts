@@ -2,6 +2,7 @@ import { defineModule } from '@core/defineModule';
 import type { SdkError, ServiceRecord } from '@bridge';
 import { bridge } from '@shared/bridge';
 import { account } from '@shared/requests/account';
+import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { toText } from '@shared/base/console/toText';
 import { indepToken } from '@shared/requests/indepToken';
@@ -169,7 +170,7 @@ export const userInfoModule = defineModule({
         commit('setIndPwdStatus', true);
         windowDialogs.toast.ok('独立密码设置成功');
       } catch (error) {
-        windowDialogs.toast.error((error as SdkError).msg);
+        windowDialogs.toast.error(failureText(error));
       }
     },
     /** Another account has signed in; said once. */
