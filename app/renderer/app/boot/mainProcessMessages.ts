@@ -1,4 +1,3 @@
-import type { ServiceRecord } from '@bridge';
 import { bridge } from '@shared/bridge';
 import { report } from '@shared/base/report';
 import { store } from '@core/store';
@@ -22,10 +21,12 @@ interface ExternalRequest {
 export function followMainProcess(): void {
   const main = bridge();
   main.on('nativeNotice', (_event, request: NoticeRequest) => void answerNotice(request));
-  main.on('nativeReport', (_event, { id, content }: { id: string; content: ServiceRecord }) =>
-    report.beacon(id, content),
+  main.on(
+    'nativeReport',
+    (_event, { id, content }: { id: string; content: Record<string, unknown> }) =>
+      report.beacon(id, content),
   );
-  main.on('ulmoReport', (_event, options: ServiceRecord) => report.ulmo(options));
+  main.on('ulmoReport', (_event, options: Record<string, unknown>) => report.ulmo(options));
   main.on('EXTERNAL_REQUEST', (_event, request: ExternalRequest) => void runExternal(request));
   main.on('zv:renderQuit', () => {
     saveRecords();

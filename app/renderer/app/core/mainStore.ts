@@ -1,7 +1,6 @@
-import type { ServiceRecord } from '@bridge';
 import { bridge } from '@shared/bridge';
 
 /** Tells the main process a part of the window's state, such as `{ userInfo: { loaded: true } }`. */
-export function updateMainStore(slice: Record<string, ServiceRecord>): void {
+export function updateMainStore(slice: Record<string, Record<string, unknown>>): void {
   bridge().emit('zv:updateStore', slice);
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { fakeBridge, type FakeBridge } from '@bridge/fake';
-import { controlModule } from '@core/control';
+import type { FakeBridge } from '@bridge/fake';
+import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { store, untypedStore } from '@core/store';
 import { zvToast } from '@shared/ui';
@@ -14,10 +14,7 @@ beforeEach(() => {
   refusal = undefined;
   const answer = async () =>
     refusal ? Promise.reject(refusal) : { dir_key: 'k', dir_name: 'new' };
-  main = fakeBridge({ 'sdk.disk.modifyFile': answer, 'sdk.disk.createDirReqRsp': answer });
-  window.ZyvoJSBridge = main.bridge;
-  if (!store.hasModule('control')) store.registerModule('control', controlModule);
-  store.commit('control/setRecentNeedUpdate', false);
+  main = startTestWindow({ 'sdk.disk.modifyFile': answer, 'sdk.disk.createDirReqRsp': answer });
   vi.spyOn(zvToast, 'ok').mockReturnValue();
   vi.spyOn(zvToast, 'error').mockReturnValue();
 });

@@ -1,4 +1,4 @@
-import type { SdkError, ServiceRecord } from '@bridge';
+import type { SdkError } from '@bridge';
 import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
@@ -45,7 +45,7 @@ function sendRename(
   srcName: string,
   dstName: string,
   mod?: string,
-): Promise<ServiceRecord> {
+): Promise<unknown> {
   const [ppdirKey, pdirKey, key] = [node.getPPdirKey(), node.getPdirKey(), node.getId()];
   const drive = diskServices('PERSON');
   const folder = { ppdirKey, pdirKey, dirKey: key, srcDirName: srcName, dstDirName: dstName };

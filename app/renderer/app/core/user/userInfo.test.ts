@@ -1,29 +1,20 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { fakeBridge, type FakeBridge } from '@bridge/fake';
-import { controlModule } from '../control';
+import type { FakeBridge } from '@bridge/fake';
+import { startTestWindow } from '../testWindow';
 import { cookie } from '@shared/base/cookie';
 import { indepToken } from '@shared/requests/indepToken';
-import { createWindowStore } from '../store';
-import { userInfoModule } from './userInfo';
+import { store } from '../store';
 import { provideDialogs, windowDialogs, type ToastOptions } from './windowDialogs';
 
 const record = { uin: 7, nick_name: 'n', is_pwd_open: true };
 let answer: () => Promise<unknown>;
 let main: FakeBridge;
 
-function makeStore() {
-  const store = createWindowStore();
-  store.registerModule('userInfo', userInfoModule);
-  store.registerModule('control', controlModule);
-  return store;
-}
-
 beforeEach(() => {
   for (const name of Object.keys(cookie.all())) cookie.set(name, '', { expires: -1 });
   answer = async () => record;
-  main = fakeBridge({ 'relq.invoke': () => answer(), loginInfo: { uin: '7' } });
-  window.ZyvoJSBridge = main.bridge;
+  main = startTestWindow({ 'relq.invoke': () => answer(), loginInfo: { uin: '7' } });
   provideDialogs({
     toast: { ok: vi.fn(), error: vi.fn() },
     enterIndepPassword: vi.fn(() => vi.fn()),
@@ -43,7 +34,6 @@ describe('the independent password', () => {
   ])('%s', async (_case, user, provedBy, silent, loaded, dialogs) => {
     if (provedBy) indepToken.keep(provedBy, 'token');
     answer = async () => user;
-    const store = makeStore();
     await store.dispatch('userInfo/loadUserInfo', { silent });
     expect(store.getters['userInfo/loaded']).toBe(loaded);
     expect(windowDialogs.enterIndepPassword).toHaveBeenCalledTimes(dialogs);
@@ -55,7 +45,6 @@ describe('the independent password', () => {
 
   it('is asked for again after the user has signed out', async () => {
     indepToken.keep(7, 'token');
-    const store = makeStore();
     store.commit('userInfo/showLogin');
     expect(indepToken.isKnownFor(7)).toBe(false);
     await store.dispatch('userInfo/loadUserInfo');
@@ -65,7 +54,6 @@ describe('the independent password', () => {
 });
 
 it('offers to try a failed load again, and rejects only for a blocked account', async () => {
-  const store = makeStore();
   answer = () => Promise.reject({ ret: 1, msg: 'no' });
   await store.dispatch('userInfo/loadUserInfo');
   const toast = vi.mocked(windowDialogs.toast.error).mock.calls[0]![0] as ToastOptions;
@@ -79,7 +67,6 @@ it('offers to try a failed load again, and rejects only for a blocked account', 
 });
 
 it('shows fresh space and flow numbers in the getters', async () => {
-  const store = makeStore();
   store.commit('userInfo/saveUserInfo', {
     ...record,
     used_space: 79.01,
@@ -109,7 +96,6 @@ it.each([
   [{ need_popup: true, act_id: 1 }, [], true],
   [undefined, [], true],
 ])('shows the notice %j', async (popup, shown, finished) => {
-  const store = makeStore();
   answer = async () => ({ notion: { popup } });
   await store.dispatch('userInfo/loadNotionInfo');
   const { spaceEmergency, notion } = windowDialogs;
@@ -121,7 +107,6 @@ it.each([
 });
 
 it('opens the clean-up notice once, and asks again for texts that it did not get', async () => {
-  const store = makeStore();
   answer = vi
     .fn()
     .mockRejectedValueOnce({ ret: 1, msg: '' })

@@ -1,5 +1,3 @@
-import type { ServiceRecord } from '@bridge';
-
 export interface ToastOptions {
   message: string;
   actionText?: string;
@@ -32,14 +30,14 @@ export interface WindowDialogs {
     leave: () => void;
   }): () => void;
   cleanNotice(options: {
-    spaceCleanInfo: ServiceRecord | undefined;
+    spaceCleanInfo: Record<string, unknown> | undefined;
     isCleanAlertStatus: boolean;
     isFromActionForbidden: boolean | undefined;
-    cleanCloudConfig: ServiceRecord | null;
+    cleanCloudConfig: Record<string, unknown> | null;
     subSubmit: () => void;
     close: () => void;
   }): void;
-  frozenDialog(options: { userClearInfo: ServiceRecord }): void;
+  frozenDialog(options: { userClearInfo: Record<string, unknown> }): void;
   resetNotice(options: { close: () => void }): void;
   spaceEmergency(options: { clearDir: () => void }): void;
   notion(address: string): void;
