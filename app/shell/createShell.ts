@@ -21,6 +21,7 @@ import { flatten, LiveMenu, pressedKeys } from './menus';
 import { MessageChannels } from './messages';
 import { popupMenu } from './popupMenu';
 import { DesktopSystem } from './system';
+import { textFieldMenu } from './textFieldMenu';
 import { openTray } from './tray/tray';
 import { NativeWindows } from './x11/nativeWindows';
 
@@ -79,7 +80,10 @@ class ChromiumShell implements Shell {
         const item = this.itemsWithKeys()[index];
         if (item?.enabled !== false) item?.click?.();
       },
-      contextMenu: (position) => (this.lastContextMenu = position),
+      contextMenu: (window, params) => {
+        this.lastContextMenu = { x: params.x, y: params.y };
+        if (params.isEditable) popupMenu(textFieldMenu, window, this.lastContextMenu);
+      },
       display: () => this.system.primaryDisplay(),
       closed: (window) => this.windowClosed(window),
     };
@@ -119,12 +123,14 @@ class ChromiumShell implements Shell {
     if (!(await this.application.requestSingleInstanceLock())) return new Promise(() => {});
     const started = Date.now();
     if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
-    const native = this.headless ? undefined : await NativeWindows.open(process.env.DISPLAY);
+    const icon = join(this.options.pagesFolder, '..', 'static', 'icons', 'zyvo_logo.ico');
+    const native = await NativeWindows.open(process.env.DISPLAY, { name: this.options.name, icon });
     const following = native?.followDisplay((display) => (this.system.display = display));
     const settings = {
       name: this.options.name,
       profileFolder: join(this.options.dataFolder, 'browser'),
       headless: this.headless,
+      scaleFactor: native?.scaleFactor,
       executable: this.options.browser,
       debugPort: this.options.debugPort,
       environment: process.env,

@@ -22,15 +22,17 @@ export class DesktopSystem implements System {
     if (protocol !== 'http:' && protocol !== 'https:') {
       throw new Error(`Only web addresses can be opened, not "${protocol}"`);
     }
-    const problem = await run('xdg-open', [href]);
+    const problem = await open(href);
     if (problem) throw new Error(problem);
   }
 
   openPath(path: string): Promise<string> {
-    return run('xdg-open', [pathToFileURL(path).href]);
+    return open(pathToFileURL(path).href);
   }
 
   showItemInFolder(path: string): void {
+    if (process.platform === 'darwin') return void run('open', ['-R', path]);
+    if (process.platform === 'win32') return void run('explorer.exe', ['/select,', path]);
     const items = `array:string:${pathToFileURL(path).href}`;
     void run('dbus-send', [
       '--session',
@@ -42,6 +44,13 @@ export class DesktopSystem implements System {
       'string:',
     ]).then((problem) => (problem ? this.openPath(dirname(path)) : ''));
   }
+}
+
+/** Hands an address to the system's own opener; no command interpreter reads it on the way. */
+function open(address: string): Promise<string> {
+  if (process.platform === 'win32')
+    return run('rundll32.exe', ['url.dll,FileProtocolHandler', address]);
+  return run(process.platform === 'darwin' ? 'open' : 'xdg-open', [address]);
 }
 
 /** Answers an error text; empty when the program worked or is still running well. */

@@ -116,7 +116,7 @@ export class Enviroment {
       this.buildVersion_,
       'WEB_B',
     );
-    if (!this.kuaIsPrinted_) console.log(kua);
+    if (this.devMode && !this.kuaIsPrinted_) console.log(kua);
     this.kuaIsPrinted_ = true;
     return kua;
   }

@@ -5,7 +5,7 @@ import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { findBrowser } from '@shell/chromium/browserProcess';
+import { findBrowser } from '@shell/chromium/findBrowser';
 import { DebuggedBrowser } from '../e2e/harness/debuggedBrowser';
 import { freePort, startDesktop, type ClientOptions, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
@@ -80,7 +80,7 @@ async function createBareStart(): Promise<{ paint(): Promise<number>; remove(): 
     async paint() {
       const port = await freePort();
       const started = Date.now();
-      const child = spawn(findBrowser(process.env.PATH), [
+      const child = spawn(findBrowser(process.env), [
         `--app=${address}`,
         `--user-data-dir=${profile}`,
         `--remote-debugging-port=${port}`,

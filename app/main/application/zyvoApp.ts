@@ -50,6 +50,7 @@ export class ZyvoApp extends Disposable {
   private readonly tray_: Tray;
   private readonly quitSequence_: QuitSequence;
   private stopTrayClicks_: () => void = () => {};
+  private isConfirming_ = false;
   private modal_: ModalWindow | undefined;
 
   constructor(private readonly parts_: ZyvoAppParts) {
@@ -86,7 +87,7 @@ export class ZyvoApp extends Disposable {
     new Skeleton(monitor).show(window, { ...size, native: true });
     if (process.platform !== 'darwin') this.hideInsteadOfClosing_(window);
     window.setWindowOpenHandler((address, frameName) => {
-      if (isWebAddress(address)) external.open(address, frameName);
+      if (isWebAddress(address)) void external.open(address, frameName);
     });
     window.on('move', () => this.resizeModal());
     window.on('resize', () => this.resizeModal());
@@ -241,15 +242,20 @@ export class ZyvoApp extends Disposable {
     return offerToRemoveOutdated(this.parts_.shell.dialogs, this.parts_.skipOutdatedCheck);
   }
 
+  /** One question at a time: whoever asks meanwhile gets a no. */
   private async confirm_(detail: string): Promise<boolean> {
-    const { response } = await this.parts_.shell.dialogs.showMessageBox({
-      message: '提示',
-      detail,
-      buttons: ['取消', '确认'],
-      defaultId: 1,
-      cancelId: 0,
-    });
-    return response === 1;
+    if (this.isConfirming_) return false;
+    this.isConfirming_ = true;
+    const main = this.window()?.window;
+    try {
+      const { response } = await this.parts_.shell.dialogs.showMessageBox(
+        { message: '提示', detail, buttons: ['取消', '确认'], defaultId: 1, cancelId: 0 },
+        main?.isVisible() && !main.isMinimized() ? main : undefined,
+      );
+      return response === 1;
+    } finally {
+      this.isConfirming_ = false;
+    }
   }
 
   private macKeys_(): Record<string, () => void> {

@@ -1,3 +1,5 @@
+import { enviroment } from '../common';
+
 /** When the steps of the start were reached; the main window's speed monitor reads them. */
 export class StartTimes {
   readonly startTime = Math.round(performance.timeOrigin);
@@ -11,7 +13,8 @@ export class StartTimes {
   mainBaseTime = 0;
 
   constructor() {
-    console.log(`require index cost ${this.mainStartTime - this.startTime}`);
+    if (enviroment.devMode)
+      console.log(`require index cost ${this.mainStartTime - this.startTime}`);
   }
 
   foldersExist(): void {

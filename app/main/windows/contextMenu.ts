@@ -1,12 +1,10 @@
 import type { ContextMenuParams, MenuItem, Menus, ShellWindow } from '@shell/api';
 
 const separator: MenuItem = { type: 'separator' };
-const undo: MenuItem = { label: '撤销', role: 'undo' };
 const copy: MenuItem = { label: '复制', role: 'copy', accelerator: 'CommandOrControl+C' };
-const paste: MenuItem = { label: '粘贴', role: 'paste', accelerator: 'CommandOrControl+V' };
 const selectAll: MenuItem = { label: '全选', role: 'selectAll' };
 
-/** The right click in text: what can be done with a field or a selection. */
+/** The right click on selected text. Fields get their menu from the shell, in every window. */
 export function installContextMenu(window: ShellWindow, menus: Menus): void {
   window.on('context-menu', (params) => {
     const items = itemsFor(params);
@@ -15,7 +13,7 @@ export function installContextMenu(window: ShellWindow, menus: Menus): void {
 }
 
 function itemsFor({ isEditable, selectionText }: ContextMenuParams): MenuItem[] {
-  if (isEditable) return [undo, separator, copy, paste, separator, selectAll];
+  if (isEditable) return [];
   if (selectionText.trim() !== '') return [copy, separator, selectAll];
   return [];
 }

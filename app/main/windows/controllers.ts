@@ -70,7 +70,7 @@ export class UIPromly extends PageController {
     });
     this.window_?.setWindowOpenHandler((address, frameName) => {
       this.emit_('click');
-      if (isWebAddress(address)) external.open(address, frameName);
+      if (isWebAddress(address)) void external.open(address, frameName);
     });
   }
 }
@@ -89,7 +89,7 @@ export class UIUpdate extends PageController {
       debug: enviroment.devMode,
     });
     this.window_?.setWindowOpenHandler((address, frameName) => {
-      if (isWebAddress(address)) external.open(address, frameName);
+      if (isWebAddress(address)) void external.open(address, frameName);
     });
     this.window_?.on('did-finish-load', () => {
       for (const [channel, record] of this.news_) this.window_?.send(channel, record);

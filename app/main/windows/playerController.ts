@@ -34,7 +34,7 @@ export class UIPlayer extends Controller {
     const player = this.createPlayer_();
     player.on('refresh', (data) => this.emit_('refresh', data));
     player.on('report', (data) => this.emit_('report', data));
-    player.on('openUrl', (address: string) => this.external_.open(address));
+    player.on('openUrl', (address: string) => void this.external_.open(address));
     player.once('close', () => {
       this.player_ = undefined;
       this.emit_('close');

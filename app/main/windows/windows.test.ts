@@ -77,7 +77,7 @@ describe('controllers', () => {
     ui.settings().on('close', closed);
     ui.settings().on('close', closed);
     expect(desktop.opened).toHaveLength(1);
-    lastWindow().raise('context-menu', { x: 1, y: 1, isEditable: true, selectionText: '' });
+    lastWindow().raise('context-menu', { x: 1, y: 1, isEditable: false, selectionText: 'a' });
     expect(desktop.shownMenus.popups).toHaveLength(1);
     desktop.send(lastWindow(), 'zv:settings:resize', 480, 336);
     expect(lastWindow().bounds.height).toBe(336);

@@ -238,7 +238,7 @@ export class Browser {
     this.awaited = undefined;
     this.sessionsOfPages.set(sessionId, info.targetId);
     const { request, native, isEmpty, found } = awaited;
-    request
+    void request
       .prepare(page)
       .catch(() => {})
       .then(() => {

@@ -1,15 +1,9 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
-import {
-  accessSync,
-  constants,
-  mkdirSync,
-  readFileSync,
-  readlinkSync,
-  writeFileSync,
-} from 'node:fs';
-import { delimiter, join } from 'node:path';
+import { mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from './connection';
+import { findBrowser } from './findBrowser';
 import { PipeTransport } from './transport';
 
 export interface BrowserSettings {
@@ -21,6 +15,8 @@ export interface BrowserSettings {
   executable?: string;
   profileFolder: string;
   headless: boolean;
+  /** Told to the browser, so that it and the shell count in the same units. */
+  scaleFactor?: number;
   debugPort?: number;
   environment: NodeJS.ProcessEnv;
   /** Origin of the program's own pages. */
@@ -31,7 +27,22 @@ export interface BrowserSettings {
   schemes: string[];
 }
 
-const names = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+/** The browser refuses this port by itself, so what is sent there never opens a connection. */
+const nowhere = 'http://127.0.0.1:9/';
+const unwantedFeatures = [
+  'Translate',
+  'MediaRouter',
+  'OptimizationHints',
+  'GlobalMediaControls',
+  'PaintHolding',
+  'NetworkTimeServiceQuerying',
+  'AutofillServerCommunication',
+  // Pages of the address bar and a spare process, which would compete with the first window.
+  'WebUIOmniboxPopup',
+  'WebUIOmniboxAimPopup',
+  'PreloadTopChromeWebUI',
+  'SpareRendererForSitePerProcess',
+];
 const waitForFormerBrowser = 10_000;
 
 /** The browser's process. It ends when its pipes close, so it never outlives this one. */
@@ -60,7 +71,7 @@ export class BrowserProcess {
   }
 
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
-    const executable = settings.executable || findBrowser(settings.environment.PATH);
+    const executable = settings.executable || findBrowser(settings.environment);
     await formerBrowserEnded(settings.profileFolder);
     prepareProfile(settings.profileFolder, settings.schemes);
     return new BrowserProcess(executable, settings);
@@ -112,7 +123,7 @@ export class BrowserProcess {
   }
 
   private commonArguments(): string[] {
-    const { name, profileFolder, headless, debugPort, environment } = this.settings;
+    const { name, profileFolder, headless, debugPort, environment, scaleFactor } = this.settings;
     return [
       `--user-data-dir=${profileFolder}`,
       `--class=${name}`,
@@ -132,7 +143,12 @@ export class BrowserProcess {
       '--disable-backgrounding-occluded-windows',
       '--disable-renderer-backgrounding',
       '--disable-background-timer-throttling',
-      '--disable-features=Translate,MediaRouter,OptimizationHints,GlobalMediaControls,PaintHolding',
+      `--disable-features=${unwantedFeatures.join(',')}`,
+      // Services that no switch turns off.
+      `--gaia-url=${nowhere}`,
+      `--gcm-checkin-url=${nowhere}`,
+      `--component-updater=url-source=${nowhere}`,
+      ...(scaleFactor ? [`--force-device-scale-factor=${scaleFactor}`] : []),
       '--metrics-recording-only',
       '--no-pings',
       '--password-store=basic',
@@ -141,32 +157,6 @@ export class BrowserProcess {
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
       ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     ];
-  }
-}
-
-export class BrowserMissing extends Error {
-  constructor() {
-    super(
-      'No Chromium browser was found. Install the package "chromium" ' +
-        '(on Debian and Ubuntu: apt install chromium), or name its program in the settings.',
-    );
-  }
-}
-
-export function findBrowser(path = ''): string {
-  const folders = path.split(delimiter).filter(Boolean);
-  const candidates = names.flatMap((name) => folders.map((folder) => join(folder, name)));
-  const found = candidates.find(isExecutable);
-  if (!found) throw new BrowserMissing();
-  return found;
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
   }
 }
 
@@ -180,7 +170,15 @@ function prepareProfile(folder: string, schemes: string[]): void {
   const preferences = readPreferences(file);
   const wanted = {
     ...preferences,
-    browser: { ...preferences.browser, custom_chrome_frame: false, has_seen_welcome_page: true },
+    browser: {
+      ...preferences.browser,
+      custom_chrome_frame: false,
+      has_seen_welcome_page: true,
+      enable_spellchecking: false,
+    },
+    spellcheck: { dictionaries: [], dictionary: '' },
+    safebrowsing: { enabled: false },
+    alternate_error_pages: { enabled: false },
     credentials_enable_service: false,
     autofill: { ...preferences.autofill, profile_enabled: false, credit_card_enabled: false },
     translate: { ...preferences.translate, enabled: false },

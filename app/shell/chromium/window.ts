@@ -1,4 +1,11 @@
-import type { Display, Rectangle, ShellWindow, WindowEvents, WindowOptions } from '../api';
+import type {
+  ContextMenuParams,
+  Display,
+  Rectangle,
+  ShellWindow,
+  WindowEvents,
+  WindowOptions,
+} from '../api';
 import { Emitter } from '../emitter';
 import { pressedKeys } from '../menus';
 import type { PageNote } from '../page/desktop';
@@ -27,7 +34,7 @@ export interface WindowSurroundings {
   /** Keys of the application menu, as the pages compare them. */
   accelerators: () => string[];
   pressAccelerator: (index: number) => void;
-  contextMenu: (position: { x: number; y: number }) => void;
+  contextMenu: (window: ChromiumWindow, params: ContextMenuParams) => void;
   display: () => Display;
   closed: (window: ChromiumWindow) => void;
 }
@@ -412,7 +419,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         return this.openHandler(String(note.address), String(note.frameName));
       case 'context-menu': {
         const { x, y, isEditable, selectionText } = note;
-        this.surroundings.contextMenu({ x, y });
+        this.surroundings.contextMenu(this, { x, y, isEditable, selectionText });
         return this.emit('context-menu', { x, y, isEditable, selectionText });
       }
       case 'accelerator':

@@ -68,14 +68,21 @@ export function watchWindow(
     openElsewhere(link.href, link.target);
   });
 
+  // A dialog's veil lies over the title bar, but must not pin the window down.
+  const isOnGrip = ({ target, clientY }: PointerEvent): boolean => {
+    const element = target as Element;
+    if (element.closest('button, a, input, select, textarea, [data-no-drag]')) return false;
+    if (element.closest('[data-window-drag]')) return true;
+    const { top, width } = element.getBoundingClientRect();
+    const isVeil = element.matches(':modal') ? clientY < top : top <= 0 && width >= innerWidth;
+    const bar = document.querySelector('[data-window-drag]')?.getBoundingClientRect();
+    return isVeil && bar !== undefined && clientY < bar.bottom;
+  };
   let grip: { x: number; y: number } | undefined;
   addEventListener('pointerdown', (event) => {
-    const element = event.target as Element;
-    const isGrip = element.closest?.('[data-window-drag]');
-    const isControl = element.closest?.('button, a, input, select, textarea, [data-no-drag]');
-    if (event.button !== 0 || !isGrip || isControl) return;
+    if (event.button !== 0 || !isOnGrip(event)) return;
     grip = { x: event.screenX - screenX, y: event.screenY - screenY };
-    (element as HTMLElement).setPointerCapture(event.pointerId);
+    (event.target as Element).setPointerCapture(event.pointerId);
   });
   addEventListener('pointermove', (event) => {
     if (grip) moveTo(event.screenX - grip.x, event.screenY - grip.y);

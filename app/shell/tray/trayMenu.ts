@@ -27,13 +27,21 @@ export class TrayMenu {
         return ['a(ia{sv})', this.properties(args[0] as number[])];
       case 'AboutToShow':
         return ['b', false];
-      case 'Event': {
-        const item = this.numbered[Number(args[0]) - 1];
-        if (args[1] === 'clicked' && item?.enabled !== false) item?.click?.();
+      case 'AboutToShowGroup':
+        return ['aiai', [], []];
+      case 'Event':
+        this.take(args);
         return [''];
-      }
+      case 'EventGroup':
+        for (const event of args[0] as unknown[][]) this.take(event);
+        return ['ai', []];
     }
     return undefined;
+  }
+
+  private take([id, kind]: unknown[]): void {
+    const item = this.numbered[Number(id) - 1];
+    if (kind === 'clicked' && item?.enabled !== false) item?.click?.();
   }
 
   private layout(id: number): Layout {

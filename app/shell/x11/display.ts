@@ -9,12 +9,8 @@ const getMonitors = 42;
  * The primary monitor, and the part of it that panels leave free. The browser and its pages count in
  * units that the user's scale makes larger than the window system's pixels, and so does this.
  */
-export async function readDisplay(x: XConnection): Promise<Display> {
-  const [monitor, free, scaleFactor] = await Promise.all([
-    primaryMonitor(x),
-    freeArea(x),
-    readScale(x),
-  ]);
+export async function readDisplay(x: XConnection, scaleFactor: number): Promise<Display> {
+  const [monitor, free] = await Promise.all([primaryMonitor(x), freeArea(x)]);
   const inUnits = ({ x, y, width, height }: Rectangle): Rectangle => ({
     x: Math.ceil(x / scaleFactor),
     y: Math.ceil(y / scaleFactor),
@@ -67,13 +63,6 @@ async function freeArea(x: XConnection): Promise<Rectangle | undefined> {
   if (!area || area.length < 16) return undefined;
   const [left, top, width, height] = [0, 4, 8, 12].map((at) => area.readInt32LE(at));
   return { x: left!, y: top!, width: width!, height: height! };
-}
-
-/** The same setting by which the browser scales its windows. */
-async function readScale(x: XConnection): Promise<number> {
-  const resources = await x.read(x.screen.root, await x.atom('RESOURCE_MANAGER'));
-  const dotsPerInch = /^Xft\.dpi:\s*([\d.]+)/m.exec(resources?.toString('latin1') ?? '')?.[1];
-  return Math.max(1, Number(dotsPerInch ?? 96) / 96);
 }
 
 function overlap(one: Rectangle, other: Rectangle): Rectangle {

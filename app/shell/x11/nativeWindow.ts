@@ -10,6 +10,14 @@ export interface NativeLook {
   isShown: boolean;
 }
 
+/** What taskbars show in place of the browser's icon and of a page's address. */
+export interface ProgramIdentity {
+  name: string;
+  icon?: Buffer;
+}
+
+/** How the browser names a window whose page has no title yet. */
+const addressAsTitle = /^(about:|data:|https?:|[\w.-]*localhost\b|Untitled$|$)/;
 const destroyNotify = 17;
 const unmapNotify = 18;
 const mapNotify = 19;
@@ -32,12 +40,14 @@ export class NativeWindow {
   constructor(
     private readonly x: XConnection,
     readonly id: number,
+    private readonly identity: ProgramIdentity,
     private readonly ended: () => void,
   ) {}
 
   /** Holds from now on, also after the browser writes its own wishes again. */
   async apply(look: NativeLook): Promise<void> {
     this.look = look;
+    await Promise.all([this.showIcon(), this.replaceAddress()]);
     if (!look.frame) await this.removeFrame();
     if (look.parent) {
       const [name, type] = await this.atoms('WM_TRANSIENT_FOR', 'WINDOW');
@@ -104,14 +114,33 @@ export class NativeWindow {
   }
 
   private async propertyChanged(property: number): Promise<void> {
-    const [hints, sizes, state] = await this.atoms(
+    const [hints, sizes, state, icon, title] = await this.atoms(
       '_MOTIF_WM_HINTS',
       'WM_NORMAL_HINTS',
       '_NET_WM_STATE',
+      '_NET_WM_ICON',
+      '_NET_WM_NAME',
     );
+    if (property === icon) await this.showIcon();
+    if (property === title) await this.replaceAddress();
     if (property === hints && this.look?.frame === false) await this.removeFrame();
     if (property === sizes && (this.look?.isFixed || this.look?.minimum)) await this.limitSize();
     if (property === state) this.onChange();
+  }
+
+  private async showIcon(): Promise<void> {
+    const { icon } = this.identity;
+    const [property, type] = await this.atoms('_NET_WM_ICON', 'CARDINAL');
+    const current = await this.x.read(this.id, property);
+    if (icon && current && !current.equals(icon)) this.write(property, type, 32, icon);
+  }
+
+  private async replaceAddress(): Promise<void> {
+    const [property, type] = await this.atoms('_NET_WM_NAME', 'UTF8_STRING');
+    const title = (await this.x.read(this.id, property))?.toString();
+    const { name } = this.identity;
+    if (title === undefined || title === name || !addressAsTitle.test(title)) return;
+    this.write(property, type, 8, Buffer.from(name));
   }
 
   private async removeFrame(): Promise<void> {
@@ -152,8 +181,12 @@ export class NativeWindow {
   }
 
   private change(property: number, type: number, values: number[]): void {
-    const head = words(this.id, property, type, 32, values.length);
-    this.x.send(changeProperty, 0, Buffer.concat([head, words(...values)]));
+    this.write(property, type, 32, words(...values));
+  }
+
+  private write(property: number, type: number, bits: 8 | 32, value: Buffer): void {
+    const head = words(this.id, property, type, bits, value.length / (bits / 8));
+    this.x.send(changeProperty, 0, Buffer.concat([head, value]));
   }
 
   private atoms<const Names extends string[]>(

@@ -1,7 +1,9 @@
 import type { Display } from '../api';
 import { words, XConnection, type XEvent } from './connection';
 import { readDisplay } from './display';
-import { NativeWindow } from './nativeWindow';
+import { NativeWindow, type ProgramIdentity } from './nativeWindow';
+import { readScale } from './scale';
+import { readWindowIcon } from './windowIcon';
 
 const createNotify = 16;
 const propertyNotify = 28;
@@ -21,7 +23,11 @@ export class NativeWindows {
   private awaited?: (window: NativeWindow | undefined) => void;
   private displayChanged: () => void = () => {};
 
-  private constructor(private readonly x: XConnection) {
+  private constructor(
+    private readonly x: XConnection,
+    private readonly identity: ProgramIdentity,
+    readonly scaleFactor: number,
+  ) {
     x.onEvent = (event) => void this.receive(event);
     this.listen(x.screen.root, substructureNotify | propertyChange);
     // Known before the first window comes, which has to be caught before it is shown.
@@ -29,9 +35,14 @@ export class NativeWindows {
   }
 
   /** Answers nothing where no such window system runs. */
-  static async open(display: string | undefined): Promise<NativeWindows | undefined> {
+  static async open(
+    display: string | undefined,
+    program: { name: string; icon: string },
+  ): Promise<NativeWindows | undefined> {
     const x = display ? await XConnection.open(display) : undefined;
-    return x && new NativeWindows(x);
+    if (!x) return undefined;
+    const [icon, scaleFactor] = await Promise.all([readWindowIcon(program.icon), readScale(x)]);
+    return new NativeWindows(x, { name: program.name, icon }, scaleFactor);
   }
 
   /** The next window that the browser creates; nothing when none comes. */
@@ -50,8 +61,8 @@ export class NativeWindows {
 
   /** Hands over what the display is like now, and again whenever panels or monitors change. */
   async followDisplay(found: (display: Display) => void): Promise<void> {
-    this.displayChanged = () => void readDisplay(this.x).then(found);
-    found(await readDisplay(this.x));
+    this.displayChanged = () => void readDisplay(this.x, this.scaleFactor).then(found);
+    found(await readDisplay(this.x, this.scaleFactor));
   }
 
   close(): void {
@@ -86,7 +97,9 @@ export class NativeWindows {
     const isOurs = owner.readUInt32LE(0) === this.browserProcess;
     if ((isOurs && !role?.length) || !this.candidates.delete(window)) return;
     if (!isOurs) return this.listen(window, 0);
-    const native = new NativeWindow(this.x, window, () => this.windows.delete(window));
+    const native = new NativeWindow(this.x, window, this.identity, () =>
+      this.windows.delete(window),
+    );
     this.windows.set(window, native);
     this.awaited?.(native);
   }

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
-import { findBrowser } from '@shell/chromium/browserProcess';
+import { findBrowser } from '@shell/chromium/findBrowser';
 
 /** The browser in which somebody uses the service's web pages. */
 export interface WebBrowser {
@@ -27,7 +27,7 @@ export async function startWebBrowser(
     JSON.stringify({ protocol_handler: { allowed_origin_protocol_pairs } }),
   );
   const context = await chromium.launchPersistentContext(profile, {
-    executablePath: process.env.ZYVO_BROWSER || findBrowser(process.env.PATH),
+    executablePath: process.env.ZYVO_BROWSER || findBrowser(process.env),
     headless: true,
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
     env: environment as Record<string, string>,

@@ -1,0 +1,29 @@
+import { words, type XConnection } from './connection';
+
+const getSelectionOwner = 23;
+const usualDotsPerInch = 96;
+
+/** How much larger the user wants everything. Desktops say it in one of three ways, or in several. */
+export async function readScale(x: XConnection): Promise<number> {
+  const [ofWindows, ofFonts] = await Promise.all([windowScale(x), fontScale(x)]);
+  return Math.max(1, Number(process.env.GDK_SCALE) || ofWindows, ofFonts);
+}
+
+async function fontScale(x: XConnection): Promise<number> {
+  const resources = await x.read(x.screen.root, await x.atom('RESOURCE_MANAGER'));
+  const dotsPerInch = /^Xft\.dpi:\s*([\d.]+)/m.exec(resources?.toString('latin1') ?? '')?.[1];
+  return Number(dotsPerInch) / usualDotsPerInch || 1;
+}
+
+/** In the desktop's settings a number follows its padded name and a word that counts its changes. */
+async function windowScale(x: XConnection): Promise<number> {
+  const reply = await x.ask(getSelectionOwner, 0, words(await x.atom('_XSETTINGS_S0')));
+  const owner = reply?.readUInt32LE(8);
+  const settings = owner ? await x.read(owner, await x.atom('_XSETTINGS_SETTINGS')) : undefined;
+  const name = 'Gdk/WindowScalingFactor';
+  const start = settings?.indexOf(name) ?? -1;
+  const value = start + name.length + (-name.length & 3) + 4;
+  if (!settings || start < 0 || value + 4 > settings.length) return 1;
+  const isBigEndian = settings[0] === 1;
+  return isBigEndian ? settings.readInt32BE(value) : settings.readInt32LE(value);
+}

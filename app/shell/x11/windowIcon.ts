@@ -1,0 +1,27 @@
+import { readFile } from 'node:fs/promises';
+import { words } from './connection';
+
+/** The true-colour bitmaps of an .ico file as window managers want them; nothing without the file. */
+export async function readWindowIcon(path: string): Promise<Buffer | undefined> {
+  const file = await readFile(path).catch(() => undefined);
+  if (!file) return undefined;
+  const bitmaps = Array.from({ length: file.readUInt16LE(4) }, (_, index) =>
+    file.subarray(file.readUInt32LE(6 + index * 16 + 12)),
+  );
+  return Buffer.concat(bitmaps.filter(isTrueColor).flatMap(sizeAndRows));
+}
+
+const headLength = 40;
+
+function isTrueColor(bitmap: Buffer): boolean {
+  return bitmap.readUInt32LE(0) === headLength && bitmap.readUInt16LE(14) === 32;
+}
+
+/** The file holds the lowest row first. */
+function sizeAndRows(bitmap: Buffer): Buffer[] {
+  const size = bitmap.readUInt32LE(4);
+  const rows = Array.from({ length: size }, (_, row) =>
+    bitmap.subarray(headLength + row * size * 4, headLength + (row + 1) * size * 4),
+  );
+  return [words(size, size), ...rows.reverse()];
+}
