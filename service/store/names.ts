@@ -4,6 +4,7 @@ import { Refusal } from '../refusal';
 export const longestName = 255;
 
 const controlCharacter = /[\u0000-\u001f\u007f]/;
+const nothingToSee = /^[\p{White_Space}\p{Default_Ignorable_Code_Point}\p{Cc}\u2800]+$/u;
 
 /** Refuses what no folder or file may be called. Everything else is kept exactly as it came. */
 export function checkName(name: string): void {
@@ -12,6 +13,7 @@ export function checkName(name: string): void {
   if (name === '.' || name === '..' || name.includes('/') || controlCharacter.test(name)) {
     throw new Refusal(resultCodes.nameNotAllowed);
   }
+  if (nothingToSee.test(name)) throw new Refusal(resultCodes.nameNotAllowed);
 }
 
 /** `name`, or `name(1)`, `name(2)` and so on before the ending: the first one that is free. */
@@ -22,6 +24,8 @@ export function freeName(name: string, isTaken: (name: string) => boolean): stri
   const stem = ending ? name.slice(0, dot) : name;
   for (let number = 1; ; number += 1) {
     const suffix = `(${number})${ending}`;
+    // An ending that leaves no room for the number is cut like the rest of the name.
+    if (Buffer.byteLength(suffix) >= longestName) return freeFolderName(name, isTaken);
     const candidate = shortened(stem, longestName - Buffer.byteLength(suffix)) + suffix;
     if (!isTaken(candidate)) return candidate;
   }

@@ -1,0 +1,23 @@
+import { expect, it } from 'vitest';
+import { Refusal } from '../refusal';
+import { checkName, freeName, longestName } from './names';
+
+it('numbers a taken name whose ending leaves no room for the number', () => {
+  const name = `1.${'云'.repeat(84)}`;
+  const taken = new Set([name]);
+  for (let copy = 0; copy < 12; copy += 1) taken.add(freeName(name, (other) => taken.has(other)));
+  expect(taken.size).toBe(13);
+  for (const given of taken) expect(Buffer.byteLength(given)).toBeLessThanOrEqual(longestName);
+});
+
+it.each([' ', '\u3000', '\u200b\u202e', '\u3164', '\u2800'])(
+  'refuses the unseen name %j',
+  (name) => {
+    expect(() => {
+      checkName(name);
+    }).toThrow(Refusal);
+    expect(() => {
+      checkName(`${name}a`);
+    }).not.toThrow();
+  },
+);
