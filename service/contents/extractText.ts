@@ -51,8 +51,8 @@ async function readPart(stream: Readable): Promise<string> {
 }
 
 /** The texts of an office document's part, one paragraph or cell a line. */
-function wordsOf(xml: string): string {
-  const pieces = /<(?:\w+:)?t(?:\s[^>]*)?>([^<]*)<|<\/(?:\w+:)?(?:p|si|is)>/g;
+export function wordsOf(xml: string): string {
+  const pieces = /<(?:\w+:)?t(?:\s[^<>]*)?>([^<]*)<|<\/(?:\w+:)?(?:p|si|is)>/g;
   return Array.from(xml.matchAll(pieces), ([, text]) => text ?? '\n')
     .join('')
     .replace(/&(lt|gt|quot|apos|amp);/g, (_, name: string) => entities[name]);
