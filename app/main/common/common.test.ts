@@ -20,7 +20,7 @@ describe('Enviroment', () => {
     const print = vi.spyOn(console, 'log').mockImplementation(() => {});
     const kua = `V1_${version.slice(0, 3)}_EZV_5.2.1611_1_WEB_B`;
     expect([places.relqKua, places.relqKua]).toEqual([kua, kua]);
-    expect(print.mock.calls).toEqual([]);
+    expect(print.mock.calls).toEqual([[kua]]);
     print.mockRestore();
   });
 
