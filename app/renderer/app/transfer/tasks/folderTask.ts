@@ -1,0 +1,79 @@
+import { ParentTask, type ParentOptions } from './parentTask';
+import { TaskState } from './vocabulary';
+import type { zvTask } from './zvTask';
+
+/**
+ * The transfer of a folder, in either direction. It is done only when its preparation has ended and
+ * every child that this found is done or was taken out.
+ */
+export abstract class FolderTask extends ParentTask {
+  readonly treeTask_ = true;
+  /** The folder exists at the destination, and the children are known. */
+  hasPreload_ = false;
+  private isPreparing_ = false;
+  private isDestroyed_ = false;
+
+  /** A folder that was at work when it was recorded waits; it follows its children from there. */
+  constructor(options: ParentOptions) {
+    const { state } = options;
+    const wasAtWork =
+      state === TaskState.PENDING || state === TaskState.READY || state === TaskState.RUNNING;
+    super({ ...options, state: wasAtWork ? TaskState.IDLE : state });
+  }
+
+  /**
+   * Gives a restored folder the children that its preparation had found. Those of a paused folder
+   * must have been built paused. Without this call the folder is prepared when its turn comes.
+   */
+  restoreSubTasks(children: readonly zvTask[]): void {
+    this.hasPreload_ = true;
+    this.addSubTasks(children);
+    if (children.length > 0) this.queueSubTasks_();
+  }
+
+  override destroy(): void {
+    this.isDestroyed_ = true;
+    super.destroy();
+  }
+
+  /** Makes the folder at the destination and a task for each item. Never runs twice at once. */
+  protected abstract prepare_(): Promise<zvTask[]>;
+
+  /** `isWhole`: every item arrived. */
+  protected abstract handleDone_(isWhole: boolean): void;
+
+  protected override enterState(state: TaskState, oldState: TaskState): void {
+    super.enterState(state, oldState);
+    if (state === TaskState.PENDING) this.handlePending_();
+    else if (state === TaskState.RUNNING) this.handleRunning_();
+    else if (state === TaskState.DONE) this.handleDone_(this.hasAllSubTasks_());
+  }
+
+  /** The task can be paused or cancelled while the preparation runs; what it found is kept. */
+  private handlePending_(): void {
+    if (this.hasPreload_) return this.resolve();
+    if (this.isPreparing_) return;
+    this.isPreparing_ = true;
+    this.setErrorInfo({});
+    this.prepare_()
+      .finally(() => (this.isPreparing_ = false))
+      .then((children) => this.adopt_(children))
+      .catch((failure: unknown) => this.failPreparation_(failure));
+  }
+
+  private adopt_(children: zvTask[]): void {
+    if (this.isDestroyed_) return children.forEach((child) => child.destroy());
+    this.hasPreload_ = true;
+    this.addSubTasks(children);
+    this.resolve();
+  }
+
+  private failPreparation_(failure: unknown): void {
+    if (!this.isPause()) this.fail_(failure);
+  }
+
+  private handleRunning_(): void {
+    if (!this.hasPreload_) throw new Error('The folder was not prepared');
+    this.queueSubTasks_();
+  }
+}

@@ -1,0 +1,164 @@
+import { PARENT_GRAPH } from './stateGraph';
+import { TaskAction, TaskQueueState, TaskState } from './vocabulary';
+import { zvTask, type TaskOptions } from './zvTask';
+import { zvTaskQueue } from './zvTaskQueue';
+
+export interface ParentOptions extends Omit<TaskOptions, 'type'> {
+  /** A child was taken out before it was done. */
+  hasLostSubTask?: boolean;
+}
+
+/** A folder or a group: its children run in a queue of its own, whose state and figures are its. */
+export abstract class ParentTask extends zvTask {
+  hasLostSubTask_: boolean;
+  protected readonly taskQueue_ = new zvTaskQueue();
+  private childTasks_: zvTask[] = [];
+
+  constructor(options: ParentOptions) {
+    super(PARENT_GRAPH, { ...options, type: 'dir' });
+    this.hasLostSubTask_ = options.hasLostSubTask ?? false;
+    this.taskQueue_.$on('statechange', (state) => this.followQueue_(state));
+    this.taskQueue_.$on('refresh', () => this.reportProgress_());
+    this.taskQueue_.$on('taskChange', (child) => this.reportSubTask_(child));
+  }
+
+  /** The child doesn't run before it is queued. */
+  addSubTask(child: zvTask): void {
+    if (child.getParent() === this) return;
+    child.setParent(this);
+    this.childTasks_.push(child);
+  }
+
+  addSubTasks(children: readonly zvTask[]): void {
+    for (const child of children) this.addSubTask(child);
+  }
+
+  removeSubTask(child: zvTask): void {
+    this.removeSubTasks([child]);
+  }
+
+  /** Cancels those that aren't done. The task's state then follows from the rest. */
+  removeSubTasks(children: readonly zvTask[]): void {
+    const leaving = new Set(children.filter((child) => child.getParent() === this));
+    this.childTasks_ = this.childTasks_.filter((child) => !leaving.has(child));
+    for (const child of leaving) {
+      this.hasLostSubTask_ ||= !child.isWhole();
+      if (this.taskQueue_.hasTask(child)) this.taskQueue_.removeTask(child);
+      else this.reportSubTask_(child);
+      child.setParent(undefined);
+      if (!child.isDone()) child.destroy();
+    }
+  }
+
+  override destroy(): void {
+    this.dropChildren_();
+    super.destroy();
+  }
+
+  override isWhole(): boolean {
+    return this.isDone() && this.hasAllSubTasks_();
+  }
+
+  override getSubTasks(): readonly zvTask[] {
+    return this.childTasks_;
+  }
+
+  getSubExecuteTasks(): zvTask[] {
+    return this.childTasks_.filter((child) => child.isExecute());
+  }
+
+  getSubErrorTask(): zvTask[] {
+    return this.childTasks_.filter((child) => child.isFail());
+  }
+
+  getSubPauseTask(): zvTask[] {
+    return this.childTasks_.filter((child) => child.isPause());
+  }
+
+  getSubDoneTask(): zvTask[] {
+    return this.childTasks_.filter((child) => child.isFinish());
+  }
+
+  getSubTotalTaskCount(): number {
+    return this.taskQueue_.getTotal();
+  }
+
+  getDoneTaskCount(): number {
+    return this.taskQueue_.getDoneCount();
+  }
+
+  getSubErrTaskCount(): number {
+    return this.taskQueue_.getErrorCount();
+  }
+
+  getProcessingCount(): number {
+    return this.taskQueue_.getProcessingCount();
+  }
+
+  getExecuteCount(): number {
+    return this.taskQueue_.getExecuteCount();
+  }
+
+  /** Until the children are queued: what was known beforehand. */
+  override getSize(): number {
+    return this.taskQueue_.size() === 0 ? this.size_ : this.taskQueue_.getSize();
+  }
+
+  override getProcessed(): number {
+    if (this.taskQueue_.size() > 0) return this.taskQueue_.getProcessed();
+    return this.isDone() ? this.size_ : 0;
+  }
+
+  override getProcessedPercent(): number {
+    return this.isDone() ? 1 : this.taskQueue_.getProcessedPercent();
+  }
+
+  override getSpeed(): number {
+    return this.taskQueue_.getSpeed();
+  }
+
+  override getScanProcessed(): number {
+    return this.taskQueue_.getScanProcessed();
+  }
+
+  protected override enterState(state: TaskState, oldState: TaskState): void {
+    if (state === TaskState.PAUSE) this.taskQueue_.pauseTasks();
+    else if (state === TaskState.STOP) this.dropChildren_();
+    else if (state === TaskState.DONE) this.completeTime_ ||= new Date();
+    else if (state === TaskState.IDLE && oldState === TaskState.PAUSE)
+      this.taskQueue_.resumeTasks();
+    else if (state === TaskState.IDLE) for (const child of this.getSubErrorTask()) child.restart();
+  }
+
+  /** Those that wait begin to run; with none left to do, the task is done. */
+  protected queueSubTasks_(): void {
+    for (const child of this.childTasks_) this.taskQueue_.addTask(child);
+    this.taskQueue_.updateTaskstate();
+  }
+
+  protected hasAllSubTasks_(): boolean {
+    return !this.hasLostSubTask_ && this.childTasks_.every((child) => child.isWhole());
+  }
+
+  private followQueue_(state: TaskQueueState): void {
+    if (state === TaskQueueState.DONE) this.complete();
+    else if (state === TaskQueueState.FAIL) this.reject();
+    else if (state === TaskQueueState.PAUSE) this.pauseNoAction();
+    else if (state === TaskQueueState.RUNNING) this.followRunning_();
+  }
+
+  /** A pause that is queued ahead is not undone by a report from before it. */
+  private followRunning_(): void {
+    if (!this.isRunning()) this.giveOnlyIn(this.getState(), TaskAction.RUN, { noAction: true });
+  }
+
+  private reportSubTask_(child: zvTask): void {
+    this.$emit('subTaskChange', child);
+    this.getParent()?.reportSubTask_(child);
+  }
+
+  private dropChildren_(): void {
+    this.taskQueue_.clear();
+    for (const child of this.childTasks_.splice(0)) if (!child.isDone()) child.destroy();
+  }
+}

@@ -1,0 +1,256 @@
+import { throttle } from '@shared/base/throttle';
+import { LinkedList, LinkedNode } from './linkedList';
+import { Observable } from './observable';
+import { Tally } from './tally';
+import { ALIVE_STATES, TaskAction, TaskQueueState, TaskState } from './vocabulary';
+import type { zvTask } from './zvTask';
+
+const DEBOUNCE = 500;
+const SERIES_TIME = 200;
+const UPDATE_INTERVAL = 200;
+
+export interface QueueEvents {
+  /** After every evaluation, also when the state is the same. */
+  statechange: [state: TaskQueueState];
+  /** Counts or sums may have changed: time to draw them. At most once in 200 ms. */
+  refresh: [];
+  /** One task came, went or changed its state, also silently. */
+  taskChange: [task: zvTask];
+}
+
+export interface QueueLimits {
+  pendingCount: number;
+  runningCount: number;
+}
+
+type Timer = ReturnType<typeof setTimeout> | undefined;
+
+/**
+ * Admits its tasks in order: so many to their preparation, so many to their transfer. The place of a
+ * task that ended is refilled at once; after any other change the queue waits for 500 ms of quiet.
+ * What happens to one task costs the same however many there are.
+ */
+export class TaskQueue extends Observable<QueueEvents> {
+  protected state_: TaskQueueState = TaskQueueState.IDLE;
+  protected readonly tasks_ = new Map<zvTask, LinkedNode<zvTask>>();
+  protected readonly tally_ = new Tally();
+  private readonly waitList_ = new LinkedList<zvTask>();
+  private readonly pendingList_: LinkedList<zvTask>;
+  private readonly runningList_: LinkedList<zvTask>;
+  private readonly idleList_ = new LinkedList<zvTask>();
+  private readonly doneList_ = new LinkedList<zvTask>();
+  private startTimer_: Timer;
+  private updateTimer_: Timer;
+  /** Runs while all tasks are being paused or resumed; nothing is admitted or judged meanwhile. */
+  private seriesTimer_: Timer;
+  private readonly updateUIData = throttle(() => this.updateUIData_(), UPDATE_INTERVAL);
+
+  constructor({ pendingCount, runningCount }: QueueLimits = { pendingCount: 4, runningCount: 2 }) {
+    super();
+    this.pendingList_ = new LinkedList(pendingCount);
+    this.runningList_ = new LinkedList(runningCount);
+  }
+
+  size(): number {
+    return this.tasks_.size;
+  }
+
+  hasTask(task: zvTask): boolean {
+    return this.tasks_.has(task);
+  }
+
+  /** False when the queue holds the task already. A task is in one queue: it leaves the one before. */
+  addTask(task: zvTask): boolean {
+    if (this.hasTask(task)) return false;
+    task.holder?.release();
+    const node = new LinkedNode(task);
+    this.tasks_.set(task, node);
+    task.holder = {
+      moved: (isSilent) => this.handleNode_(node, isSilent),
+      progressed: () => this.measure_(task),
+      release: () => this.removeTask(task),
+    };
+    this.file_(node);
+    this.passSoon_();
+    return true;
+  }
+
+  /** The task frees its place; stopping it is up to the caller. */
+  removeTask(task: zvTask): void {
+    if (!this.hasTask(task)) return;
+    this.forget_(task);
+    this.updateUIData();
+    this.$emit('taskChange', task);
+    this.passSoon_();
+  }
+
+  /** Forgets all tasks without stopping them. */
+  clearAllTask(): void {
+    for (const task of this.tasks_.keys()) this.forget_(task);
+    for (const timer of [this.startTimer_, this.updateTimer_, this.seriesTimer_])
+      clearTimeout(timer);
+    this.startTimer_ = this.seriesTimer_ = undefined;
+    this.updateUIData();
+    this.enter_(TaskQueueState.IDLE);
+  }
+
+  /** Pauses all tasks without a `statechange` of theirs, and reports once. */
+  pauseTasks(): void {
+    this.runSeries_((task) => task.pauseSilent());
+  }
+
+  resumeTasks(): void {
+    this.runSeries_((task) => task.giveOnlyIn(TaskState.PAUSE, TaskAction.START, { silent: true }));
+  }
+
+  /** Judges the state at once; a failure weighs more than a pause. */
+  updateTaskstate(): void {
+    if (!this.seriesTimer_) this.evaluate_(TaskQueueState.FAIL);
+  }
+
+  getProcessingTasks(): zvTask[] {
+    return this.filter_((task) => task.isRunning());
+  }
+
+  getErrorTasks(): zvTask[] {
+    return this.filter_((task) => task.isFail());
+  }
+
+  getDoneTasks(): zvTask[] {
+    return this.filter_((task) => task.isDone());
+  }
+
+  getExecuteTasks(): zvTask[] {
+    return this.filter_((task) => task.isExecute());
+  }
+
+  getAliveTasks(): zvTask[] {
+    return this.filter_((task) => task.isAlive());
+  }
+
+  getPauseTasks(): zvTask[] {
+    return this.filter_((task) => task.isPause());
+  }
+
+  getAliveAndPauseTasks(): zvTask[] {
+    return this.filter_((task) => task.isAlive() || task.isPause());
+  }
+
+  override toString(): string {
+    const rule = '-'.repeat(32);
+    return [
+      rule,
+      `size: ${this.size()}`,
+      `pending: ${this.pendingList_.size()}`,
+      `running: ${this.runningList_.size()}`,
+      `wait: ${this.waitList_.size()}`,
+      `idle: ${this.idleList_.size()}`,
+      `done: ${this.doneList_.size()}`,
+      rule,
+    ].join('\n');
+  }
+
+  protected countAlive_(): number {
+    return ALIVE_STATES.reduce((sum, state) => sum + this.tally_.counts[state], 0);
+  }
+
+  private filter_(test: (task: zvTask) => boolean): zvTask[] {
+    return [...this.tasks_.keys()].filter(test);
+  }
+
+  private forget_(task: zvTask): void {
+    const node = this.tasks_.get(task);
+    node?.list?.remove(node);
+    this.tasks_.delete(task);
+    this.tally_.forget(task);
+    task.holder = undefined;
+  }
+
+  private handleNode_(node: LinkedNode<zvTask>, isSilent: boolean): void {
+    const task = node.data;
+    this.file_(node);
+    if (this.seriesTimer_) return;
+    const isUrgent = task.isIdle() || task.isRunning() || task.isDone() || task.isFail();
+    if (isUrgent && !isSilent) return this.pass_(TaskQueueState.FAIL);
+    clearTimeout(this.updateTimer_);
+    this.updateTimer_ = setTimeout(() => this.pass_(TaskQueueState.PAUSE), DEBOUNCE);
+  }
+
+  private file_(node: LinkedNode<zvTask>): void {
+    const task = node.data;
+    const list = this.listOf_(task);
+    if (node.list !== list) list.insert(node);
+    this.measure_(task);
+    this.$emit('taskChange', task);
+  }
+
+  private listOf_(task: zvTask): LinkedList<zvTask> {
+    if (task.isIdle()) return this.waitList_;
+    if (task.isPending() || task.isReady()) return this.pendingList_;
+    if (task.isRunning()) return this.runningList_;
+    return task.isPause() ? this.idleList_ : this.doneList_;
+  }
+
+  private measure_(task: zvTask): void {
+    this.tally_.measure(task);
+    this.updateUIData();
+  }
+
+  /** Tasks don't report how far their hashing is; only the few at work can have got on. */
+  private updateUIData_(): void {
+    for (const { data } of this.pendingList_) this.tally_.measure(data);
+    this.$emit('refresh');
+  }
+
+  private passSoon_(): void {
+    this.startTimer_ ??= setTimeout(() => {
+      this.startTimer_ = undefined;
+      this.pass_(TaskQueueState.PAUSE);
+    });
+  }
+
+  private runSeries_(give: (task: zvTask) => void): void {
+    if (this.size() === 0) return;
+    clearTimeout(this.seriesTimer_);
+    for (const task of this.tasks_.keys()) give(task);
+    this.seriesTimer_ = setTimeout(() => {
+      this.seriesTimer_ = undefined;
+      this.pass_(TaskQueueState.PAUSE);
+    }, SERIES_TIME);
+  }
+
+  private pass_(whenMixed: TaskQueueState): void {
+    if (this.seriesTimer_) return;
+    this.moveList_(this.pendingList_, this.runningList_, TaskState.READY, TaskAction.RUN);
+    this.moveList_(this.waitList_, this.pendingList_, TaskState.IDLE, TaskAction.START);
+    this.evaluate_(whenMixed);
+  }
+
+  private moveList_(
+    from: LinkedList<zvTask>,
+    to: LinkedList<zvTask>,
+    state: TaskState,
+    action: TaskAction,
+  ): void {
+    while (!to.isFull()) {
+      const node = from.search((task) => task.getState() === state);
+      if (!node) return;
+      to.insert(node);
+      node.data.giveOnlyIn(state, action);
+    }
+  }
+
+  /** `whenMixed`: the state when only paused and failed tasks are left, and some of each. */
+  private evaluate_(whenMixed: TaskQueueState): void {
+    const { pause, error } = this.tally_.counts;
+    if (this.countAlive_() > 0) this.enter_(TaskQueueState.RUNNING);
+    else if (pause > 0) this.enter_(error > 0 ? whenMixed : TaskQueueState.PAUSE);
+    else this.enter_(error > 0 ? TaskQueueState.FAIL : TaskQueueState.DONE);
+  }
+
+  private enter_(state: TaskQueueState): void {
+    this.state_ = state;
+    this.updateUIData();
+    this.$emit('statechange', state);
+  }
+}

@@ -1,0 +1,242 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from './index';
+
+/** A file that gets on only when the test says so. */
+class File extends zvTask {
+  hook: (state: TaskState) => void | Promise<void> = () => undefined;
+
+  constructor(state?: TaskState) {
+    super(FILE_GRAPH, { name: 'a', size: 10, type: 'file', bizType: 'upload', state });
+  }
+
+  progress(processed: number, speed: number): void {
+    this.processed_ = processed;
+    this.speed_ = speed;
+    this.reportProgress_();
+  }
+
+  protected enterState(state: TaskState) {
+    return this.hook(state);
+  }
+}
+
+class Folder extends FolderTask {
+  readonly ends: boolean[] = [];
+
+  constructor(
+    readonly prepare_: () => Promise<zvTask[]>,
+    state?: TaskState,
+  ) {
+    super({ name: 'folder', bizType: 'download', state });
+  }
+
+  protected handleDone_(isWhole: boolean): void {
+    this.ends.push(isWhole);
+  }
+}
+
+const pass = (time = 0) => vi.advanceTimersByTimeAsync(time);
+const after = (time: number) => new Promise<void>((resolve) => setTimeout(resolve, time));
+const states = (tasks: zvTask[]) => tasks.map((task) => task.getState()).join(' ');
+const files = (count: number) => Array.from({ length: count }, () => new File());
+
+function queueOf(tasks: zvTask[]): zvTaskQueue {
+  const queue = new zvTaskQueue();
+  for (const task of tasks) queue.addTask(task);
+  return queue;
+}
+
+/** A file that takes 100 ms for each step, and fails its transfer so many times. */
+function workingFile(failures = 0): File {
+  const file = new File();
+  let timer: ReturnType<typeof setTimeout>;
+  file.hook = (state) => {
+    clearTimeout(timer);
+    if (state !== 'readying' && state !== 'process') return;
+    const fails = state === 'process' && failures-- > 0;
+    timer = setTimeout(() => (fails ? file.reject() : file.resolve()), 100);
+  };
+  return file;
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'log').mockReturnValue();
+  vi.spyOn(console, 'error').mockReturnValue();
+});
+afterEach(() => vi.useRealTimers());
+
+it('applies inputs in order, behind a hook that takes its time', async () => {
+  const file = new File();
+  const seen: string[] = [];
+  file.hook = (state) => (state === 'readying' ? after(50) : undefined);
+  file.$on('statechange', (state) => seen.push(state));
+  file.start();
+  file.pause();
+  file.stop();
+  file.resolve();
+  await pass(49);
+  expect(file.getState()).toBe('wait');
+  await pass(1);
+  expect(seen).toEqual(['readying', 'pause', 'stop']);
+});
+
+it('fails a task whose hook rejects, and goes on with its inputs', async () => {
+  const file = new File();
+  const seen: string[] = [];
+  file.hook = (state) => (state === 'wait' ? undefined : Promise.reject(new Error('no disk')));
+  file.$on('statechange', (state) => seen.push(state));
+  file.start();
+  file.restart();
+  file.stop();
+  await pass();
+  expect(seen).toEqual(['error', 'wait', 'stop']);
+  expect(file.getErrorInfo()).toEqual({ ret: -1, msg: 'no disk' });
+});
+
+it('admits four, runs two after half a second of quiet, and refills an ended place at once', async () => {
+  const tasks = files(7);
+  const queue = queueOf(tasks);
+  await pass();
+  expect(states(tasks)).toBe('readying readying readying readying wait wait wait');
+  for (const task of tasks.slice(0, 3)) task.resolve();
+  await pass(499);
+  expect(queue.getProcessingCount()).toBe(0);
+  await pass(1);
+  expect(states(tasks)).toBe('process process readydone readying readying readying wait');
+  tasks[0]!.resolve();
+  await pass();
+  expect(states(tasks)).toBe('done process process readying readying readying readying');
+});
+
+it('keeps paused what was paused in the moment in which a place came free', async () => {
+  const tasks = files(6);
+  const queue = queueOf(tasks);
+  await pass();
+  tasks[0]!.complete();
+  queue.pause();
+  await pass(1000);
+  expect(states(tasks)).toBe('done pause pause pause pause pause');
+  expect(queue.getState()).toBe('pause');
+});
+
+it('starts all without passing the limit, the resumed behind the waiting', async () => {
+  const tasks = [new File('pause'), new File('error'), ...files(5)];
+  const queue = queueOf(tasks);
+  await pass();
+  queue.restart();
+  tasks[2]!.complete();
+  await pass(1000);
+  expect(states(tasks)).toBe('wait wait done readying readying readying readying');
+});
+
+it('sums progress without failed tasks, and speed only of those that run', async () => {
+  const tasks = files(3);
+  const queue = queueOf(tasks);
+  await pass();
+  for (const task of tasks) task.resolve();
+  await pass(500);
+  for (const task of tasks) task.progress(5, 100);
+  tasks[0]!.reject();
+  tasks[1]!.pause();
+  await pass(500);
+  expect([queue.getSize(), queue.getProcessedPercent(), queue.getSpeed()]).toEqual([30, 0.5, 100]);
+  queue.removeTask(tasks[2]!);
+  await pass();
+  expect([queue.getSize(), queue.getSpeed(), queue.getState()]).toEqual([20, 0, 'pause']);
+});
+
+it('looks at no other task of a long queue when one ends', async () => {
+  const tasks = files(1000);
+  queueOf(tasks);
+  await pass(1000);
+  const asked = vi.spyOn(tasks[500]!, 'getState');
+  tasks[0]!.complete();
+  await pass(1000);
+  expect(asked).not.toHaveBeenCalled();
+});
+
+it('leaves a folder paused whose listing ends during the pause, and lists it once', async () => {
+  const children = [workingFile(), workingFile()];
+  const prepare = vi.fn(() => after(300).then(() => children));
+  const folder = new Folder(prepare);
+  queueOf([folder]);
+  await pass(100);
+  folder.changeState('pause');
+  await pass(5000);
+  expect(states([folder, ...children])).toBe('pause wait wait');
+  folder.changeState('wait');
+  await pass(5000);
+  expect(states([folder, ...children])).toBe('done done done');
+  expect(prepare).toHaveBeenCalledOnce();
+  expect(folder.ends).toEqual([true]);
+});
+
+it('is done only when the last failed child is taken out, and then not whole', async () => {
+  const children = [workingFile(1), workingFile(1), workingFile()];
+  const inner = new Folder(() => Promise.resolve(children));
+  const folder = new Folder(() => Promise.resolve([inner]));
+  queueOf([folder]);
+  await pass(5000);
+  inner.removeSubTask(children[0]!);
+  await pass(5000);
+  expect(states([folder, inner])).toBe('error error');
+  inner.removeSubTask(children[1]!);
+  await pass(5000);
+  expect([folder.ends, inner.ends]).toEqual([[false], [false]]);
+});
+
+it.each(['wait', 'readying', 'process'] as const)(
+  'prepares a folder again that was recorded in %s without children',
+  async (state) => {
+    const child = workingFile();
+    const folder = new Folder(() => Promise.resolve([child]), state);
+    queueOf([folder]);
+    await pass(5000);
+    expect(states([folder, child])).toBe('done done');
+  },
+);
+
+it('cancels the children of a failed folder with it', async () => {
+  const children = [workingFile(1), new File('pause')];
+  const folder = new Folder(() => Promise.resolve([]), 'error');
+  folder.restoreSubTasks(children);
+  const destroyed = children.map((child) => vi.spyOn(child, 'destroy'));
+  folder.destroy();
+  await pass(5000);
+  for (const destroy of destroyed) expect(destroy).toHaveBeenCalled();
+  expect(folder.ends).toEqual([]);
+});
+
+it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
+  'holds every pause and ends whole under random pauses and retries (%i)',
+  async (seed) => {
+    const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
+    const leaves: File[] = [];
+    const tree = (depth: number): zvTask => {
+      if (depth === 0 || random(3) === 0) return leaves[leaves.push(workingFile(random(2))) - 1]!;
+      const children = Array.from({ length: random(6) }, () => tree(depth - 1));
+      const time = random(400);
+      return new Folder(() => after(time).then(() => children));
+    };
+    const tops = Array.from({ length: 5 }, () => tree(3));
+    const queue = queueOf(tops);
+    for (let round = 0; round < 12; round++) {
+      await pass(random(1500));
+      queue.pause();
+      await pass(random(2) ? random(300) : 3000);
+      if (random(2)) {
+        await pass(3000);
+        expect(leaves.filter((leaf) => leaf.isPending() || leaf.isRunning())).toEqual([]);
+        expect(queue.getAliveTaskCount()).toBe(0);
+      }
+      queue.restart();
+    }
+    for (let round = 0; round < 4; round++) {
+      await pass(120_000);
+      queue.restart();
+    }
+    expect(queue.getState()).toBe('complete');
+    expect([...tops, ...leaves].filter((task) => !task.isWhole())).toEqual([]);
+  },
+);

@@ -1,0 +1,271 @@
+import type { ParentTask } from './parentTask';
+import type { StateGraph } from './stateGraph';
+import { Task } from './task';
+import { ALIVE_STATES, TaskState, toErrorInfo, type ErrorInfo } from './vocabulary';
+
+export interface BatchInfo {
+  batchId?: string;
+  batchTotal?: number;
+  batchIndex?: number;
+}
+
+/** What a shared group or a team space needs to know of an upload. */
+export interface ExtraInfo {
+  owner?: { share_root_dir_uin: number; share_root_dir_key: string };
+  nickName?: string;
+  uploadUin?: number;
+  team_uin?: number;
+}
+
+export interface TaskOptions extends BatchInfo {
+  name: string;
+  size?: number;
+  type: 'file' | 'dir';
+  bizType: 'upload' | 'download' | 'belong';
+  /** Of a download: the local folder. */
+  destPath?: string;
+  /** Of an upload: the names of the cloud folder and those above it. */
+  destPathText?: string;
+  /** A restored task brings these along. */
+  state?: TaskState;
+  uniqueId?: string;
+  errorInfo?: ErrorInfo;
+  processed?: number;
+  completeTime?: Date;
+}
+
+let taskCount = 0;
+
+/** An id for this run of the window; the engines know a task by it. */
+export function generateTaskID(): string {
+  return `${Date.now()}_${++taskCount}`;
+}
+
+/** What every transfer has. Nothing of it is reactive: a list asks the tasks that it shows. */
+export abstract class zvTask extends Task {
+  readonly id_ = generateTaskID();
+  /** The key of the task's record. */
+  readonly uniqueId_: string;
+  completeTime_: Date | '';
+  protected name_: string;
+  protected size_: number;
+  protected speed_ = 0;
+  protected processed_: number;
+  private readonly type_: TaskOptions['type'];
+  private readonly bizType_: TaskOptions['bizType'];
+  private readonly destPath_: string;
+  private readonly destPathText_: string;
+  private errorInfo_: ErrorInfo;
+  private batchInfo_: BatchInfo;
+  private extraInfo_: ExtraInfo | undefined;
+  private parentTask_: ParentTask | undefined;
+
+  constructor(graph: StateGraph, options: TaskOptions) {
+    super(graph, options.state);
+    const { batchId, batchTotal, batchIndex } = options;
+    this.uniqueId_ = options.uniqueId || crypto.randomUUID();
+    this.name_ = options.name;
+    this.size_ = options.size ?? 0;
+    this.type_ = options.type;
+    this.bizType_ = options.bizType;
+    this.destPath_ = options.destPath ?? '';
+    this.destPathText_ = options.destPathText ?? '';
+    this.completeTime_ = options.completeTime ?? '';
+    this.errorInfo_ = options.errorInfo ?? {};
+    this.processed_ = options.processed ?? 0;
+    this.batchInfo_ = { batchId, batchTotal, batchIndex };
+  }
+
+  /** Cancels the task. A kind releases what it holds here: a failed task takes no stop. */
+  destroy(): void {
+    this.stop();
+  }
+
+  /** Drives the task towards a state, as far as its graph lets it. */
+  changeState(wanted: TaskState): void {
+    console.log(`${this.name_} change state ${wanted}`);
+    switch (wanted) {
+      case TaskState.IDLE:
+      case TaskState.PENDING:
+      case TaskState.READY:
+        return this.isFail() ? this.restart() : this.start();
+      case TaskState.PAUSE:
+        if (this.isFail()) this.restart();
+        return this.pause();
+      case TaskState.RUNNING:
+        return this.run();
+      case TaskState.STOP:
+        return this.stop();
+      case TaskState.DONE:
+        return this.resolve();
+      case TaskState.FAIL:
+        return this.reject();
+    }
+  }
+
+  isIdle(): boolean {
+    return this.getState() === TaskState.IDLE;
+  }
+
+  isPending(): boolean {
+    return this.getState() === TaskState.PENDING;
+  }
+
+  isReady(): boolean {
+    return this.getState() === TaskState.READY;
+  }
+
+  isRunning(): boolean {
+    return this.getState() === TaskState.RUNNING;
+  }
+
+  isPause(): boolean {
+    return this.getState() === TaskState.PAUSE;
+  }
+
+  isStop(): boolean {
+    return this.getState() === TaskState.STOP;
+  }
+
+  isDone(): boolean {
+    return this.getState() === TaskState.DONE;
+  }
+
+  isFail(): boolean {
+    return this.getState() === TaskState.FAIL;
+  }
+
+  isFinish(): boolean {
+    return this.isDone() || this.isStop();
+  }
+
+  /** Paused and failed tasks count too. */
+  isExecute(): boolean {
+    return !this.isFinish();
+  }
+
+  isAlive(): boolean {
+    return ALIVE_STATES.includes(this.getState());
+  }
+
+  /** Done, and nothing of it was cancelled on the way. */
+  isWhole(): boolean {
+    return this.isDone();
+  }
+
+  getId(): string {
+    return this.id_;
+  }
+
+  getUniqueId(): string {
+    return this.uniqueId_;
+  }
+
+  getType(): TaskOptions['type'] {
+    return this.type_;
+  }
+
+  getBizType(): TaskOptions['bizType'] {
+    return this.bizType_;
+  }
+
+  getDestPath(): string {
+    return this.destPath_;
+  }
+
+  getName(): string {
+    return this.name_;
+  }
+
+  getSize(): number {
+    return this.size_;
+  }
+
+  getSpeed(): number {
+    return this.speed_;
+  }
+
+  getProcessed(): number {
+    return this.processed_;
+  }
+
+  getDestPathText(): string {
+    return this.bizType_ === 'upload' ? this.destPathText_ : this.destPath_;
+  }
+
+  /** A fraction between 0 and 1. */
+  getProcessedPercent(): number {
+    return this.size_ === 0 ? 1 : this.processed_ / this.size_;
+  }
+
+  /** The bytes that an upload has hashed. */
+  getScanProcessed(): number {
+    return 0;
+  }
+
+  getScanProcessedPercent(): number {
+    return this.getSize() === 0 ? 0 : this.getScanProcessed() / this.getSize();
+  }
+
+  /** The files and folders below the task that count against the limit of tasks. */
+  getTotalSubTaskCnt(): number {
+    return 0;
+  }
+
+  getBatchInfo(): { batch_id?: string; batch_total?: number; current_index?: number } {
+    const { batchId, batchTotal, batchIndex } = this.batchInfo_;
+    return { batch_id: batchId, batch_total: batchTotal, current_index: batchIndex };
+  }
+
+  setBatchInfo(batchInfo: BatchInfo): void {
+    this.batchInfo_ = batchInfo;
+  }
+
+  getExtraInfo(): ExtraInfo | undefined {
+    return this.extraInfo_;
+  }
+
+  setExtraInfo(extraInfo: ExtraInfo | undefined): void {
+    this.extraInfo_ = extraInfo;
+  }
+
+  getErrorInfo(): ErrorInfo {
+    return this.errorInfo_;
+  }
+
+  setErrorInfo(errorInfo: ErrorInfo): void {
+    this.errorInfo_ = errorInfo;
+  }
+
+  getParent(): ParentTask | undefined {
+    return this.parentTask_;
+  }
+
+  setParent(parent: ParentTask | undefined): void {
+    this.parentTask_ = parent;
+  }
+
+  getSubTasks(): readonly zvTask[] {
+    return [];
+  }
+
+  hasSubTask(): boolean {
+    return this.getSubTasks().length > 0;
+  }
+
+  /** A kind calls it when it has stored a new speed, progress or size. */
+  protected reportProgress_(): void {
+    this.holder?.progressed();
+    this.$emit('speedUpdate');
+  }
+
+  protected fail_(failure: unknown): void {
+    this.setErrorInfo(toErrorInfo(failure));
+    this.reject();
+  }
+
+  protected override hookFailed_(error: unknown): void {
+    console.error(error);
+    this.setErrorInfo(toErrorInfo(error));
+  }
+}
