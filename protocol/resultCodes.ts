@@ -44,6 +44,7 @@ export const resultCodes = {
   otherSpace: 400109,
   fileTooLarge: 400110,
   recycleItemGone: 400111,
+  tooManyItems: 400112,
 
   pictureGroupGone: 400201,
   pictureGroupNameTaken: 400202,
@@ -101,6 +102,7 @@ const texts: Record<number, string> = {
   [resultCodes.otherSpace]: '不能在不同空间之间移动',
   [resultCodes.fileTooLarge]: '文件过大',
   [resultCodes.recycleItemGone]: '该内容已不在回收站中',
+  [resultCodes.tooManyItems]: '文件和文件夹的数量超出上限',
 
   [resultCodes.pictureGroupGone]: '分组不存在或已被删除',
   [resultCodes.pictureGroupNameTaken]: '已存在同名分组',

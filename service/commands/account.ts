@@ -2,7 +2,14 @@ import { resultCodes, type DiskUserInfoGetMsgRsp } from '@protocol';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
 import type { CommandContext, Commands } from './command';
-import { deepestFolder, largestFile, mostItems, recycleBinDays } from './limits';
+import {
+  deepestFolder,
+  largestFile,
+  mostItems,
+  mostItemsInFolder,
+  mostItemsInSpace,
+  recycleBinDays,
+} from './limits';
 import { longestName } from '../store/names';
 
 const uploadPerDay = 1024 ** 4;
@@ -106,8 +113,8 @@ export const accountCommands: Commands = {
 
 const limits: DiskUserInfoGetMsgRsp = {
   max_dir_layer_number: deepestFolder,
-  max_index_number: 10_000_000,
-  max_index_number_per_level: 1_000_000,
+  max_index_number: mostItemsInSpace,
+  max_index_number_per_level: mostItemsInFolder,
   max_single_file_size: largestFile,
   max_tiny_file_size: 0,
   max_filename_length: longestName,

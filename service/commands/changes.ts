@@ -11,9 +11,14 @@ import type { Folder } from '../store/folders';
 import type { CommandContext } from './command';
 import { findFile, findFolder } from './access';
 
-interface ItemBatch {
+export interface ItemBatch {
   dir_list?: DirItem[];
   file_list?: FileItem[];
+}
+
+interface ItemResult {
+  retcode: number;
+  retmsg: string;
 }
 
 interface ItemResults {
@@ -23,7 +28,7 @@ interface ItemResults {
 
 /**
  * Does the same to every item and answers one result for each, in the order sent. An item that is
- * refused, or is no longer there, leaves the others to be done.
+ * refused, or is no longer there, leaves the others to be done. One that is named again is done once.
  */
 export function changeItems(
   context: CommandContext,
@@ -31,11 +36,17 @@ export function changeItems(
   changeFolder: (folder: Folder) => void,
   changeFile: (file: DriveFile) => void,
 ): ItemResults {
+  const results = new Map<string, ItemResult>();
+  const once = (item: string, change: () => void) => {
+    const result = results.get(item) ?? resultOf(context, change);
+    results.set(item, result);
+    return result;
+  };
   return {
     dir_list: (batch.dir_list ?? []).map(({ dir_key, dir_name }) => ({
       dir_key,
       dir_name,
-      ...resultOf(context, () => {
+      ...once(`folder ${dir_key}`, () => {
         const folder = findFolder(context, dir_key);
         if (!folder) throw new Refusal(resultCodes.folderGone);
         changeFolder(folder);
@@ -44,7 +55,7 @@ export function changeItems(
     file_list: (batch.file_list ?? []).map(({ file_id, filename }) => ({
       file_id,
       filename,
-      ...resultOf(context, () => {
+      ...once(`file ${file_id}`, () => {
         const file = findFile(context, file_id);
         if (!file) throw new Refusal(resultCodes.fileGone);
         changeFile(file);
@@ -54,10 +65,7 @@ export function changeItems(
 }
 
 /** The outcome of one item's change; a refused one takes back what it did, and only that. */
-export function resultOf(
-  context: CommandContext,
-  change: () => void,
-): { retcode: number; retmsg: string } {
+export function resultOf(context: CommandContext, change: () => void): ItemResult {
   try {
     context.store.transaction(change);
     return { retcode: resultCodes.done, retmsg: '' };

@@ -4,11 +4,12 @@ import { ActivityAction } from '../store/activity';
 import type { Folder } from '../store/folders';
 import { checkName, freeFolderName, freeName } from '../store/names';
 import { checkSpace, findFile, findFolder, requireFile, requireFolder } from './access';
-import { changeItems } from './changes';
+import { changeItems, type ItemBatch } from './changes';
 import type { CommandContext, Commands } from './command';
 import { checkDepth } from './folders';
 import { fileItem } from './items';
-import { recycleBinLifetime } from './limits';
+import { mostCopiedItems, recycleBinLifetime } from './limits';
+import { checkRoom } from './room';
 
 export const fileCommands: Commands = {
   DiskFileBatchQuery(context, request) {
@@ -33,6 +34,8 @@ export const fileCommands: Commands = {
   DiskDirFileBatchMove(context, request) {
     const target = requireFolder(context, request.dst_pdir_key);
     const { folders, files } = context.store;
+    const moved = (request.dir_list?.length ?? 0) + (request.file_list?.length ?? 0);
+    checkRoom(context.store, target, moved, 0);
     return changeItems(
       context,
       request,
@@ -55,16 +58,7 @@ export const fileCommands: Commands = {
     const target = requireFolder(context, request.dst_pdir_key);
     const { folders, files } = context.store;
     const { uin } = context.account;
-    const sourceFolders = (request.dir_list ?? []).flatMap(
-      (item) => findFolder(context, item.dir_key) ?? [],
-    );
-    const sourceFiles = (request.file_list ?? []).flatMap(
-      (item) => findFile(context, item.file_id) ?? [],
-    );
-    const bytes =
-      sourceFolders.reduce((sum, folder) => sum + folders.size(folder.id).bytes, 0) +
-      sourceFiles.reduce((sum, file) => sum + file.size, 0);
-    checkSpace(context, bytes);
+    checkCopyFits(context, request, target);
     return changeItems(
       context,
       request,
@@ -92,6 +86,24 @@ export const fileCommands: Commands = {
     );
   },
 };
+
+function checkCopyFits(context: CommandContext, batch: ItemBatch, target: Folder): void {
+  const folderKeys = new Set(batch.dir_list?.map((item) => item.dir_key));
+  const fileKeys = new Set(batch.file_list?.map((item) => item.file_id));
+  const folders = [...folderKeys].flatMap((key) => findFolder(context, key) ?? []);
+  const files = [...fileKeys].flatMap((key) => findFile(context, key) ?? []);
+  const direct = folders.length + files.length;
+  let made = direct;
+  let bytes = files.reduce((sum, file) => sum + file.size, 0);
+  for (const folder of folders) {
+    const below = context.store.folders.size(folder.id);
+    made += below.folders + below.files;
+    bytes += below.bytes;
+    if (made > mostCopiedItems) throw new Refusal(resultCodes.tooManyItems);
+  }
+  checkRoom(context.store, target, direct, made);
+  checkSpace(context, bytes);
+}
 
 function checkTarget(context: CommandContext, folder: Folder, target: Folder): void {
   if (folder.parent === null) throw new Refusal(resultCodes.topFolder);

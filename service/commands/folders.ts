@@ -7,6 +7,7 @@ import { findFolder, requireFolder } from './access';
 import type { CommandContext, Commands } from './command';
 import { dirItem } from './items';
 import { deepestFolder } from './limits';
+import { checkRoom } from './room';
 
 const mergeIntoExisting = 2;
 const madeByUser = 1;
@@ -21,6 +22,7 @@ export const folderCommands: Commands = {
     if (taken && request.file_exist_option === mergeIntoExisting) return dirItem(context, taken);
     if (taken) throw new Refusal(resultCodes.folderNameTaken);
     checkDepth(context, parent, 1);
+    checkRoom(context.store, parent, 1);
     const folder = context.store.folders.add(parent, name);
     const type = request.create_type ?? madeByUser;
     if (type === madeByUser || type === topOfUpload) {

@@ -4,6 +4,12 @@ export const deepestFolder = 50;
 /** Items of one kind that clients put into one command at most. */
 export const mostItems = 10_000;
 
+export const mostItemsInSpace = 10_000_000;
+export const mostItemsInFolder = 1_000_000;
+
+/** Folders and files that one copy makes at most: copies of copies double with every command. */
+export const mostCopiedItems = 200_000;
+
 export const largestFile = 1024 ** 4;
 
 /** Space of a new account. */

@@ -210,6 +210,27 @@ const steps: readonly string[] = [
   CREATE INDEX library_by_group ON files (space, library, library_group, modified, id)
     WHERE recycled IS NULL;
   `,
+  `
+  -- Folders and files of a space, the recycle bin included, without its top folder.
+  ALTER TABLE spaces ADD COLUMN items INTEGER NOT NULL DEFAULT -1;
+  UPDATE spaces SET items = (SELECT count(*) - 1 FROM folders WHERE space = spaces.id)
+    + (SELECT count(*) FROM files WHERE space = spaces.id);
+  ${['folders', 'files']
+    .map(
+      (table) => `
+      CREATE TRIGGER ${table}_counted AFTER INSERT ON ${table} BEGIN
+        UPDATE spaces SET items = items + 1 WHERE id = new.space;
+      END;
+      CREATE TRIGGER ${table}_uncounted AFTER DELETE ON ${table} BEGIN
+        UPDATE spaces SET items = items - 1 WHERE id = old.space;
+      END;
+      CREATE TRIGGER ${table}_recounted AFTER UPDATE OF space ON ${table} BEGIN
+        UPDATE spaces SET items = items - 1 WHERE id = old.space;
+        UPDATE spaces SET items = items + 1 WHERE id = new.space;
+      END;`,
+    )
+    .join('')}
+  `,
 ];
 
 /**

@@ -21,3 +21,13 @@ it.each([' ', '\u3000', '\u200b\u202e', '\u3164', '\u2800'])(
     }).not.toThrow();
   },
 );
+
+it('finds a free number among very many taken ones with few look-ups', () => {
+  let lookUps = 0;
+  const isTaken = (name: string) => {
+    lookUps += 1;
+    return Number(/\d+/.exec(name)?.[0] ?? 0) <= 3000;
+  };
+  expect(freeName('a.txt', isTaken)).toBe('a(3001).txt');
+  expect(lookUps).toBeLessThan(50);
+});

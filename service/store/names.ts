@@ -3,6 +3,7 @@ import { Refusal } from '../refusal';
 
 export const longestName = 255;
 
+const numbersTriedInOrder = 16;
 const controlCharacter = /[\u0000-\u001f\u007f]/;
 const nothingToSee = /^[\p{White_Space}\p{Default_Ignorable_Code_Point}\p{Cc}\u2800]+$/u;
 
@@ -16,35 +17,44 @@ export function checkName(name: string): void {
   if (nothingToSee.test(name)) throw new Refusal(resultCodes.nameNotAllowed);
 }
 
-/** `name`, or `name(1)`, `name(2)` and so on before the ending: the first one that is free. */
+/** `name`, or `name(1)`, `name(2)` and so on before the ending: one that is free. */
 export function freeName(name: string, isTaken: (name: string) => boolean): string {
-  if (!isTaken(name)) return name;
   const dot = name.lastIndexOf('.');
-  const ending = dot > 0 ? name.slice(dot) : '';
-  const stem = ending ? name.slice(0, dot) : name;
-  for (let number = 1; ; number += 1) {
-    const suffix = `(${number})${ending}`;
-    // An ending that leaves no room for the number is cut like the rest of the name.
-    if (Buffer.byteLength(suffix) >= longestName) return freeFolderName(name, isTaken);
-    const candidate = shortened(stem, longestName - Buffer.byteLength(suffix)) + suffix;
-    if (!isTaken(candidate)) return candidate;
-  }
+  return freeNumbered(name, dot > 0 ? name.slice(dot) : '', isTaken);
 }
 
 /** As `freeName` for folders, whose names have no ending. */
 export function freeFolderName(name: string, isTaken: (name: string) => boolean): string {
+  return freeNumbered(name, '', isTaken);
+}
+
+/** The lowest free number among the first ones; beyond them, one that few look-ups find. */
+function freeNumbered(name: string, ending: string, isTaken: (name: string) => boolean): string {
   if (!isTaken(name)) return name;
-  for (let number = 1; ; number += 1) {
-    const suffix = `(${number})`;
-    const candidate = shortened(name, longestName - suffix.length) + suffix;
-    if (!isTaken(candidate)) return candidate;
+  const isNumberTaken = (number: number) => isTaken(numbered(name, ending, number));
+  let taken = 0;
+  let free = 1;
+  while (isNumberTaken(free)) {
+    taken = free;
+    free = free < numbersTriedInOrder ? free + 1 : free * 2;
   }
+  while (free - taken > 1) {
+    const middle = Math.floor((taken + free) / 2);
+    if (isNumberTaken(middle)) taken = middle;
+    else free = middle;
+  }
+  return numbered(name, ending, free);
+}
+
+function numbered(name: string, ending: string, number: number): string {
+  const suffix = `(${number})${ending}`;
+  const room = longestName - Buffer.byteLength(suffix);
+  // An ending that leaves no room for the number is cut like the rest of the name.
+  if (room <= 0) return numbered(name, '', number);
+  return shortened(name.slice(0, name.length - ending.length), room) + suffix;
 }
 
 function shortened(text: string, bytes: number): string {
-  let result = text;
-  while (Buffer.byteLength(result) > bytes) {
-    result = [...result].slice(0, -1).join('');
-  }
-  return result;
+  if (Buffer.byteLength(text) <= bytes) return text;
+  return text.slice(0, new TextEncoder().encodeInto(text, new Uint8Array(bytes)).read);
 }

@@ -10,6 +10,8 @@ export interface Space {
   root_key: string;
   top_folder: number;
   used_space: number;
+  /** Number of its folders and files, the recycle bin included. */
+  items: number;
 }
 
 export class Spaces {

@@ -8,6 +8,7 @@ import {
 import { checkSpace, requireFile, requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { largestFile } from '../commands/limits';
+import { checkRoom } from '../commands/room';
 import { Refusal } from '../refusal';
 import { ActivityAction } from '../store/activity';
 import type { DriveFile, MediaDetails } from '../store/files';
@@ -98,6 +99,7 @@ function announceUpload(
   if (size > largestFile) throw new Refusal(resultCodes.fileTooLarge);
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
   checkSpace(context, size);
+  checkRoom(store, folder, 1);
 
   const file = {
     uin: account.uin,

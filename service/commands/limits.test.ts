@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { resultCodes } from '@protocol';
+import { startTestService, type TestService, type TestUser } from '../testing';
+import { mostCopiedItems, mostItemsInSpace } from './limits';
+
+let service: TestService;
+let user: TestUser;
+let users = 0;
+
+beforeAll(async () => {
+  service = await startTestService();
+});
+afterAll(() => service.remove());
+beforeEach(async () => {
+  user = await service.addUser(`user${(users += 1)}`);
+});
+
+const drive = () => service.store.spaces.driveOf(user.tickets.uin);
+const refusedWith = (ret: number) => ({ ret });
+
+async function makeFolder(name: string, parent = user.mainFolder): Promise<string> {
+  return (await user.command('DiskDirCreate', { pdir_key: parent, dir_name: name })).dir_key!;
+}
+
+function copyFolder(dir_key: string) {
+  const request = { dir_list: [{ dir_key }], dst_pdir_key: user.mainFolder };
+  return user.command('DiskDirFileBatchCopy', request);
+}
+
+it('copies a file once, however often it is named', async () => {
+  const { key } = service.addFile(user.mainFolder, 'a.txt');
+  const answer = await user.command('DiskDirFileBatchCopy', {
+    file_list: Array.from({ length: 3000 }, () => ({ file_id: key })),
+    dst_pdir_key: user.mainFolder,
+  });
+  expect(answer.file_list!.filter(({ retcode }) => retcode === 0)).toHaveLength(3000);
+  expect(drive().items).toBe(2);
+});
+
+it('refuses a copy that would make too many items', async () => {
+  const key = await makeFolder('many');
+  const { id, space } = service.store.folders.byKey(key)!;
+  service.store.database
+    .prepare(
+      `WITH RECURSIVE numbers (n) AS (VALUES (1) UNION ALL SELECT n + 1 FROM numbers WHERE n < ?)
+       INSERT INTO folders (key, space, parent, name, name_order, created, modified)
+       SELECT n, ?, ?, n, '', 0, 0 FROM numbers`,
+    )
+    .run(mostCopiedItems, space, id);
+  await expect(copyFolder(key)).rejects.toMatchObject(refusedWith(resultCodes.tooManyItems));
+}, 60_000);
+
+it('takes no more items than a space may hold, until some are gone for good', async () => {
+  const dir_key = await makeFolder('outer');
+  await makeFolder('inner', dir_key);
+  service.store.database
+    .prepare('UPDATE spaces SET items = ? WHERE id = ?')
+    .run(mostItemsInSpace - 1, drive().id);
+  const tooMany = refusedWith(resultCodes.tooManyItems);
+  await expect(copyFolder(dir_key)).rejects.toMatchObject(tooMany);
+  await makeFolder('last');
+  await expect(makeFolder('more')).rejects.toMatchObject(tooMany);
+  const upload = { pdir_key: user.mainFolder, filename: 'empty' };
+  await expect(user.command('DiskFileUpload', upload)).rejects.toMatchObject(tooMany);
+
+  await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+  await user.command('DiskRecycleClear', {});
+  await makeFolder('more');
+});

@@ -1,0 +1,18 @@
+import { resultCodes } from '@protocol';
+import { Refusal } from '../refusal';
+import type { Store } from '../store';
+import type { Folder } from '../store/folders';
+import { mostItemsInFolder, mostItemsInSpace } from './limits';
+
+/**
+ * Refuses more items than a folder or its space may hold. `direct` of them come into the folder
+ * itself, `made` are new to the space.
+ */
+export function checkRoom(store: Store, folder: Folder, direct: number, made = direct): void {
+  const items = store.spaces.byId(folder.space)!.items + made;
+  if (made > 0 && items > mostItemsInSpace) throw new Refusal(resultCodes.tooManyItems);
+  // Counting a folder takes time, and none holds more than its space.
+  if (items <= mostItemsInFolder) return;
+  const inFolder = store.folders.count(folder.id) + store.files.count(folder.id);
+  if (inFolder + direct > mostItemsInFolder) throw new Refusal(resultCodes.tooManyItems);
+}
