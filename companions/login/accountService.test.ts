@@ -53,6 +53,12 @@ it('goes through the proxy, with its user', async () => {
   });
 });
 
+it('keeps the password for a service on this machine away from the proxy', async () => {
+  const accounts = new AccountService(`http://zyvo.localhost:${port}`, proxy);
+  await accounts.signIn(lin);
+  expect(seen.map(({ url }) => url)).toEqual(['/account/sign-in']);
+});
+
 it('asks the proxy for a tunnel to a secure service, and speaks nothing in the clear', async () => {
   const accounts = new AccountService('https://drive.example', proxy);
   await expect(accounts.signIn(lin)).rejects.toThrow(ServiceUnreachable);

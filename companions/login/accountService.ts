@@ -1,4 +1,5 @@
-import { postJson } from './serviceRequest';
+import { HttpClient, ProxyFailure, readText } from '@base/http';
+import { toProxy } from './toProxy';
 import type { AccountTickets, Credentials, NetProxyData, Session } from './records';
 
 /** The service answered, and said no. The message is a text for the user. */
@@ -7,8 +8,12 @@ export class AccountRefusal extends Error {}
 /** No answer came; asking again later may help. The message is a text for the user. */
 export class ServiceUnreachable extends Error {}
 
+const patience = 15_000;
+
 /** The accounts at the drive service. */
 export class AccountService {
+  private readonly client = new HttpClient({ proxy: () => toProxy(this.proxy()) });
+
   constructor(
     private readonly address: string,
     private readonly proxy: () => NetProxyData | undefined,
@@ -38,15 +43,29 @@ export class AccountService {
         ? '无法连接服务器，请检查网络和代理设置'
         : '无法连接服务器，请检查网络后重试',
     );
-    const answer = await postJson(`${this.address}/account/${operation}`, body, proxy).catch(
-      () => undefined,
+    const answer = await this.post(operation, body).catch((error: unknown) =>
+      error instanceof ProxyFailure && error.status
+        ? { status: error.status, text: '' }
+        : undefined,
     );
     if (!answer) throw unreachable;
     if (answer.status === 407) throw new ServiceUnreachable('代理服务器需要正确的用户名和密码');
     const record = parseRecord(answer.text);
     if (answer.status === 200 && record) return record as unknown as AccountTickets;
     if (answer.status < 400 || answer.status >= 500 || !record) throw unreachable;
-    throw new AccountRefusal(String(record.msg || '登录失败，请稍后重试'));
+    throw new AccountRefusal(
+      typeof record.msg === 'string' && record.msg ? record.msg : '登录失败，请稍后重试',
+    );
+  }
+
+  private async post(operation: string, body: object): Promise<{ status: number; text: string }> {
+    const answer = await this.client.request(`${this.address}/account/${operation}`, {
+      method: 'POST',
+      headers: { 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+      signal: AbortSignal.timeout(patience),
+    });
+    return { status: answer.statusCode ?? 0, text: await readText(answer) };
   }
 }
 

@@ -1,5 +1,4 @@
 import { dirname, join } from 'node:path';
-import { enviroment } from '@base/client/enviroment';
 import { loggerService } from '@base/log/loggerService';
 import { channelPath } from '@protocol/frames/channels';
 import { CompanionConnection } from '@protocol/frames/companionConnection';
@@ -12,7 +11,7 @@ import { SignInWindow } from './signInWindow';
 /** The login program: signs the user in for the client that started it. */
 const settings = readSettings();
 const logger = loggerService.getLogger('login');
-const memory = new Memory(join(enviroment.localPath, 'login', 'session.json'));
+const memory = new Memory();
 
 new LoginProgram({
   connection: await CompanionConnection.open(channelPath('login')),

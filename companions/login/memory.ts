@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
+import { enviroment } from '@base/client/enviroment';
 import type { LoginType, NetProxyData, Session } from './records';
 
 interface Content {
@@ -16,7 +17,7 @@ interface Content {
 export class Memory {
   private content: Content;
 
-  constructor(private readonly path: string) {
+  constructor(private readonly path = join(enviroment.localPath, 'login', 'session.json')) {
     this.content = readContent(path);
   }
 

@@ -1,8 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import http, { type IncomingMessage, type ServerResponse } from 'node:http';
-import https from 'node:https';
 import type { AddressInfo } from 'node:net';
-import { lookupAddress } from '@base/settings/localAddress';
+import { HttpClient } from '@base/http';
 
 /** Where a stream comes from. */
 export interface Source {
@@ -18,8 +17,6 @@ export interface StreamFinder {
   renew(path: string): Promise<void>;
 }
 
-const mostRedirects = 5;
-const longestSilence = 30_000;
 const expired = new Set([401, 403, 410]);
 const passedOn = ['content-type', 'content-length', 'content-range', 'accept-ranges', 'etag'];
 
@@ -34,10 +31,13 @@ export class StreamRelay {
     this.serve(request, response).catch(() => response.destroy());
   });
 
-  private constructor(private readonly streams: StreamFinder) {}
+  private constructor(
+    private readonly streams: StreamFinder,
+    private readonly client: HttpClient,
+  ) {}
 
-  static async open(streams: StreamFinder): Promise<StreamRelay> {
-    const relay = new StreamRelay(streams);
+  static async open(streams: StreamFinder, client = new HttpClient()): Promise<StreamRelay> {
+    const relay = new StreamRelay(streams, client);
     await new Promise<void>((resolve, reject) => {
       relay.server.once('error', reject);
       relay.server.listen(0, '127.0.0.1', resolve);
@@ -96,38 +96,16 @@ export class StreamRelay {
   ): Promise<IncomingMessage> {
     const source = this.streams.find(path);
     if (!source) throw new Error('The stream is no longer played');
-    let address = new URL(source.address);
-    for (let redirects = 0; redirects <= mostRedirects; redirects++) {
-      const isOwnHost = address.host === new URL(source.address).host;
-      const answer = await fetchPart(address, response, {
-        method: method === 'HEAD' ? 'HEAD' : 'GET',
-        headers: {
-          'accept-encoding': 'identity',
-          ...(range && { range }),
-          ...(source.cookie && isOwnHost && { cookie: source.cookie }),
-        },
-      });
-      const { statusCode = 0, headers } = answer;
-      if (statusCode < 300 || statusCode >= 400 || !headers.location) return answer;
-      answer.destroy();
-      address = new URL(headers.location, address);
-    }
-    throw new Error('The stream is redirected too often');
+    const unwanted = new AbortController();
+    response.on('close', () => unwanted.abort());
+    return this.client.follow(source.address, {
+      method: method === 'HEAD' ? 'HEAD' : 'GET',
+      headers: {
+        'accept-encoding': 'identity',
+        ...(range && { range }),
+        ...(source.cookie && { cookie: source.cookie }),
+      },
+      signal: unwanted.signal,
+    });
   }
-}
-
-/** Ends with the page's own request. */
-function fetchPart(
-  address: URL,
-  response: ServerResponse,
-  options: http.RequestOptions,
-): Promise<IncomingMessage> {
-  const { request } = address.protocol === 'https:' ? https : http;
-  return new Promise((resolve, reject) => {
-    const asked = request(address, { ...options, lookup: lookupAddress as never }, resolve);
-    asked.setTimeout(longestSilence, () => asked.destroy(new Error('The stream is silent')));
-    asked.on('error', reject);
-    response.on('close', () => asked.destroy());
-    asked.end();
-  });
 }

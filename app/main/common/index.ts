@@ -16,3 +16,4 @@ export { endProcess, findProcesses, killProcessByName, type FoundProcess } from 
 export { addRelaunchOptions, relaunchOptions, RelaunchOptions } from './relaunchOptions';
 export { execPath, requireExpr } from '@base/client/runtimeModules';
 export { path2norm, path2unix, shellQuoted, sprintf } from '@base/text';
+export { takeProxyFrom, toProxy, webClient } from './webClient';

@@ -40,6 +40,7 @@ const defaultBounds: Bounds = { connection: 30_000, answer: 5_000, refresh: 30_0
 export class IPCInteraction {
   private readonly listeners_ = new Map<number, Handler>();
   private readonly refreshListeners_: Handler[] = [];
+  private proxyRequest_: Promise<Notification<NetProxyData | null>> | undefined;
   private opened_: IPCService | undefined;
 
   constructor(
@@ -67,9 +68,16 @@ export class IPCInteraction {
     return { rsp: rsp as Notification<SignInData>, proxy: toProxyRecord(proxy.data) };
   }
 
+  /** Callers at the same time share one request. */
   requestNetProxy(): Promise<Notification<NetProxyData | null>> {
     const { REQUSET_NET_PROXY, NOTIFY_NET_PROXY } = IPCMessageCommand;
-    return this.request_(REQUSET_NET_PROXY, null, [NOTIFY_NET_PROXY], this.bounds_.answer);
+    this.proxyRequest_ ??= this.request_<NetProxyData | null>(
+      REQUSET_NET_PROXY,
+      null,
+      [NOTIFY_NET_PROXY],
+      this.bounds_.answer,
+    ).finally(() => (this.proxyRequest_ = undefined));
+    return this.proxyRequest_;
   }
 
   netProxyChange({ proxy_type, url, net_port, user, password }: NetProxyData): Promise<unknown> {

@@ -67,6 +67,7 @@ export class NativeBridge {
   private download_: DownloadService | undefined;
   private loginInfo_: LoginRecord | undefined;
   private logOutCallback_: ((relaunch: boolean, update: boolean) => void) | undefined;
+  private proxy_: HttpProxy | null = null;
   private readonly platform_: NodeJS.Platform;
 
   constructor(private readonly parts_: NativeBridgeParts) {
@@ -85,6 +86,7 @@ export class NativeBridge {
 
   /** Rejects with a `LoginFailureRecord`. */
   async login({ rsp, proxy }: SignInResult): Promise<{ type: number; info: LoginRecord }> {
+    this.proxy_ = proxy;
     if (proxy) {
       this.parts_.proxyLoaded(proxy);
       this.parts_.sdk.setProxy(proxy);
@@ -201,7 +203,13 @@ export class NativeBridge {
     });
   }
 
+  /** The proxy in force; until somebody has signed in, only the login program knows it. */
+  async currentProxy(): Promise<HttpProxy | null> {
+    return this.isSignedIn() ? this.proxy_ : this.loadProxy();
+  }
+
   setProxy(proxy: HttpProxy): void {
+    this.proxy_ = proxy;
     this.parts_.sdk.setProxy(proxy);
     this.download_?.setProxy(proxy);
     this.upload_?.setProxy(proxy);

@@ -7,7 +7,7 @@ import { loadEventMonitor } from '@native/sdk/monitor';
 import type { Shell } from '@shell';
 import { AutoLauncherService, createLoginEntry } from '../autoLaunch';
 import { createBridgeScript } from '../bridge';
-import { enviroment, execPath, logger, memorize } from '../common';
+import { enviroment, execPath, logger, memorize, takeProxyFrom } from '../common';
 import { ipcInteraction } from '../companions';
 import { DownloadService } from '../download';
 import { ShellNotifier } from '../dragOut';
@@ -57,6 +57,7 @@ export function createServices(shell: Shell) {
     dialogs: shell.dialogs,
     cookies: shell.cookies,
   });
+  takeProxyFrom(() => nativeBridge.currentProxy());
   const worker = new WorkerService(shell);
   const { mainPage } = enviroment;
   const monitor = loadOptional('event monitor', loadEventMonitor);

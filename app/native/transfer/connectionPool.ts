@@ -1,6 +1,5 @@
-import { isThisMachine } from '@base/settings/localAddress';
+import { proxyFor, type Proxy } from '@base/http';
 import { HttpConnection, type Server } from './httpConnection';
-import type { Proxy } from './proxy';
 
 /** Shorter than servers keep a silent connection. */
 const LONGEST_REST = 4_000;
@@ -17,7 +16,7 @@ export class ConnectionPool {
       if (connection.isOpen && Date.now() - since < LONGEST_REST) return connection;
       connection.close();
     }
-    return HttpConnection.open(server, isThisMachine(server.host) ? undefined : this.proxy);
+    return HttpConnection.open(server, proxyFor(server.host, this.proxy));
   }
 
   giveBack(server: Server, connection: HttpConnection): void {

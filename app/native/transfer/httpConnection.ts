@@ -1,7 +1,7 @@
 import { connect as connectPlain, type Socket } from 'node:net';
 import { connect as connectSecure } from 'node:tls';
+import { openTunnel, proxyHeaders, type Proxy } from '@base/http';
 import { lookupAddress } from '@base/settings/localAddress';
-import { proxyHeaders, type Proxy } from './proxy';
 import { ResponseReader, type ResponseHead } from './responseReader';
 
 export interface Server {
@@ -59,10 +59,7 @@ export class HttpConnection {
   send(request: Request, take: (part: Buffer, head: ResponseHead) => void): Promise<ResponseHead> {
     return new Promise((resolve, reject) => {
       if (this.isLost) throw new Error('The connection is closed');
-      const reader = new ResponseReader(
-        () => {},
-        (part) => take(part, reader.head!),
-      );
+      const reader = new ResponseReader(take);
       this.reader = reader;
       this.fail = reject;
       this.succeed = () => resolve(reader.head!);
@@ -99,7 +96,7 @@ export class HttpConnection {
       return;
     }
     const socket = proxy
-      ? await this.openTunnel(proxy)
+      ? await openTunnel(proxy, server.host, server.port)
       : await this.openPlain(server.address || server.host, server.port, false);
     this.socket = connectSecure({ socket, servername: server.host });
     this.watch(this.socket);
@@ -120,20 +117,6 @@ export class HttpConnection {
     socket.setNoDelay(true);
     this.watch(socket);
     await this.settled(socket, 'connect');
-    return socket;
-  }
-
-  /** Secure connections pass through the proxy unread. */
-  private async openTunnel(proxy: Proxy): Promise<Socket> {
-    const socket = await this.openPlain(proxy.address, proxy.port, false);
-    const { host, port } = this.server;
-    const origin = `${host}:${port}`;
-    socket.write(headText('CONNECT', origin, { Host: origin, ...proxyHeaders(proxy) }));
-    const answer = await new Promise<string>((resolve, reject) => {
-      this.fail = reject;
-      socket.once('data', (bytes: Buffer) => resolve(bytes.toString('latin1')));
-    });
-    if (!/^HTTP\/1\.\d 200/.test(answer)) throw new Error('The proxy refuses the connection');
     return socket;
   }
 

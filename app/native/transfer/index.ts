@@ -4,7 +4,6 @@ export { ConnectionPool } from './connectionPool';
 export { DiskFlush, flushNow } from '@base/diskFlush';
 export { HttpConnection, type Request, type Server } from './httpConnection';
 export { Persistence } from './persistence';
-export { readProxy, type Proxy } from './proxy';
 export type { ResponseHead } from './responseReader';
 export { SpeedMeter } from './speedMeter';
 export { TransferError } from './transferError';

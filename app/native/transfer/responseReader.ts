@@ -1,3 +1,5 @@
+import { ChunkedBody } from './chunkedBody';
+
 export interface ResponseHead {
   status: number;
   headers: Map<string, string>;
@@ -10,14 +12,12 @@ export class ResponseReader {
   head?: ResponseHead;
   private start = Buffer.alloc(0);
   private left = 0;
+  private chunks?: ChunkedBody;
 
-  constructor(
-    private readonly begin: (head: ResponseHead) => void,
-    private readonly take: (part: Buffer) => void,
-  ) {}
+  constructor(private readonly take: (part: Buffer, head: ResponseHead) => void) {}
 
   get isDone(): boolean {
-    return this.head !== undefined && this.left === 0;
+    return this.chunks?.isDone ?? (this.head !== undefined && this.left === 0);
   }
 
   /** The bytes are only valid during the call. */
@@ -28,14 +28,16 @@ export class ResponseReader {
       const end = this.start.indexOf('\r\n\r\n');
       if (end < 0 && this.start.length > LONGEST_HEAD) throw new Error('The answer has no end');
       if (end < 0) return;
-      this.head = readHead(this.start.toString('latin1', 0, end));
-      this.left = lengthOf(this.head);
-      this.begin(this.head);
+      const head = readHead(this.start.toString('latin1', 0, end));
+      this.head = head;
+      if (isChunked(head)) this.chunks = new ChunkedBody((part) => this.take(part, head));
+      else this.left = lengthOf(head);
       body = this.start.subarray(end + 4);
     }
+    if (this.chunks) return this.chunks.read(body);
     if (body.length > this.left) throw new Error('The answer is longer than announced');
     this.left -= body.length;
-    if (body.length > 0) this.take(body);
+    if (body.length > 0) this.take(body, this.head);
   }
 }
 
@@ -48,6 +50,11 @@ function readHead(text: string): ResponseHead {
     return [line.slice(0, colon).toLowerCase(), line.slice(colon + 1).trim()];
   });
   return { status, headers: new Map(headers) };
+}
+
+function isChunked({ status, headers }: ResponseHead): boolean {
+  if (status === 204 || status === 304) return false;
+  return headers.get('transfer-encoding')?.toLowerCase() === 'chunked';
 }
 
 function lengthOf({ status, headers }: ResponseHead): number {

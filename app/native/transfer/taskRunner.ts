@@ -1,6 +1,6 @@
 import { parentPort } from 'node:worker_threads';
 import { ConnectionPool } from './connectionPool';
-import type { Proxy } from './proxy';
+import type { Proxy } from '@base/http';
 import { TransferError } from './transferError';
 
 export interface RunningTask {

@@ -1,5 +1,5 @@
 import { WorkerLink } from '@base/worker';
-import { readProxy, type Proxy } from './proxy';
+import { readProxy, type Proxy } from '@base/http';
 import type { TaskEvent, TaskRequest } from './taskRunner';
 import type { TransferError } from './transferError';
 

@@ -1,6 +1,6 @@
 import { commandNumbers, encodeRequest, resultCodes, type LoginInfoItem } from '@protocol';
 import { readSettings } from '@base/settings';
-import { readProxy } from '@native/transfer/proxy';
+import { readProxy } from '@base/http';
 import { readAnswer } from '../commandCaller';
 import { CommandFailure, coreCodes, failureCode } from '../coreCodes';
 import type { AppInfoObject } from './appInfoObject';

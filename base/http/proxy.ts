@@ -1,3 +1,5 @@
+import { isThisMachine } from '../settings/localAddress';
+
 /** An HTTP proxy on the way to the service. */
 export interface Proxy {
   address: string;
@@ -9,7 +11,7 @@ export interface Proxy {
 /** Nothing for an empty address. The address may be written with its scheme and a port. */
 export function readProxy(
   address: string | null,
-  port: number,
+  port: number | string | null,
   user: string | null,
   password: string | null,
 ): Proxy | undefined {
@@ -20,14 +22,19 @@ export function readProxy(
   const host = URL.canParse(url) ? new URL(url) : { hostname: text, port: '' };
   return {
     address: host.hostname,
-    port: port || Number(host.port) || 80,
+    port: Number(port) || Number(host.port) || 80,
     user: user ?? '',
     password: password ?? '',
   };
 }
 
+/** The proxy on the way to the host: none leads back to this machine. */
+export function proxyFor<Setting>(host: string, proxy: Setting): Setting | undefined {
+  return isThisMachine(host) ? undefined : proxy;
+}
+
 export function proxyHeaders(proxy: Proxy): Record<string, string> {
-  if (!proxy.user) return {};
+  if (!proxy.user && !proxy.password) return {};
   const credentials = Buffer.from(`${proxy.user}:${proxy.password}`).toString('base64');
   return { 'Proxy-Authorization': `Basic ${credentials}` };
 }

@@ -1,0 +1,9 @@
+/**
+ * HTTP and the user's proxy, for every program. It stands on Node's own client, because it lies on
+ * the way to the first window and a library for it takes a tenth of a second to load.
+ */
+export { readText } from './bodies';
+export { ProxyFailure, Silence } from './failures';
+export { HttpClient, type HttpClientOptions, type HttpRequest } from './httpClient';
+export { proxyFor, proxyHeaders, readProxy, type Proxy } from './proxy';
+export { openTunnel } from './tunnel';
