@@ -29,8 +29,9 @@ export function encodeRequest<Name extends CommandName>(
 export function decodeRequest<Name extends CommandName>(
   name: Name,
   bytes: Uint8Array,
+  mostValues?: number,
 ): { head: ExtReqHead; request: Request<Name> } {
-  const body = codecOf(name).decode(bytes).ReqMsg_body ?? {};
+  const body = codecOf(name).decode(bytes, mostValues).ReqMsg_body ?? {};
   return {
     head: body.ext_req_head ?? {},
     request: (body[`.zyvo.${name}MsgReq_body`] ?? {}) as Request<Name>,

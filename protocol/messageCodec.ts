@@ -29,10 +29,14 @@ export class MessageCodec {
     return encodeAs(this.root.lookupType(`zyvo.${type}`), record);
   }
 
-  /** Throws when the bytes are not a `MsgBody`. */
-  decode(bytes: Uint8Array): MsgBody {
+  /** Throws when the bytes are not a `MsgBody`, or hold more than about `mostValues` values. */
+  decode(bytes: Uint8Array, mostValues = Infinity): MsgBody {
     const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-    const message = this.body.decode(new KeyTextReader(buffer));
+    const reader =
+      buffer.length > mostValues
+        ? new CountingReader(buffer, mostValues)
+        : new KeyTextReader(buffer);
+    const message = this.body.decode(reader);
     return this.body.toObject(message, { longs: Number, arrays: true }) as MsgBody;
   }
 }
@@ -52,5 +56,21 @@ class KeyTextWriter extends protobuf.BufferWriter {
 class KeyTextReader extends protobuf.BufferReader {
   override bytes(): Uint8Array {
     return this.string() as unknown as Uint8Array;
+  }
+}
+
+/** Counts the values by the tag with which each begins. */
+class CountingReader extends KeyTextReader {
+  constructor(
+    buffer: Buffer,
+    private left: number,
+  ) {
+    super(buffer);
+  }
+
+  override tag(): number {
+    this.left -= 1;
+    if (this.left < 0) throw new Error('The message holds too many values');
+    return super.tag();
   }
 }

@@ -2,11 +2,15 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { SignIn } from './accounts/signIn';
 import type { Commands, SlowCommands } from './commands/command';
 import type { Store } from './store';
+import type { AccessKeys } from './transfer/accessKeys';
+import type { BlobStore } from './transfer/blobStore';
 
 /** What every part of the service stands on. */
 export interface ServiceCore {
   store: Store;
   signIn: SignIn;
+  keys: AccessKeys;
+  blobs: BlobStore;
   /** Folder of the database and the file contents. */
   dataFolder: string;
   /** Hosts beside the service's own to which its sign-in pages may send people on. */

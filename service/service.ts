@@ -4,12 +4,15 @@ import { join } from 'node:path';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { AccountRoad } from './http/accountRoad';
 import { CommandTable, startDrive } from './commands';
+import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
 import { Store } from './store';
 import { startTransfer } from './transfer';
+import { AccessKeys } from './transfer/accessKeys';
+import { BlobStore } from './transfer/blobStore';
 import { startUpdates } from './updates';
 
 export interface ServiceOptions {
@@ -53,6 +56,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const core: ServiceCore = {
     store,
     signIn,
+    keys: new AccessKeys(join(dataFolder, 'download.key'), now),
+    blobs: new BlobStore(join(dataFolder, 'blobs')),
     dataFolder,
     partnerSites,
     address: () => address,
@@ -70,7 +75,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   const route = async (request: IncomingMessage, response: ServerResponse) => {
     if (await options.intercept?.(request, response)) return;
-    const url = new URL(request.url ?? '/', address);
+    const url = admit(request, core);
     const [, road, rest] = /^\/(command|account)\/([\w-]+)$/.exec(url.pathname) ?? [];
     if (road === 'command') return commands.handle(rest, request, response);
     if (road === 'account') return accounts.handle(rest, request, response);

@@ -19,6 +19,8 @@ export class WrongTries {
   waitFor(name: string): number {
     const tries = this.tries.get(name);
     if (!tries || tries.count < freeTries) return 0;
+    // A clock that was set back must not stretch the wait.
+    tries.last = Math.min(tries.last, this.now());
     const wait = Math.min(firstWait * 2 ** (tries.count - freeTries), longestWait);
     return Math.max(0, tries.last + wait - this.now());
   }

@@ -1,6 +1,5 @@
 import { resultCodes, type DiskUserInfoGetMsgRsp } from '@protocol';
 import { Refusal } from '../refusal';
-import { newKey } from '../store/keys';
 import type { CommandContext, Commands } from './command';
 import {
   deepestFolder,
@@ -8,6 +7,7 @@ import {
   mostItems,
   mostItemsInFolder,
   mostItemsInSpace,
+  mostSettings,
   recycleBinDays,
 } from './limits';
 import { longestName } from '../store/names';
@@ -76,6 +76,7 @@ export const accountCommands: Commands = {
 
   CloudConfigGet(context, request) {
     const { accounts } = context.store;
+    if ((request.item?.length ?? 0) > mostSettings) throw new Refusal(resultCodes.badRequest);
     return {
       item: (request.item ?? []).map(({ key }) => ({
         key,
@@ -86,9 +87,10 @@ export const accountCommands: Commands = {
   },
 
   CloudConfigSet(context, request) {
-    for (const { key, value } of request.item ?? []) {
-      context.store.accounts.setValue(context.account.uin, key, value ?? '');
-    }
+    const { accounts } = context.store;
+    const { uin } = context.account;
+    for (const { key, value } of request.item ?? []) accounts.setValue(uin, key, value ?? '');
+    if (accounts.countValues(uin) > mostSettings) throw new Refusal(resultCodes.notAllowed);
     return {};
   },
 
@@ -105,7 +107,7 @@ export const accountCommands: Commands = {
     checkOwnOpenid(context, request.openid);
     const { uin } = context.account;
     return {
-      ticket: context.store.tickets.issue('web sign-in', uin, newKey(), jumpTicketLifetime),
+      ticket: context.store.tickets.issue('web sign-in', uin, context.session, jumpTicketLifetime),
       key_type: tolliKeyType,
     };
   },

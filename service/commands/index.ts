@@ -1,15 +1,7 @@
-import { join } from 'node:path';
-import {
-  commandNumbers,
-  decodeRequest,
-  encodeAnswer,
-  resultCodes,
-  type CommandName,
-} from '@protocol';
+import { commandNumbers, encodeAnswer, resultCodes, type CommandName } from '@protocol';
 import { Refusal } from '../refusal';
 import { DocumentTexts } from '../contents/documentTexts';
 import type { ServiceCore, ServicePart } from '../part';
-import { BlobStore } from '../transfer/blobStore';
 import { accountCommands } from './account';
 import { activityCommands } from './activity';
 import { EncodedAnswer, type CommandContext } from './command';
@@ -19,12 +11,13 @@ import { independentPasswordCommands } from './independentPassword';
 import { libraryCommands } from './libraries';
 import { libraryListingCommands } from './libraryListing';
 import { listingCommands } from './listing';
+import { readRequest } from './readRequest';
 import { recycleBinCommands } from './recycleBin';
 import { searchCommands } from './search';
 
 /** The commands over the drive's metadata. */
 export function startDrive(core: ServiceCore): ServicePart {
-  const texts = new DocumentTexts(core.store, new BlobStore(join(core.dataFolder, 'blobs')));
+  const texts = new DocumentTexts(core.store, core.blobs);
   return {
     commands: {
       ...accountCommands,
@@ -70,7 +63,7 @@ export class CommandTable {
     body: Uint8Array,
     caller: Omit<CommandContext, 'head' | 'afterCommit'>,
   ): Promise<Uint8Array[]> {
-    const { head, request } = decode(name, body);
+    const { head, request } = readRequest(name, body);
     const afterwards: (() => void)[] = [];
     const context = { ...caller, head, afterCommit: (work: () => void) => afterwards.push(work) };
     const run = this.commands[name];
@@ -81,13 +74,5 @@ export class CommandTable {
       : await runSlowly!(context, request);
     for (const work of afterwards) work();
     return answer instanceof EncodedAnswer ? answer.parts : [encodeAnswer(name, answer as never)];
-  }
-}
-
-function decode(name: CommandName, body: Uint8Array) {
-  try {
-    return decodeRequest(name, body);
-  } catch {
-    throw new Refusal(resultCodes.badRequest);
   }
 }

@@ -1,8 +1,11 @@
 /** Levels of folders below a space's top folder. */
 export const deepestFolder = 50;
 
-/** Items of one kind that clients put into one command at most. */
-export const mostItems = 10_000;
+/** Items of one kind in one command. Clients send a whole selection at once. */
+export const mostItems = 100_000;
+
+/** Values that an account keeps for its owner. */
+export const mostSettings = 1000;
 
 export const mostItemsInSpace = 10_000_000;
 export const mostItemsInFolder = 1_000_000;

@@ -23,9 +23,9 @@ export class AccountRoad {
         ),
       'sign-in': (fields) =>
         signIn.signIn(kindIn(fields), textIn(fields, 'account'), textIn(fields, 'password')),
-      refresh: (fields) => signIn.refresh(Number(fields.uin), textIn(fields, 'refresh_ticket')),
+      refresh: (fields) => signIn.refresh(uinIn(fields), textIn(fields, 'refresh_ticket')),
       'sign-out': (fields) => {
-        signIn.signOut(Number(fields.uin), textIn(fields, 'refresh_ticket'));
+        signIn.signOut(uinIn(fields), textIn(fields, 'refresh_ticket'));
         return {};
       },
     };
@@ -62,6 +62,11 @@ function textIn(fields: Fields, name: string, absent?: string): string {
   const value = fields[name] ?? absent;
   if (typeof value !== 'string') throw badField(name);
   return value;
+}
+
+function uinIn({ uin }: Fields): number {
+  if (typeof uin !== 'number' && typeof uin !== 'string') throw badField('uin');
+  return Number(uin);
 }
 
 function kindIn(fields: Fields): AccountKind {

@@ -12,13 +12,20 @@ export class HttpError extends Error {
 
 /** The whole body; refuses one that is longer than `most` bytes. */
 export async function readBody(request: IncomingMessage, most: number): Promise<Buffer> {
+  const tooLarge = () => new HttpError(413, 'The request is too large');
+  if (Number(request.headers['content-length']) > most) throw tooLarge();
   const chunks: Buffer[] = [];
   let length = 0;
-  for await (const chunk of request as AsyncIterable<Buffer>) {
-    length += chunk.length;
-    if (length > most) throw new HttpError(413, 'The request is too large');
-    chunks.push(chunk);
+  try {
+    for await (const chunk of request as AsyncIterable<Buffer>) {
+      length += chunk.length;
+      if (length > most) break;
+      chunks.push(chunk);
+    }
+  } catch {
+    throw new HttpError(400, 'The request broke off');
   }
+  if (length > most) throw tooLarge();
   return Buffer.concat(chunks);
 }
 

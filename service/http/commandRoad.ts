@@ -1,11 +1,13 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { decodeRequest, encodeAnswer, resultCodes, type CommandName } from '@protocol';
+import { encodeAnswer, resultCodes, type CommandName } from '@protocol';
 import { commandName, type CommandTable } from '../commands';
+import { readRequest } from '../commands/readRequest';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { answer, HttpError, readBody } from './bodies';
 
-const longestBody = 64 * 1024 * 1024;
+const longestBody = 32 * 1024 * 1024;
+const longestBodyWithoutSession = 64 * 1024;
 
 /** `POST /command/<number>`: one command, with `MsgBody` bytes both ways. */
 export class CommandRoad {
@@ -16,28 +18,29 @@ export class CommandRoad {
 
   async handle(number: string, request: IncomingMessage, response: ServerResponse): Promise<void> {
     if (request.method !== 'POST') throw new HttpError(405, 'Only POST is understood here');
-    const body = await readBody(request, longestBody);
     const name = commandName(Number(number));
     try {
       if (!name) throw new Refusal(resultCodes.unknownCommand);
-      const bytes = await this.run(name, body, request.headers.authorization);
+      const bytes = await this.run(name, request);
       reply(response, resultCodes.done, '', bytes);
     } catch (error) {
+      if (error instanceof HttpError) throw error;
       const refusal = error instanceof Refusal ? error : new Refusal(resultCodes.serviceFault);
       if (refusal !== error) this.core.log(`${name} failed: ${(error as Error).stack}`);
       reply(response, refusal.code, refusal.message, []);
     }
   }
 
-  private async run(
-    name: CommandName,
-    body: Buffer,
-    authorization?: string,
-  ): Promise<Uint8Array[]> {
+  private async run(name: CommandName, request: IncomingMessage): Promise<Uint8Array[]> {
     const { store, signIn, address, now } = this.core;
     if (name === 'RelqLogin') {
-      return [encodeAnswer(name, signIn.openSession(decodeRequest(name, body).request))];
+      const body = await readBody(request, longestBodyWithoutSession);
+      return [encodeAnswer(name, signIn.openSession(readRequest(name, body).request))];
     }
+    const { authorization } = request.headers;
+    // Asked before the body, which costs memory, and after it, as the session may have ended since.
+    signIn.sessionOf(authorization);
+    const body = await readBody(request, longestBody);
     const { account, session } = signIn.sessionOf(authorization);
     return this.commands.run(name, body, {
       store,

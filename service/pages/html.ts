@@ -16,12 +16,13 @@ export function join(parts: Markup[]): Markup {
   return new Markup(parts.map((part) => part.text).join(''));
 }
 
-/** A page without scripts, which other sites cannot put into a frame. */
+/** A page without scripts. Only the sites of `framedBy` may put it into a frame. */
 export function answerPage(
   response: ServerResponse,
   status: number,
   title: string,
   body: Markup,
+  framedBy = "'none'",
 ): void {
   const page = html`<!doctype html>
     <html lang="zh-CN">
@@ -95,9 +96,14 @@ export function answerPage(
       ${body}
     </html>`;
   answer(response, status, 'text/html; charset=utf-8', Buffer.from(page.text), {
-    'content-security-policy': "default-src 'none'; style-src 'unsafe-inline'",
+    'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; frame-ancestors ${framedBy}`,
     'referrer-policy': 'no-referrer',
   });
+}
+
+/** For `framedBy`: the service's pages and the client's, which lie below the service's name. */
+export function ownPages({ hostname }: URL): string {
+  return `'self' http://*.${hostname} https://*.${hostname}`;
 }
 
 function escape(text: string): string {

@@ -1,8 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { join } from 'node:path';
 import type { ServiceCore, ServicePart } from '../part';
-import { AccessKeys } from '../transfer/accessKeys';
-import { BlobStore } from '../transfer/blobStore';
 import { ClientLink } from './clientLink';
 import { Previewer, previewCommands } from './preview';
 import { showSupport } from './support';
@@ -12,8 +9,8 @@ type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => vo
 
 /** The plain web pages whose addresses the service's commands give out. */
 export function startPages(core: ServiceCore): ServicePart {
-  const keys = new AccessKeys(join(core.dataFolder, 'download.key'), core.now);
-  const previewer = new Previewer(keys, new BlobStore(join(core.dataFolder, 'blobs')));
+  const { keys, blobs } = core;
+  const previewer = new Previewer(keys, blobs);
   const webSignIn = new WebSignIn(core);
   const clientLink = new ClientLink(core);
   const pages: Record<string, Page> = {

@@ -74,3 +74,28 @@ it('names the signed-in account in links that open the client, and nothing unask
   expect(await link({ cookie: cookie! })).toBe(`zyvo://playVideo?uin=${uin}&#38;${rest}`);
   expect(await link({})).toBe(`zyvo://playVideo?${rest}`);
 });
+
+it("lets only the client's pages frame a preview, and nobody a page that acts", async () => {
+  const framers = ({ headers }: Response) =>
+    headers.get('content-security-policy')?.split('frame-ancestors ')[1];
+  for (const name of ['framed.txt', 'framed.pdf']) {
+    const { response } = await preview(name, Buffer.from('text'));
+    expect(framers(response)).toBe("'self' http://*.127.0.0.1 https://*.127.0.0.1");
+  }
+  expect(framers(await fetch(`${service.address}/open_client?method=download`))).toBe("'none'");
+});
+
+it('signs the browser out with the client that signed it in', async () => {
+  const { tickets, command } = await service.addUser('leaver');
+  const { uin, refresh_ticket } = tickets;
+  const { openid } = service.store.accounts.byUin(uin)!;
+  const { ticket } = await command('TlLoginTicketGet', { openid });
+  const s_url = `${service.address}/open_client?method=download`;
+  const query = new URLSearchParams({ openid, tl_login_ticket: ticket!, s_url });
+  const jump = await fetch(`${service.address}/?${query}`, { redirect: 'manual' });
+  const [cookie] = jump.headers.get('set-cookie')!.split(';');
+  const page = async () => (await fetch(s_url, { headers: { cookie } })).text();
+  expect(await page()).toContain(`uin=${uin}`);
+  service.signIn.signOut(uin, refresh_ticket);
+  expect(await page()).not.toContain(`uin=${uin}`);
+});

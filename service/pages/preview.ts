@@ -11,7 +11,7 @@ import { ActivityAction } from '../store/activity';
 import { cookieName, type Access, type AccessKeys } from '../transfer/accessKeys';
 import type { BlobStore } from '../transfer/blobStore';
 import { checkCookie, lifetimeOfKeys } from '../transfer/downloadRoad';
-import { answerPage, html, join } from './html';
+import { answerPage, html, join, ownPages } from './html';
 
 const largestText = 4 * 1024 * 1024;
 const mostEntries = 10_000;
@@ -47,23 +47,23 @@ export class Previewer {
 
   async showDocument(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.access(request, url);
-    if (!access) return answerNotice(response, 403, '预览地址已失效，请重新打开');
+    if (!access) return answerNotice(response, url, 403, '预览地址已失效，请重新打开');
     const path = this.blobs.path(access.sha);
-    if (extensionOf(access.name) === 'pdf') return sendPdf(response, path);
+    if (extensionOf(access.name) === 'pdf') return sendPdf(response, url, path);
     const { size } = await stat(path);
-    if (size > largestText) return answerNotice(response, 200, '文件过大，请下载后查看');
+    if (size > largestText) return answerNotice(response, url, 200, '文件过大，请下载后查看');
     const text = decodeText(await readFile(path));
-    if (text === undefined) return answerNotice(response, 200, '该文件无法预览，请下载后查看');
-    answerPage(response, 200, access.name, html`<pre>${text}</pre>`);
+    if (text === undefined) return answerNotice(response, url, 200, '该文件无法预览，请下载后查看');
+    answerPage(response, 200, access.name, html`<pre>${text}</pre>`, ownPages(url));
   }
 
   async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.access(request, url);
-    if (!access) return answerNotice(response, 403, '预览地址已失效，请重新打开');
+    if (!access) return answerNotice(response, url, 403, '预览地址已失效，请重新打开');
     const entries = await listArchive(this.blobs.path(access.sha), mostEntries).catch(
       () => undefined,
     );
-    if (!entries) return answerNotice(response, 200, '该压缩包无法预览，请下载后查看');
+    if (!entries) return answerNotice(response, url, 200, '该压缩包无法预览，请下载后查看');
     const rows = entries.map(
       ({ fileName, uncompressedSize }) =>
         html`<tr>
@@ -78,6 +78,7 @@ export class Previewer {
       html`<table>
         ${join(rows)}
       </table>`,
+      ownPages(url),
     );
   }
 
@@ -88,16 +89,17 @@ export class Previewer {
   }
 }
 
-function answerNotice(response: ServerResponse, status: number, text: string): void {
-  answerPage(response, status, text, html`<p class="notice">${text}</p>`);
+function answerNotice(response: ServerResponse, url: URL, status: number, text: string): void {
+  answerPage(response, status, text, html`<p class="notice">${text}</p>`, ownPages(url));
 }
 
-async function sendPdf(response: ServerResponse, path: string): Promise<void> {
+async function sendPdf(response: ServerResponse, url: URL, path: string): Promise<void> {
   const { size } = await stat(path);
   response.writeHead(200, {
     'content-type': 'application/pdf',
     'content-length': size,
     'content-disposition': 'inline',
+    'content-security-policy': `frame-ancestors ${ownPages(url)}`,
     'cache-control': 'private, no-store',
     'x-content-type-options': 'nosniff',
   });

@@ -80,6 +80,13 @@ export class Accounts {
       .get(uin, key) as string | undefined;
   }
 
+  countValues(uin: number): number {
+    return this.database
+      .prepare<[number]>('SELECT count(*) FROM account_values WHERE uin = ?')
+      .pluck()
+      .get(uin) as number;
+  }
+
   setValue(uin: number, key: string, value: string): void {
     this.database
       .prepare(

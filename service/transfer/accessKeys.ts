@@ -1,9 +1,10 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 export const cookieName = 'Vantor5K';
 
+const secretLength = 32;
 const day = 24 * 60 * 60 * 1000;
 
 /** A content that may be fetched under a name. */
@@ -66,15 +67,13 @@ export class AccessKeys {
   }
 }
 
+/** A secret that a crash has cut short could be guessed, so it counts as none. */
 function readOrMakeSecret(path: string): Buffer {
-  try {
-    return readFileSync(path);
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-  }
-  const secret = randomBytes(32);
+  const kept = existsSync(path) ? readFileSync(path) : undefined;
+  if (kept?.length === secretLength) return kept;
+  const secret = randomBytes(secretLength);
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
-  writeFileSync(path, secret, { mode: 0o600 });
+  writeFileSync(path, secret, { mode: 0o600, flush: true });
   return secret;
 }
 

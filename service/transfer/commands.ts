@@ -41,7 +41,7 @@ export function transferCommands(
 ): Commands {
   return {
     DiskFileUpload(context, request) {
-      if (!request.file_size) context.afterCommit(() => blobs.addEmpty(emptyContent.sha));
+      if (!request.file_size) blobs.addEmpty(emptyContent.sha);
       return announceUpload(context, request);
     },
 

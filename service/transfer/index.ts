@@ -1,7 +1,5 @@
 import { join } from 'node:path';
 import type { ServiceCore, ServicePart } from '../part';
-import { AccessKeys } from './accessKeys';
-import { BlobStore } from './blobStore';
 import { transferCommands } from './commands';
 import { DownloadRoad } from './downloadRoad';
 import { PackageRoad } from './packageRoad';
@@ -11,9 +9,7 @@ import { UploadRoad } from './uploadRoad';
 
 /** File contents: how they come in, where they lie, and how they go out. */
 export function startTransfer(core: ServiceCore): ServicePart {
-  const { store, dataFolder } = core;
-  const blobs = new BlobStore(join(dataFolder, 'blobs'));
-  const keys = new AccessKeys(join(dataFolder, 'download.key'), core.now);
+  const { store, keys, blobs, dataFolder } = core;
   const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'));
   const uploads = new UploadRoad(core, blobs);
   const downloads = new DownloadRoad(keys, blobs);
