@@ -103,6 +103,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
       store.recycleBin.clearEnded();
     });
     for (const part of parts) part.tidy?.();
+    store.emptyLog();
   };
   tidy();
   const tidying = setInterval(tidy, hour);
@@ -111,8 +112,9 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(options.port, host, resolve);
-  }).catch((error: Error) => {
+  }).catch(async (error: Error) => {
     clearInterval(tidying);
+    for (const part of parts) await part.close?.();
     store.close();
     throw error;
   });

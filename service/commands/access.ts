@@ -44,7 +44,9 @@ export function requireFile(context: CommandContext, id: string | undefined): Dr
 /** Refuses what would take more bytes than the account has left. */
 export function checkSpace(context: CommandContext, bytes: number): void {
   const { uin, total_space: total } = context.account;
-  if (context.store.spaces.usedBy(uin) + bytes > total) throw new Refusal(resultCodes.noSpaceLeft);
+  const { spaces, uploads } = context.store;
+  if (spaces.usedBy(uin) + uploads.announcedBy(uin) + bytes > total)
+    throw new Refusal(resultCodes.noSpaceLeft);
 }
 
 export function owns(context: CommandContext, space: number): boolean {

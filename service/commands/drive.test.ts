@@ -266,6 +266,8 @@ describe('the recycle bin', () => {
     expect((await user.command('DiskUserInfoGet', {})).used_space).toBe(20);
     now += 31 * 24 * 60 * 60 * 1000;
     user = await service.signInUser(`user${users}`);
+    await page(0);
+    now += 2 * 24 * 60 * 60 * 1000;
     expect(await page(0)).toEqual([[], true]);
     expect((await user.command('DiskUserInfoGet', {})).used_space).toBe(0);
   });

@@ -67,3 +67,16 @@ it('takes no more items than a space may hold, until some are gone for good', as
   await user.command('DiskRecycleClear', {});
   await makeFolder('more');
 });
+
+it('keeps the space of announced uploads for them', async () => {
+  service.store.database
+    .prepare('UPDATE accounts SET total_space = 1000 WHERE uin = ?')
+    .run(user.tickets.uin);
+  const file = { pdir_key: user.mainFolder, file_size: 600, file_sha: 'a'.repeat(40) };
+  const announce = (filename: string) => user.command('DiskFileUpload', { ...file, filename });
+  const { file_id } = await announce('first');
+  await announce('first');
+  await expect(announce('second')).rejects.toMatchObject(refusedWith(resultCodes.noSpaceLeft));
+  await user.command('DiskTempFileBatchDelete', { file_list: [{ file_id }] });
+  await announce('second');
+});

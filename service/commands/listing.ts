@@ -5,10 +5,12 @@ import {
   type DirListing,
   type DirListReqItem,
 } from '@protocol';
+import { Refusal } from '../refusal';
 import type { Folder, ItemOrder } from '../store/folders';
 import { findFolder } from './access';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
 import { dirItem, fileItem, placeIn } from './items';
+import { mostItems } from './limits';
 import { encodeInParts, partLength } from './longAnswer';
 
 const foldersOnly = 1;
@@ -18,9 +20,7 @@ export const listingCommands: SlowCommands = {
     const wanted = request.dir_list ?? [];
     const only = wanted.length === 1 ? findPart(context, wanted[0]) : undefined;
     if (only && only.end - only.start > partLength) return listInParts(context, only);
-    return context.store.transaction(() => ({
-      dir_list: wanted.map((entry) => listFolder(context, entry)),
-    }));
+    return context.store.transaction(() => ({ dir_list: listFolders(context, wanted) }));
   },
 };
 
@@ -65,10 +65,17 @@ async function listInParts(context: CommandContext, part: FolderPart): Promise<E
   return new EncodedAnswer(joinListing(parts));
 }
 
-function listFolder(context: CommandContext, wanted: DirListReqItem): DirListing {
-  const part = findPart(context, wanted);
-  if (part) return listPart(context, part);
-  return { retcode: resultCodes.folderGone, dir_key: wanted.dir_key, finish_flag: true };
+/** Several folders are answered in one piece, so together they must not be very long. */
+function listFolders(context: CommandContext, wanted: DirListReqItem[]): DirListing[] {
+  let items = 0;
+  return wanted.map((entry) => {
+    const part = findPart(context, entry);
+    if (!part)
+      return { retcode: resultCodes.folderGone, dir_key: entry.dir_key, finish_flag: true };
+    items += part.end - part.start;
+    if (items > mostItems) throw new Refusal(resultCodes.tooManyItems);
+    return listPart(context, part);
+  });
 }
 
 function listPart(context: CommandContext, part: FolderPart): DirListing {

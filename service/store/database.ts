@@ -16,6 +16,7 @@ export function openDatabase(path: string): Database {
     database.pragma('journal_mode = WAL');
     database.pragma('synchronous = FULL');
     database.pragma('foreign_keys = ON');
+    database.pragma('secure_delete = ON');
     database.pragma('cache_size = -65536');
     database.pragma('temp_store = MEMORY');
     migrate(database);

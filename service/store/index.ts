@@ -56,6 +56,14 @@ export class Store {
     return new Store(openSnapshot(this.database.name));
   }
 
+  /** The write-ahead log still holds what was deleted. While a snapshot reads it, it stays. */
+  emptyLog(): void {
+    const patience = this.database.pragma('busy_timeout', { simple: true }) as number;
+    this.database.pragma('busy_timeout = 0');
+    this.database.pragma('wal_checkpoint(TRUNCATE)');
+    this.database.pragma(`busy_timeout = ${patience}`);
+  }
+
   close(): void {
     this.database.close();
   }

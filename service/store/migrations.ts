@@ -231,6 +231,24 @@ const steps: readonly string[] = [
     )
     .join('')}
   `,
+  `
+  CREATE TABLE clock (
+    id INTEGER PRIMARY KEY CHECK (id = 1),
+    believed INTEGER NOT NULL,
+    leapt_to INTEGER
+  ) STRICT;
+
+  -- What a document said goes with the last file that held it.
+  DELETE FROM content_texts WHERE sha NOT IN (SELECT sha FROM files);
+  CREATE TRIGGER text_of_removed AFTER DELETE ON files BEGIN
+    DELETE FROM content_texts
+      WHERE sha = old.sha AND NOT EXISTS (SELECT 1 FROM files WHERE sha = old.sha);
+  END;
+  CREATE TRIGGER text_of_replaced AFTER UPDATE OF sha ON files BEGIN
+    DELETE FROM content_texts
+      WHERE sha = old.sha AND NOT EXISTS (SELECT 1 FROM files WHERE sha = old.sha);
+  END;
+  `,
 ];
 
 /**

@@ -1,3 +1,4 @@
+import { believedTime } from './believedTime';
 import type { Database } from './database';
 import type { DriveFile } from './files';
 import type { Folder, Folders } from './folders';
@@ -150,7 +151,7 @@ export class RecycleBin {
     const entries = this.database
       .prepare<[number]>('SELECT id FROM recycle_bin WHERE expires <= ?')
       .pluck()
-      .all(this.now()) as number[];
+      .all(believedTime(this.database, this.now())) as number[];
     for (const entry of entries) this.clear(entry);
   }
 

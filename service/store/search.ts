@@ -73,11 +73,11 @@ export class Search {
       .all(space);
   }
 
-  /** Keeps a document's text. Its content may have gone while it was read. */
+  /** Keeps a document's text. Its files may have gone while it was read. */
   saveText(sha: string, text: string): void {
     this.database
       .prepare(
-        `INSERT INTO content_texts (sha, text) SELECT sha, ? FROM contents WHERE sha = ?
+        `INSERT INTO content_texts (sha, text) SELECT sha, ? FROM files WHERE sha = ? LIMIT 1
          ON CONFLICT DO NOTHING`,
       )
       .run(text, sha);

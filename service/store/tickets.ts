@@ -1,3 +1,4 @@
+import { believedTime } from './believedTime';
 import type { Database } from './database';
 import { newTicket, ticketDigest } from './keys';
 
@@ -64,6 +65,8 @@ export class Tickets {
   }
 
   removeEnded(): void {
-    this.database.prepare('DELETE FROM tickets WHERE expires <= ?').run(this.now());
+    this.database
+      .prepare('DELETE FROM tickets WHERE expires <= ?')
+      .run(believedTime(this.database, this.now()));
   }
 }

@@ -170,6 +170,23 @@ export class Uploads {
     }
   }
 
+  /** Bytes that the user's unfinished uploads will take. */
+  announcedBy(uin: number): number {
+    return this.database
+      .prepare('SELECT total(size) FROM uploads WHERE uin = ? AND expires > ?')
+      .pluck()
+      .get(uin, this.now()) as number;
+  }
+
+  /** Whether a content is stored, or on its way. */
+  isKnownContent(sha: string): boolean {
+    return Boolean(
+      this.database
+        .prepare('SELECT 1 FROM contents WHERE sha = ? UNION SELECT 1 FROM uploads WHERE sha = ?')
+        .get(sha, sha),
+    );
+  }
+
   /** Whether the account itself already has a file with this content. */
   accountHas(uin: number, sha: string, size: number): boolean {
     return Boolean(

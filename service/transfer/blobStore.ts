@@ -1,13 +1,15 @@
-import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { open, rename } from 'node:fs/promises';
+import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+
+const shaPattern = /^[0-9a-f]{40}$/;
 
 /** File contents, each once, by the SHA-1 of the whole content. */
 export class BlobStore {
   constructor(private readonly folder: string) {}
 
   path(sha: string): string {
-    if (!/^[0-9a-f]{40}$/.test(sha)) throw new Error('A content is named by its SHA-1');
+    if (!shaPattern.test(sha)) throw new Error('A content is named by its SHA-1');
     return join(this.folder, sha.slice(0, 2), sha);
   }
 
@@ -29,6 +31,15 @@ export class BlobStore {
 
   remove(sha: string): void {
     rmSync(this.path(sha), { force: true });
+  }
+
+  /** The SHA-1 digests of all that lies here. */
+  async *list(): AsyncGenerator<string> {
+    if (!existsSync(this.folder)) return;
+    for (const part of await readdir(this.folder)) {
+      if (!/^[0-9a-f]{2}$/.test(part)) continue;
+      yield* (await readdir(join(this.folder, part))).filter((name) => shaPattern.test(name));
+    }
   }
 
   private placeFor(sha: string): string {

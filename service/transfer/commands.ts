@@ -98,7 +98,6 @@ function announceUpload(
   checkName(name);
   if (size > largestFile) throw new Refusal(resultCodes.fileTooLarge);
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
-  checkSpace(context, size);
   checkRoom(store, folder, 1);
 
   const file = {
@@ -115,6 +114,7 @@ function announceUpload(
   };
   if (size === 0) store.uploads.addContent(sha, 0, emptyContent.md5);
   if (size === 0 || store.uploads.accountHas(account.uin, sha, size)) {
+    checkSpace(context, size);
     const made = store.uploads.putFile(folder, file);
     store.activity.add(
       account.uin,
@@ -125,10 +125,10 @@ function announceUpload(
     return { file_exist: true, ...placeOf(made) };
   }
   const wanted = { ...file, mark: newKey() };
-  const upload =
-    store.uploads.resume(wanted, lifetimeOfUploads) ??
-    store.uploads.begin(wanted, lifetimeOfUploads);
-  return announcement(context, upload);
+  const resumed = store.uploads.resume(wanted, lifetimeOfUploads);
+  if (resumed) return announcement(context, resumed);
+  checkSpace(context, size);
+  return announcement(context, store.uploads.begin(wanted, lifetimeOfUploads));
 }
 
 function announcement(context: CommandContext, upload: Upload): DiskFileUploadMsgRsp {

@@ -22,6 +22,20 @@ export function startTransfer(core: ServiceCore): ServicePart {
     thumb: new ThumbnailRoad(store, blobs, thumbnails),
   };
 
+  const removeContent = (sha: string) => {
+    blobs.remove(sha);
+    thumbnails.remove(sha);
+  };
+  // A crash between a change of the blob folder and its commit leaves contents that no row names.
+  const removeStrays = async () => {
+    for await (const sha of blobs.list()) {
+      if (!store.uploads.isKnownContent(sha)) removeContent(sha);
+    }
+  };
+  const sweeping = removeStrays().catch((error: Error) =>
+    core.log(`Stray contents can't be removed: ${error.message}`),
+  );
+
   return {
     commands: transferCommands(keys, blobs, uploads, packages),
 
@@ -36,12 +50,13 @@ export function startTransfer(core: ServiceCore): ServicePart {
       store.transaction(() => store.uploads.removeEnded());
       uploads.tidy();
       for (const sha of store.transaction(() => store.uploads.forgetUnusedContents())) {
-        blobs.remove(sha);
-        thumbnails.remove(sha);
+        removeContent(sha);
       }
       packages.tidy();
     },
 
-    close: () => uploads.close(),
+    async close() {
+      await Promise.all([uploads.close(), sweeping]);
+    },
   };
 }

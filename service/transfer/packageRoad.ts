@@ -1,15 +1,12 @@
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
-import { ZipFile } from 'yazl';
 import { HttpError } from '../http/bodies';
 import type { Store } from '../store';
-import type { DriveFile } from '../store/files';
-import type { Folder } from '../store/folders';
-import { freeFolderName, freeName } from '../store/names';
 import { checkCookie, lifetimeOfKeys } from './downloadRoad';
 import type { AccessKeys } from './accessKeys';
 import type { BlobStore } from './blobStore';
+import { zipOf } from './zipOf';
 
 /** Chosen items that come as one archive. */
 export interface Package {
@@ -44,16 +41,13 @@ export class PackageRoad {
     }
     const { uin, name } = found.content;
     checkCookie(this.keys, request, { uin });
+    const archive = zipOf(this.store, this.blobs, found.content);
     response.writeHead(200, {
       'content-type': 'application/zip',
       'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
       'cache-control': 'no-store',
     });
-    const archive = new ZipFile();
-    archive.on('error', (error: Error) => response.destroy(error));
-    this.addChosen(archive, found.content);
-    archive.end();
-    await pipeline(archive.outputStream, response).catch((error: NodeJS.ErrnoException) => {
+    await pipeline(archive, response).catch((error: NodeJS.ErrnoException) => {
       if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
     });
   }
@@ -63,45 +57,4 @@ export class PackageRoad {
       if (expires <= this.now()) this.packages.delete(key);
     }
   }
-
-  /** Items chosen from several folders may have one name: in the archive each gets its own. */
-  private addChosen(archive: ZipFile, { files, folders }: Package): void {
-    const taken = new Set<string>();
-    const named = <Item extends { name: string }>(item: Item, free: typeof freeName): Item => {
-      const name = free(item.name, (wanted) => taken.has(wanted));
-      taken.add(name);
-      return { ...item, name };
-    };
-    for (const id of folders) {
-      const folder = this.store.folders.byId(id);
-      if (folder) this.addFolder(archive, named(folder, freeFolderName), '');
-    }
-    for (const id of files) {
-      const file = this.store.files.byId(id);
-      if (file) this.addFile(archive, named(file, freeName), '');
-    }
-  }
-
-  private addFolder(archive: ZipFile, folder: Folder, place: string): void {
-    if (folder.recycled !== null) return;
-    const path = `${place}${entryName(folder.name)}/`;
-    archive.addEmptyDirectory(path, { mtime: new Date(folder.modified) });
-    for (const file of this.store.files.list(folder.id)) this.addFile(archive, file, path);
-    for (const child of this.store.folders.list(folder.id)) this.addFolder(archive, child, path);
-  }
-
-  /** Stored, not squeezed: most large files are squeezed already, and the archive comes faster. */
-  private addFile(archive: ZipFile, file: DriveFile, place: string): void {
-    if (file.recycled !== null) return;
-    archive.addFile(this.blobs.path(file.sha), place + entryName(file.name), {
-      mtime: new Date(file.modified),
-      mode: 0o100644,
-      compress: false,
-    });
-  }
-}
-
-/** Archives know no backslash in names; where one unpacks it, it would lead elsewhere. */
-function entryName(name: string): string {
-  return name.replaceAll('\\', '_');
 }

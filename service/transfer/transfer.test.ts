@@ -1,4 +1,4 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, spawnSync } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -264,6 +264,8 @@ it('sends chosen items as one archive', async () => {
   const content = randomBytes(1000);
   await upload(mira, 'up\\down', content, { pdir_key: folder.dir_key });
   const top = await upload(mira, 'top', randomBytes(20));
+  const lettered = await upload(mira, 'a:b.txt', content, { file_attr_mtime: Date.UTC(9999, 0) });
+  await upload(mira, 'up_down', content, { pdir_key: folder.dir_key });
   const other = await mira.command('DiskDirCreate', {
     pdir_key: mira.mainFolder,
     dir_name: 'other',
@@ -275,7 +277,7 @@ it('sends chosen items as one archive', async () => {
   const item = await mira.command('DiskFilePackageDownload', {
     pdir_list: [
       { dir_list: [{ dir_key: folder.dir_key }], file_list: [{ file_id: top!.file_id }] },
-      { file_list: [{ file_id: listing.file_list![0].file_id }] },
+      { file_list: [{ file_id: listing.file_list![0].file_id }, { file_id: lettered!.file_id }] },
     ],
     zip_filename: encodeURIComponent('照片'),
   });
@@ -284,12 +286,31 @@ it('sends chosen items as one archive', async () => {
   const answer = await fetch(item.download_url!, { headers: { cookie } });
   expect(answer.headers.get('content-disposition')).toContain(encodeURIComponent('照片.zip'));
   expect(await namesIn(Buffer.from(await answer.arrayBuffer()))).toEqual([
+    'a_b.txt',
     'top',
     'top(1)',
     'trip/',
     'trip/up_down',
+    'trip/up_down(1)',
   ]);
 });
+
+it.runIf(existsSync('/proc/self/fd'))(
+  'closes the file of an archive that is cancelled',
+  async () => {
+    const file = service.addFile(mira.mainFolder, 'large', Buffer.alloc(64 * blockSize));
+    const item = await mira.command('DiskFilePackageDownload', {
+      pdir_list: [{ file_list: [{ file_id: file.key }] }],
+    });
+    const isOpen = () =>
+      spawnSync('ls', ['-l', `/proc/${process.pid}/fd`]).stdout.includes(file.sha);
+    const cookie = `${item.cookie_name}=${item.cookie_value}`;
+    const answer = await fetch(item.download_url!, { headers: { cookie } });
+    await expect.poll(isOpen, { timeout: 10_000 }).toBe(true);
+    await answer.body!.cancel();
+    await expect.poll(isOpen, { timeout: 10_000 }).toBe(false);
+  },
+);
 
 it('shows small pictures of pictures and videos to pages', async () => {
   const picture = sharp({ create: { width: 900, height: 600, channels: 3, background: 'red' } });

@@ -141,6 +141,8 @@ export class UploadRoad {
     }
     await this.blobs.adopt(path, sha);
     IncomingFile.remove(path);
+    // Dropped meanwhile, its content may have been swept away already.
+    if (!store.uploads.find(upload.check_key)) return refused(resultCodes.uploadGone);
     const file = store.transaction(() => {
       const made = store.uploads.finish(upload, md5);
       const batch = upload.batch || undefined;

@@ -1,0 +1,61 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { startTestService, type TestService, type TestUser } from './testing';
+import { BlobStore } from './transfer/blobStore';
+
+const day = 24 * 60 * 60 * 1000;
+
+let service: TestService;
+let user: TestUser;
+
+beforeEach(async () => {
+  service = await startTestService();
+  user = await service.addUser('mira');
+});
+afterEach(() => service.remove());
+
+async function restart({ daysAhead = 0, meanwhile = (): unknown => undefined }): Promise<void> {
+  await service.close();
+  meanwhile();
+  const now = () => Date.now() + daysAhead * day;
+  service = await startTestService({ dataFolder: service.dataFolder, now });
+}
+
+it('keeps the recycle bin and the sign-ins over starts with a wrong date', async () => {
+  const { key } = service.addFile(user.mainFolder, 'a.txt');
+  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  for (const daysAhead of [365, 366, 0, 20]) await restart({ daysAhead });
+  expect(service.store.files.byKey(key)).toBeDefined();
+  expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
+  for (const daysAhead of [40, 47]) await restart({ daysAhead });
+  expect(service.store.files.byKey(key)).toBeUndefined();
+});
+
+it('clears up what a crash has left: stray contents and half a key', async () => {
+  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
+  const kept = blobs.path(service.addFile(user.mainFolder, 'kept', Buffer.from('kept')).sha);
+  const stray = blobs.path('f'.repeat(40));
+  const key = join(service.dataFolder, 'download.key');
+  mkdirSync(dirname(stray));
+  writeFileSync(stray, 'stray');
+  writeFileSync(key, '');
+  await restart({});
+  await restart({});
+  expect([existsSync(kept), existsSync(stray)]).toEqual([true, false]);
+  expect(readFileSync(key)).toHaveLength(32);
+});
+
+it("leaves nothing of a purged document's text in the database", async () => {
+  const text = 'a secret word '.repeat(5000);
+  const { key } = service.addFile(user.mainFolder, 'a.txt', Buffer.from(text));
+  const search = () => user.command('FileSearchbyKeyWord', { keyword: 'secret', type: 10 });
+  await expect.poll(search, { timeout: 15_000 }).toMatchObject({ search_result_list: [{}] });
+  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  await user.command('DiskRecycleClear', {});
+  let stored = '';
+  await restart({
+    meanwhile: () => (stored = readFileSync(join(service.dataFolder, 'drive.db'), 'latin1')),
+  });
+  expect(stored.includes('secret word')).toBe(false);
+});
