@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { SignIn } from './accounts/signIn';
 import type { Commands, SlowCommands } from './commands/command';
+import type { Readers } from './readers';
 import type { Store } from './store';
 import type { AccessKeys } from './transfer/accessKeys';
 import type { BlobStore } from './transfer/blobStore';
@@ -11,6 +12,7 @@ export interface ServiceCore {
   signIn: SignIn;
   keys: AccessKeys;
   blobs: BlobStore;
+  readers: Readers;
   /** Folder of the database and the file contents. */
   dataFolder: string;
   /** Hosts beside the service's own to which its sign-in pages may send people on. */

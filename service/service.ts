@@ -9,6 +9,7 @@ import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
+import { Readers } from './readers';
 import { Store } from './store';
 import { startTransfer } from './transfer';
 import { AccessKeys } from './transfer/accessKeys';
@@ -58,6 +59,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     signIn,
     keys: new AccessKeys(join(dataFolder, 'download.key'), now),
     blobs: new BlobStore(join(dataFolder, 'blobs')),
+    readers: new Readers(),
     dataFolder,
     partnerSites,
     address: () => address,
@@ -133,6 +135,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
         server.closeIdleConnections();
         setTimeout(() => server.closeAllConnections(), 2000).unref();
       });
+      await core.readers.close();
       for (const part of parts) await part.close?.();
       store.close();
     },

@@ -4,6 +4,7 @@ export const workerPrograms = {
   upload: 'app/native/upload/uploadWorker.ts',
   download: 'app/native/download/downloadWorker.ts',
   driveCache: 'app/native/core/database/driveCacheWorker.ts',
+  reader: 'service/readers/readerProgram.ts',
 } as const;
 
 export type WorkerName = keyof typeof workerPrograms;

@@ -17,7 +17,7 @@ import { searchCommands } from './search';
 
 /** The commands over the drive's metadata. */
 export function startDrive(core: ServiceCore): ServicePart {
-  const texts = new DocumentTexts(core.store, core.blobs);
+  const texts = new DocumentTexts(core);
   return {
     commands: {
       ...accountCommands,

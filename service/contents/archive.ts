@@ -4,11 +4,15 @@ import { open, type Entry, type Options, type ZipFile } from 'yauzl';
 
 const openFile = promisify<string, Options, ZipFile>(open);
 
+const longestPath = 1024;
+
+export type ListedEntry = Pick<Entry, 'fileName' | 'uncompressedSize'>;
+
 /** Lists a zip archive, at most the first `most` entries. Rejects for other files. */
-export async function listArchive(path: string, most: number): Promise<Entry[]> {
-  const entries: Entry[] = [];
-  await walkArchive(path, async (entry) => {
-    entries.push(entry);
+export async function listArchive(path: string, most: number): Promise<ListedEntry[]> {
+  const entries: ListedEntry[] = [];
+  await walkArchive(path, async ({ fileName, uncompressedSize }) => {
+    entries.push({ fileName: fileName.slice(-longestPath), uncompressedSize });
     return entries.length < most;
   });
   return entries;

@@ -1,15 +1,11 @@
-import type { Store } from '../store';
-import type { BlobStore } from '../transfer/blobStore';
-import { extractText } from './extractText';
+import type { ServiceCore } from '../part';
+import { Unreadable } from '../readers';
 
 /** Reads the texts of documents when somebody searches in them; each content is read once. */
 export class DocumentTexts {
   private readonly reading = new Map<number, Promise<void>>();
 
-  constructor(
-    private readonly store: Store,
-    private readonly blobs: BlobStore,
-  ) {}
+  constructor(private readonly core: ServiceCore) {}
 
   /** Resolves when all documents of the space are known. */
   async readAll(space: number): Promise<void> {
@@ -20,9 +16,15 @@ export class DocumentTexts {
   }
 
   private async read(space: number): Promise<void> {
-    for (const { sha, name } of this.store.search.unreadDocuments(space)) {
-      const text = await extractText(this.blobs.path(sha), name);
-      this.store.search.saveText(sha, text);
+    const { store, blobs, readers } = this.core;
+    for (const { sha, name } of store.search.unreadDocuments(space)) {
+      const text = await readers
+        .read(space, 'documentText', blobs.path(sha), name)
+        .catch((error: unknown) => {
+          if (error instanceof Unreadable) return '';
+          throw error;
+        });
+      store.search.saveText(sha, text);
     }
   }
 }

@@ -5,17 +5,18 @@ import { walkArchive } from './archive';
 import { decodeText } from './decodeText';
 
 const longestText = 500_000;
-const longestPart = 20 * 1024 * 1024;
+/** Bytes unpacked of one document, whatever its archive promises. */
+const mostUnpacked = 32 * 1024 * 1024;
 
 const plainText = new Set(['txt', 'text', 'md', 'csv']);
 const partsWithText =
   /^(word\/document|ppt\/slides\/slide\d+|xl\/(sharedStrings|.*sheet\d*))\.xml$/;
 
-/** The words of a document, cut when there are very many; empty when it cannot be read. */
+/** The words of a document, cut when there are very many. */
 export async function extractText(path: string, filename: string): Promise<string> {
   const extension = extensionOf(filename);
   const read = plainText.has(extension) ? readPlainText : readOfficeText;
-  return (await read(path).catch(() => '')).slice(0, longestText);
+  return (await read(path)).slice(0, longestText);
 }
 
 async function readPlainText(path: string): Promise<string> {
@@ -31,23 +32,26 @@ async function readPlainText(path: string): Promise<string> {
 
 async function readOfficeText(path: string): Promise<string> {
   let text = '';
+  let left = mostUnpacked;
   await walkArchive(path, async (entry, openEntry) => {
-    if (partsWithText.test(entry.fileName)) text += wordsOf(await readPart(await openEntry()));
-    return text.length < longestText;
+    if (!partsWithText.test(entry.fileName)) return true;
+    const part = await readStart(await openEntry(), left);
+    left -= part.length;
+    text += wordsOf(part.toString('utf8'));
+    return text.length < longestText && left > 0;
   });
   return text;
 }
 
-/** Stops at a length that no honest document has, whatever the archive promises. */
-async function readPart(stream: Readable): Promise<string> {
+async function readStart(stream: Readable, most: number): Promise<Buffer> {
   const chunks: Buffer[] = [];
   let length = 0;
   for await (const chunk of stream as AsyncIterable<Buffer>) {
     chunks.push(chunk);
     length += chunk.length;
-    if (length > longestPart) break;
+    if (length > most) break;
   }
-  return Buffer.concat(chunks).toString('utf8');
+  return Buffer.concat(chunks);
 }
 
 /** The texts of an office document's part, one paragraph or cell a line. */

@@ -10,7 +10,7 @@ type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => vo
 /** The plain web pages whose addresses the service's commands give out. */
 export function startPages(core: ServiceCore): ServicePart {
   const { keys, blobs } = core;
-  const previewer = new Previewer(keys, blobs);
+  const previewer = new Previewer(keys, blobs, core.readers);
   const webSignIn = new WebSignIn(core);
   const clientLink = new ClientLink(core);
   const pages: Record<string, Page> = {

@@ -4,8 +4,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
 import { requireFile } from '../commands/access';
 import type { Commands } from '../commands/command';
-import { listArchive } from '../contents/archive';
 import { decodeText } from '../contents/decodeText';
+import type { Readers } from '../readers';
 import { extensionOf } from '../store/libraries';
 import { ActivityAction } from '../store/activity';
 import { cookieName, type Access, type AccessKeys } from '../transfer/accessKeys';
@@ -43,6 +43,7 @@ export class Previewer {
   constructor(
     private readonly keys: AccessKeys,
     private readonly blobs: BlobStore,
+    private readonly readers: Readers,
   ) {}
 
   async showDocument(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
@@ -60,9 +61,9 @@ export class Previewer {
   async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.access(request, url);
     if (!access) return answerNotice(response, url, 403, '预览地址已失效，请重新打开');
-    const entries = await listArchive(this.blobs.path(access.sha), mostEntries).catch(
-      () => undefined,
-    );
+    const entries = await this.readers
+      .read(access.uin, 'archiveEntries', this.blobs.path(access.sha), mostEntries)
+      .catch(() => undefined);
     if (!entries) return answerNotice(response, url, 200, '该压缩包无法预览，请下载后查看');
     const rows = entries.map(
       ({ fileName, uncompressedSize }) =>

@@ -10,7 +10,7 @@ import { UploadRoad } from './uploadRoad';
 /** File contents: how they come in, where they lie, and how they go out. */
 export function startTransfer(core: ServiceCore): ServicePart {
   const { store, keys, blobs, dataFolder } = core;
-  const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'));
+  const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'), core.readers);
   const uploads = new UploadRoad(core, blobs);
   const downloads = new DownloadRoad(keys, blobs);
   const packages = new PackageRoad(store, blobs, keys, core.now);

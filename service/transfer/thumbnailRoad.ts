@@ -25,7 +25,7 @@ export class ThumbnailRoad {
       return;
     }
     const size = thumbnailSizes.find((each) => each >= wanted) ?? thumbnailSizes.at(-1)!;
-    const path = await this.thumbnails.get({ path: original, sha, library: file.library }, size);
+    const path = await this.thumbnails.get({ ...file, path: original }, size);
     if (!path) throw new HttpError(404, 'There is no small picture of this file');
     const small = { path, name: `${name}.webp`, sha: `${sha}-${size}`, isShown: true };
     await sendContent(request, response, small);

@@ -1,0 +1,72 @@
+import { Turns } from '@base/turns';
+import { ReaderProcess } from './readerProcess';
+import { readings, type Limits, type ReadingName, type ResultOf, type ValuesOf } from './readings';
+
+export { Unreadable } from './readerProcess';
+
+const mostReaders = 4;
+const idleTime = 30_000;
+
+/**
+ * Carries out `readings` in processes of their own, each within its limits of time and memory, so
+ * that no file can stall the service or take it down. Threads would not do: native code in one can
+ * neither be stopped nor held to a size.
+ */
+export class Readers {
+  private readonly turns = new Turns(mostReaders);
+  private readonly turnsOfSpaces = new Map<number, Turns>();
+  private readonly busy = new Set<ReaderProcess>();
+  private readonly idle = new Map<ReaderProcess, NodeJS.Timeout>();
+  private isClosed = false;
+
+  /** `limits` hold in place of each reading's own. */
+  constructor(private readonly limits: Partial<Limits> = {}) {}
+
+  /**
+   * Rejects with `Unreadable` when the content is at fault. The files of one space never take all
+   * readers.
+   */
+  read<Name extends ReadingName>(
+    space: number,
+    name: Name,
+    ...values: ValuesOf<Name>
+  ): Promise<ResultOf<Name>> {
+    const own = this.turnsOfSpaces.get(space) ?? new Turns(mostReaders - 1);
+    this.turnsOfSpaces.set(space, own);
+    const limits = { ...readings[name].limits, ...this.limits };
+    const read = async () => {
+      const reader = this.take();
+      try {
+        return (await reader.read({ name, values, limits })) as ResultOf<Name>;
+      } finally {
+        this.giveBack(reader);
+      }
+    };
+    return own.run(() => this.turns.run(read));
+  }
+
+  async close(): Promise<void> {
+    this.isClosed = true;
+    for (const timer of this.idle.values()) clearTimeout(timer);
+    await Promise.all([...this.busy, ...this.idle.keys()].map((reader) => reader.close()));
+  }
+
+  private take(): ReaderProcess {
+    if (this.isClosed) throw new Error('The readers are closed');
+    const reader = [...this.idle.keys()].findLast((each) => each.isRunning) ?? new ReaderProcess();
+    clearTimeout(this.idle.get(reader));
+    this.idle.delete(reader);
+    this.busy.add(reader);
+    return reader;
+  }
+
+  private giveBack(reader: ReaderProcess): void {
+    this.busy.delete(reader);
+    if (!reader.isRunning) return;
+    const retire = () => {
+      this.idle.delete(reader);
+      void reader.close();
+    };
+    this.idle.set(reader, setTimeout(retire, idleTime));
+  }
+}

@@ -1,0 +1,91 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { workerScript } from '@base/worker';
+import type { Order, Report } from './readings';
+
+const longestStart = 60_000;
+/** A reader that holds more after a reading would leave too little to the next one. */
+const mostIdleMegabytes = 256;
+const hasProcessGroups = process.platform !== 'win32';
+
+/** The content is at fault: it is damaged, of another kind, or `isExcessive` in what it takes. */
+export class Unreadable extends Error {
+  constructor(
+    reason: string,
+    readonly isExcessive: boolean,
+  ) {
+    super(reason);
+  }
+}
+
+/** One process that carries out one reading after the other. */
+export class ReaderProcess {
+  private readonly child: ChildProcess;
+  private readonly gone: Promise<void>;
+  private state: 'running' | 'closed' | 'killed' = 'running';
+
+  constructor() {
+    const { script, argv } = workerScript('reader');
+    this.child = fork(script, argv, {
+      execArgv: [],
+      serialization: 'advanced',
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+      detached: hasProcessGroups,
+    });
+    this.gone = new Promise<void>((resolve) => {
+      this.child.on('error', () => resolve()).on('exit', () => resolve());
+    }).then(() => this.end('killed'));
+  }
+
+  get isRunning(): boolean {
+    return this.state === 'running';
+  }
+
+  read(order: Order): Promise<unknown> {
+    const { child } = this;
+    let hasBegun = false;
+    let deadline = setTimeout(() => this.end('killed'), longestStart);
+    return new Promise((resolve, reject) => {
+      const lose = () =>
+        reject(
+          hasBegun && this.state !== 'closed'
+            ? new Unreadable('Reading it takes too much time or memory', true)
+            : new Error('The reader did not start, or was closed'),
+        );
+      child.once('error', lose).once('disconnect', lose);
+      child.on('message', (report: Report) => {
+        if (report.kind === 'begun') {
+          hasBegun = true;
+          clearTimeout(deadline);
+          deadline = setTimeout(() => this.end('killed'), order.limits.milliseconds);
+          return;
+        }
+        child.off('error', lose).off('disconnect', lose);
+        if (report.megabytes > mostIdleMegabytes) this.end('closed');
+        if (report.kind === 'done') resolve(report.result);
+        else reject(new Unreadable(report.reason, false));
+      });
+      child.send(order);
+    }).finally(() => {
+      clearTimeout(deadline);
+      child.removeAllListeners('message');
+      if (!child.connected) this.end('killed');
+    });
+  }
+
+  async close(): Promise<void> {
+    this.end('closed');
+    await this.gone;
+  }
+
+  /** The programs that a reading has started end with it. */
+  private end(state: 'closed' | 'killed'): void {
+    if (!this.isRunning) return;
+    this.state = state;
+    const { pid } = this.child;
+    try {
+      if (pid) process.kill(hasProcessGroups ? -pid : pid, 'SIGKILL');
+    } catch {
+      // It has ended by itself.
+    }
+  }
+}

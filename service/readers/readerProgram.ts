@@ -1,0 +1,39 @@
+import { Worker } from 'node:worker_threads';
+import { readings, type Order, type Report } from './readings';
+
+const megabyte = 1024 * 1024;
+
+/**
+ * The heap's own limit does not count what libraries take, and a busy main thread notices nothing.
+ * So a thread of its own ends the process when it has grown too large, or has lost its service.
+ */
+const watch = `
+  const { workerData: limit } = require('node:worker_threads');
+  const service = process.ppid;
+  setInterval(() => {
+    const isTooLarge = limit[0] > 0 && process.memoryUsage.rss() > limit[0] * ${megabyte};
+    if (isTooLarge || process.ppid !== service) process.kill(process.pid, 'SIGKILL');
+  }, 20);
+`;
+const memoryLimit = new Int32Array(new SharedArrayBuffer(4));
+const watcher = new Worker(watch, { eval: true, workerData: memoryLimit });
+const isWatched = new Promise((resolve) => watcher.once('online', resolve));
+
+process.on('message', (order: Order) => void carryOut(order));
+process.on('disconnect', () => process.exit());
+
+async function carryOut({ name, values, limits }: Order): Promise<void> {
+  const read = (await readings[name].load()) as (...values: unknown[]) => Promise<unknown>;
+  await isWatched;
+  await report({ kind: 'begun' });
+  Atomics.store(memoryLimit, 0, limits.megabytes);
+  const outcome = await read(...values).then(
+    (result) => ({ kind: 'done' as const, result }),
+    (error: Error) => ({ kind: 'failed' as const, reason: error.message }),
+  );
+  await report({ ...outcome, megabytes: process.memoryUsage.rss() / megabyte });
+}
+
+function report(message: Report): Promise<unknown> {
+  return new Promise((resolve) => process.send!(message, resolve));
+}

@@ -1,0 +1,44 @@
+/** What one reading may take before its process is ended. */
+export interface Limits {
+  milliseconds: number;
+  megabytes: number;
+}
+
+const usual: Limits = { milliseconds: 15_000, megabytes: 512 };
+
+/**
+ * All that makes sense of bytes from outside. Each is a function of plain values with an answer of
+ * bounded size; it is loaded, with its libraries, only in a reader's process.
+ */
+export const readings = {
+  documentText: {
+    limits: usual,
+    load: async () => (await import('../contents/extractText')).extractText,
+  },
+  archiveEntries: {
+    limits: usual,
+    load: async () => (await import('../contents/archive')).listArchive,
+  },
+  smallPicture: {
+    limits: usual,
+    load: async () => (await import('../contents/smallPicture')).smallPicture,
+  },
+};
+
+export type ReadingName = keyof typeof readings;
+
+type Reading<Name extends ReadingName> = Awaited<ReturnType<(typeof readings)[Name]['load']>>;
+export type ValuesOf<Name extends ReadingName> = Parameters<Reading<Name>>;
+export type ResultOf<Name extends ReadingName> = Awaited<ReturnType<Reading<Name>>>;
+
+export interface Order {
+  name: ReadingName;
+  values: unknown[];
+  limits: Limits;
+}
+
+/** A reader says `begun` once it has loaded what it needs, and then how the reading went. */
+export type Report =
+  | { kind: 'begun' }
+  | { kind: 'done'; result: unknown; megabytes: number }
+  | { kind: 'failed'; reason: string; megabytes: number };
