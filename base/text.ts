@@ -1,4 +1,4 @@
-import { normalize, win32 } from 'node:path';
+import { normalize, posix, win32 } from 'node:path';
 
 /** Replaces each "%s" by the next value, in order. */
 export function sprintf(format: string, ...values: unknown[]): string {
@@ -6,8 +6,9 @@ export function sprintf(format: string, ...values: unknown[]): string {
   return format.replace(/%s/g, (place) => (next < values.length ? String(values[next++]) : place));
 }
 
-export function path2unix(path: string): string {
-  return win32.normalize(path).replaceAll('\\', '/');
+/** Only on Windows does a backslash part a path; elsewhere it is a letter of a name. */
+export function path2unix(path: string, platform: NodeJS.Platform = process.platform): string {
+  return platform === 'win32' ? win32.normalize(path).replaceAll('\\', '/') : posix.normalize(path);
 }
 
 export function path2norm(path: string): string {

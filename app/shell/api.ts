@@ -99,6 +99,8 @@ export interface WindowOptions {
    * the page never sees them; needs `preload`.
    */
   keys?: Record<string, () => void>;
+  /** Name of a close button that is laid over every page of the web which the window shows. */
+  closeButton?: string;
 }
 
 export interface ContextMenuParams {
@@ -113,8 +115,11 @@ export interface WindowEvents {
   'did-finish-load': () => void;
   'did-fail-load': (reason: string) => void;
   'ready-to-show': () => void;
-  /** The page asks to go to another address; preventing it keeps the page. */
-  'will-navigate': (event: PreventableEvent, address: string) => void;
+  /**
+   * The page asks to go to another address; preventing it keeps the page. `from` is the origin that
+   * asks: that of the page which is there, or of the server which redirects.
+   */
+  'will-navigate': (event: PreventableEvent, address: string, from: string) => void;
   'context-menu': (params: ContextMenuParams) => void;
   'devtools-opened': () => void;
   /** The user or the page asks to close; preventing it keeps the window. */

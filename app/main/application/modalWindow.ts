@@ -3,7 +3,6 @@ import type { Rectangle, Shell, ShellWindow } from '@shell/api';
 import { logger } from '../common';
 import type { ExternalService } from '../links';
 import { parseJsApi } from './jsApi';
-import { closeButtonScript } from './modalCloseButton';
 
 export interface ModalCallbacks {
   onJsApi(call: JsApiCall): void;
@@ -25,7 +24,6 @@ export class ModalWindow {
   private readonly width_: number;
   private readonly height_: number;
   private readonly trustedOrigin_: string;
-  private origin_: string;
 
   constructor(
     private readonly parts_: ModalParts,
@@ -37,7 +35,7 @@ export class ModalWindow {
     this.width_ = options.width ?? 402;
     this.height_ = options.height ?? 440;
     this.__ZV_NOQUIT__ = options.closable ?? false;
-    this.trustedOrigin_ = this.origin_ = originOf(address_);
+    this.trustedOrigin_ = originOf(address_);
     this.window = parts_.shell.createWindow({
       name: 'modal',
       ...this.place_(),
@@ -48,15 +46,15 @@ export class ModalWindow {
       maximizable: false,
       frame: false,
       backgroundColor: options.backgroundColor ?? '#000',
+      closeButton: options.closable ? '关闭' : undefined,
     });
     this.window.setWindowOpenHandler(() => {});
-    this.window.on('will-navigate', (event, address) => this.navigate_(event, address));
+    this.window.on('will-navigate', (event, address, from) => this.navigate_(event, address, from));
     this.window.once('ready-to-show', () => {
       logger.info('[app] modal ready to show');
       if (options.showImmediately) this.window.show();
       callbacks_.onEvent('ready-to-show');
     });
-    if (options.closable) this.window.on('dom-ready', () => this.addCloseButton_());
     const stopFollowing = parent_.once('closed', () => this.window.close());
     this.window.once('closed', stopFollowing);
   }
@@ -89,26 +87,14 @@ export class ModalWindow {
     };
   }
 
-  private navigate_(event: { preventDefault(): void }, address: string): void {
+  private navigate_(event: { preventDefault(): void }, address: string, from: string): void {
     logger.info(`[app] modal did start navigation ${withoutQuery(address)}`);
     const call = parseJsApi(address);
-    if (!call.scheme) {
-      this.origin_ = originOf(address);
-      return;
-    }
+    if (!call.scheme) return;
     event.preventDefault();
-    if (this.isTrusted_()) this.callbacks_.onJsApi(call);
-    else logger.warn(`[app] the modal page of ${this.origin_} may not call the client`);
-  }
-
-  private isTrusted_(): boolean {
-    return this.origin_ === this.trustedOrigin_ || this.parts_.isServiceOrigin(this.origin_);
-  }
-
-  private addCloseButton_(): void {
-    this.window.evaluate(closeButtonScript).catch((error: unknown) => {
-      logger.error(`[app] the modal has no close button: ${String(error)}`);
-    });
+    const isTrusted = from === this.trustedOrigin_ || this.parts_.isServiceOrigin(from);
+    if (isTrusted) this.callbacks_.onJsApi(call);
+    else logger.warn(`[app] the modal page of ${from} may not call the client`);
   }
 }
 

@@ -216,11 +216,11 @@ describe('modal web window', () => {
 
   it('takes calls from its own page and the service, and from nobody else', () => {
     open();
-    expect(modal().navigate('zyvo://freeze/refresh')).toBe(true);
-    expect(modal().navigate('https://stranger.example/')).toBe(false);
-    expect(modal().navigate('zyvo://freeze/refresh')).toBe(true);
-    expect(modal().navigate('https://zyvo.example/')).toBe(false);
-    expect(modal().navigate('zyvo://web/open?url=a%20b')).toBe(true);
+    const stranger = 'https://stranger.example';
+    expect(modal().navigate('zyvo://freeze/refresh', 'https://partner.example')).toBe(true);
+    expect(modal().navigate('https://zyvo.example/never-arrives', stranger)).toBe(false);
+    expect(modal().navigate('zyvo://freeze/logout', stranger)).toBe(true);
+    expect(modal().navigate('zyvo://web/open?url=a%20b', 'https://zyvo.example')).toBe(true);
     expect(calls).toEqual([
       { scheme: 'zyvo', namespace: 'freeze', method: 'refresh', params: {} },
       { scheme: 'zyvo', namespace: 'web', method: 'open', params: { url: 'a b' } },
@@ -230,7 +230,8 @@ describe('modal web window', () => {
   it('quits the client when it closes, unless it is closable or the client closes it', async () => {
     renderFinished();
     open({ closable: true });
-    modal().navigate('zyvo://titlebar/close');
+    expect(modal().options.closeButton).toBe('关闭');
+    modal().close();
     expect(events).toEqual(['closed']);
     open();
     app.closeModal();

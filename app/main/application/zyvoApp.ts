@@ -14,7 +14,6 @@ import type { PlaceholderMonitor } from '../windows/skeleton';
 import { parseJsApi } from './jsApi';
 import { mainWindowSize } from './mainWindowSize';
 import { applicationMenu, trayMenu, type MenuActions } from './menus';
-import { CLOSE_CALL } from './modalCloseButton';
 import { ModalWindow } from './modalWindow';
 import { offerToRemoveOutdated, type SkipPreference } from './outdatedVersion';
 import { QuitSequence, type QuitParts } from './quitSequence';
@@ -121,11 +120,6 @@ export class ZyvoApp extends Disposable {
       {
         onEvent,
         onJsApi: (call) => {
-          const { namespace, method } = CLOSE_CALL;
-          if (options.closable && call.namespace === namespace && call.method === method) {
-            this.closeModal();
-            return;
-          }
           this.handleJsApi(call);
           onJsApi(call);
         },

@@ -67,7 +67,7 @@ it('tells failures of the network from faults of the client', async () => {
 });
 
 it('writes paths of Windows with slashes', () => {
-  expect(path2unix('C:\\a\\..\\b')).toBe('C:/b');
+  expect(path2unix('C:\\a\\..\\b', 'win32')).toBe('C:/b');
 });
 
 it('starts a new log file when one has grown too large, and loses no line', async () => {

@@ -66,6 +66,12 @@ it('gives every download a name of its own', () => {
   expect(existsSync(join(folder, 'a.txt'))).toBe(true);
 });
 
+it('numbers a name that is as long as a name may be', () => {
+  const base = 'a'.repeat(231);
+  writeFileSync(join(folder, `${base}.txt`), '');
+  expect(create('1', `${base}.txt`)).toBe(`${base}(1).txt`);
+});
+
 it.each([
   ['linux', 'a.txt'],
   ['darwin', 'a(1).txt'],

@@ -1,5 +1,6 @@
 import { lstatSync } from 'node:fs';
-import { cloudPath, localName, splitName } from '../files/cloudPath';
+import { join } from 'node:path';
+import { localName, splitName } from '../files/cloudPath';
 
 export interface NameWish {
   taskId: string;
@@ -25,7 +26,7 @@ export class TargetNames {
   choose(wish: NameWish): string {
     const { folder, taskId } = wish;
     const name = this.find_(wish);
-    this.running_.set(taskId, this.placeOf_(cloudPath(folder, name)));
+    this.running_.set(taskId, this.placeOf_(join(folder, name)));
     return name;
   }
 
@@ -42,7 +43,8 @@ export class TargetNames {
     const running = new Set(this.running_.values());
     let free: string | undefined;
     for (const candidate of numberedNames(localName(name))) {
-      const path = cloudPath(folder, candidate);
+      // Cleaned again, a long name would lose its number.
+      const path = join(folder, candidate);
       const place = this.placeOf_(path);
       const existing = kindOf(path);
       const isReplaced = overwrite && existing === 'file';

@@ -25,6 +25,12 @@ export function localName(name: string, platform: NodeJS.Platform = process.plat
   return shortened(clean, platform === 'linux' ? Buffer.byteLength : (text) => text.length);
 }
 
+/** As `localName`, but every folder gets a name: what lies in it must not be lost with it. */
+export function localFolderName(name: string, platform: NodeJS.Platform): string {
+  const namesNothing = platform === 'win32' ? /^[. ]*$/ : /^\.{0,2}$/;
+  return localName(namesNothing.test(name) ? '_'.repeat(name.length || 1) : name, platform);
+}
+
 /** The only way from a cloud name to a path: whatever the name, the path lies in the folder. */
 export function cloudPath(
   folder: string,

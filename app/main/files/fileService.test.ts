@@ -134,10 +134,35 @@ it('finds a free name for a cloud folder, and makes none outside the local one',
   mkdirSync(join(folder, 'New'));
   mkdirSync(join(folder, 'New(1)'));
   expect(service.checkFoldernameConflict(folder, 'New')).toBe('New(2)');
+  const longest = 'a'.repeat(235);
+  mkdirSync(join(folder, longest));
+  expect(service.checkFoldernameConflict(folder, longest)).toBe(`${longest}(1)`);
   expect(service.checkFoldernameConflict(folder, '../New')).toBe('.._New');
   const made = new Promise((resolve) => service.createDirectory(`${folder}/../out`, resolve));
   expect(await made).toBeInstanceOf(Error);
   expect(existsSync(join(folder, '../out'))).toBe(false);
+});
+
+it.each([
+  ['.', '_'],
+  ['..', '__'],
+  ['', '_'],
+])('gives the cloud folder "%s" a place of its own', (name, expected) => {
+  expect(service.checkFoldernameConflict(folder, name)).toBe(expected);
+});
+
+it('cleans a name also where the local folder cannot be made', () => {
+  expect(service.checkFoldernameConflict(join(put('file'), 'below'), '../a')).toBe('.._a');
+});
+
+it('takes a backslash for a letter of a local name', async () => {
+  const path = put('picked/..\\..\\secret');
+  const files = await new Promise((resolve) =>
+    service.dirLookout(join(folder, 'picked'), (_error, found) => resolve(found)),
+  );
+  expect(files).toMatchObject([{ path, relativePath: 'picked/..\\..\\secret' }]);
+  const made = new Promise((resolve) => service.createDirectory(`${folder}/a\\..\\b`, resolve));
+  expect(await made).toBeNull();
 });
 
 it('trims a folder by age, but keeps what waits for its upload', async () => {

@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
+import { dirname, join, resolve } from 'node:path';
 import type { FileServiceBridge, LocalFileRecord } from '@bridge';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
-import { cloudPath, localName } from './cloudPath';
+import { localFolderName } from './cloudPath';
 import { isNeededForUpload } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
@@ -128,7 +128,7 @@ export class FileService implements FileServiceBridge {
   }
 
   createDirectory(path: string, callback: (error: unknown) => void): void {
-    if (path.split(/[\\/]/).includes('..')) {
+    if (path.split(this.platform_ === 'win32' ? /[\\/]/ : '/').includes('..')) {
       callback(new Error('A folder is named by a path without ".."'));
       return;
     }
@@ -137,17 +137,17 @@ export class FileService implements FileServiceBridge {
 
   /** The name under which a cloud folder can be made in the local folder. */
   checkFoldernameConflict(folder: string, name: string): string {
+    const wanted = localFolderName(name, this.platform_);
     try {
       mkdirSync(folder, { recursive: true });
-      const wanted = localName(name, this.platform_);
       let free = wanted;
-      for (let number = 1; existsSync(cloudPath(folder, free, this.platform_)); number += 1) {
+      for (let number = 1; existsSync(join(folder, free)); number += 1) {
         free = `${wanted}(${number})`;
       }
       return free;
     } catch (error) {
       logger.error('[fs checkFoldernameConflict] ', error);
-      return name;
+      return wanted;
     }
   }
 

@@ -141,10 +141,10 @@ export class FakeWindow extends Emitter<WindowEvents> {
   }
 
   /** The page tries to leave for another address. Answers whether it was kept. */
-  navigate(address: string): boolean {
+  navigate(address: string, from = ''): boolean {
     let isKept = false;
     const event: PreventableEvent = { preventDefault: () => (isKept = true) };
-    this.raise('will-navigate', event, address);
+    this.raise('will-navigate', event, address, from);
     return isKept;
   }
 

@@ -1,4 +1,5 @@
 import type { BrowserPage } from './browser';
+import { withContentPolicy } from './contentPolicy';
 import type { PageFile } from './pageFiles';
 
 export interface PageRequestHandlers {
@@ -11,6 +12,8 @@ export interface PageRequestHandlers {
   answer: (body: string) => string;
   /** Whether the top frame may go to another address. */
   mayNavigate: (address: string) => boolean;
+  /** A server of that origin sent the top frame on to an address that is not of the web. */
+  redirected: (address: string, from: string) => void;
 }
 
 export const questionPath = '/.shell/question';
@@ -36,14 +39,25 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
   const { session, targetId } = page;
   const { origin } = handlers;
 
-  session.on<PausedRequest>('Fetch.requestPaused', async (paused) => {
-    await handlers.prepared.catch(() => {});
+  const prepared = handlers.prepared.catch(() => {});
+  session.on<PausedRequest>('Fetch.requestPaused', (paused) => {
+    void prepared.then(() => answer(paused));
+  });
+  session.post('Fetch.enable', {
+    patterns: [
+      { urlPattern: `${origin}/*` },
+      { urlPattern: '*', resourceType: 'Document' },
+      { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
+    ],
+  });
+
+  function answer(paused: PausedRequest): void {
     const { requestId, frameId, request, resourceType } = paused;
     const isTopFrame = frameId === targetId;
     if (paused.responseStatusCode !== undefined) {
       const target = isTopFrame && redirectOutOfTheWeb(paused);
       if (!target) return session.post('Fetch.continueRequest', { requestId });
-      handlers.mayNavigate(target);
+      handlers.redirected(target, new URL(request.url).origin);
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else if (isTopFrame && resourceType === 'Document' && !handlers.mayNavigate(request.url)) {
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
@@ -55,16 +69,11 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
       const body = Buffer.from(handlers.answer(bodyOf(paused)));
       respond(requestId, { status: 200, headers: { 'cache-control': 'no-store' }, body });
     } else {
-      void handlers.readFile(request.url).then((file) => respond(requestId, file));
+      void handlers
+        .readFile(request.url)
+        .then((file) => respond(requestId, withContentPolicy(file)));
     }
-  });
-  session.post('Fetch.enable', {
-    patterns: [
-      { urlPattern: `${origin}/*` },
-      { urlPattern: '*', resourceType: 'Document' },
-      { urlPattern: '*', resourceType: 'Document', requestStage: 'Response' },
-    ],
-  });
+  }
 
   function respond(requestId: string, file: PageFile): void {
     session.post('Fetch.fulfillRequest', {

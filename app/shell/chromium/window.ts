@@ -9,6 +9,7 @@ import type {
 import { Emitter } from '../emitter';
 import { pressedKeys } from '../menus';
 import type { PageNote } from '../page/desktop';
+import { drawCloseButton } from '../page/drawCloseButton';
 import { drawOutline } from '../page/drawOutline';
 import { callInPage, pageScript } from '../page/pageScript';
 import { resizeEdges } from '../page/resizeEdges';
@@ -47,7 +48,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   isDestroyed = false;
   private page?: BrowserPage;
   private opening?: Promise<BrowserPage>;
+  /** Where the window is meant to be, and the origin of what it shows now. */
   private address = '';
+  private shownOrigin = '';
   /** The empty page that every window begins with loads too, but is nobody's news. */
   private hasArrived = false;
   private focused = false;
@@ -284,9 +287,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.page = page;
     const { session } = page;
     session.on<{ frame: { id: string; url: string } }>('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === page.targetId && withoutHash(frame.url) === withoutHash(this.address)) {
-        this.hasArrived = true;
-      }
+      if (frame.id === page.targetId) this.arrived(frame.url);
     });
     session.on('Page.domContentEventFired', () => {
       if (this.hasArrived) this.emit('dom-ready');
@@ -315,6 +316,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       readFile: this.surroundings.readFile,
       answer: (body) => this.road.answer(body),
       mayNavigate: (address) => this.mayNavigate(address),
+      redirected: (address, from) => this.emitPreventable('will-navigate', address, from),
     });
     return prepared;
   }
@@ -328,6 +330,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     session.post('Runtime.addBinding', { name: settings.binding });
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: pageScript(
+        this.surroundings.origin,
         { ...settings, accelerators: this.accelerators() },
         this.frameScript() + preload,
       ),
@@ -364,6 +367,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   private watchWebPage({ session }: BrowserPage): void {
     const world = 'shell';
     const { binding } = this.road.settings;
+    const { closeButton } = this.options;
+    const button = closeButton ? callInPage(drawCloseButton, JSON.stringify(closeButton)) : '';
     session.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }) => {
       if (name === binding) this.take(JSON.parse(payload) as PageNote);
     });
@@ -371,7 +376,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     session.post('Runtime.addBinding', { name: binding, executionContextName: world });
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       worldName: world,
-      source: callInPage(watchWebPage, JSON.stringify(binding)),
+      source: callInPage(watchWebPage, JSON.stringify(binding)) + button,
     });
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: callInPage(limitWebPage),
@@ -388,12 +393,27 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     }
   }
 
+  /** A frame can replace an own page without any request that could be refused: the page comes back. */
+  private arrived(address: string): void {
+    this.shownOrigin = URL.canParse(address) ? new URL(address).origin : '';
+    if (withoutHash(address) === withoutHash(this.address)) this.hasArrived = true;
+    else if (this.hasArrived && this.hasRoad && !this.isOwn(address)) {
+      this.page?.session.post('Page.navigate', { url: this.address });
+    }
+  }
+
+  private get hasRoad(): boolean {
+    return this.options.preload !== undefined;
+  }
+
+  private isOwn(address: string): boolean {
+    return address.startsWith(`${this.surroundings.origin}/`);
+  }
+
   private mayNavigate(address: string): boolean {
     if (withoutHash(address) === withoutHash(this.address)) return true;
-    if (this.emitPreventable('will-navigate', address)) return false;
-    const isOwn = address.startsWith(`${this.surroundings.origin}/`);
-    const hasRoad = this.options.preload !== undefined;
-    if (isOwn !== hasRoad) return false;
+    if (this.emitPreventable('will-navigate', address, this.shownOrigin)) return false;
+    if (this.isOwn(address) !== this.hasRoad) return false;
     this.address = address;
     return true;
   }
@@ -414,7 +434,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       case 'close':
         return this.close();
       case 'leave':
-        return void this.emitPreventable('will-navigate', String(note.address));
+        return void this.emitPreventable('will-navigate', String(note.address), String(note.from));
       case 'open':
         return this.openHandler(String(note.address), String(note.frameName));
       case 'context-menu': {

@@ -34,7 +34,7 @@ export type PageNote =
   | { kind: 'window'; event: 'focus' | 'blur' | 'resize' }
   | { kind: 'close' }
   | { kind: 'bounds'; x: number; y: number; width: number; height: number }
-  | { kind: 'leave'; address: string }
+  | { kind: 'leave'; address: string; from: string }
   | { kind: 'open'; address: string; frameName: string }
   | { kind: 'context-menu'; x: number; y: number; isEditable: boolean; selectionText: string }
   | { kind: 'accelerator'; index: number }

@@ -3,9 +3,12 @@ import { createRemote } from './remoteObjects';
 import { watchFiles } from './watchFiles';
 import { watchWindow } from './watchWindow';
 
-/** The script that runs before a page's own ones. Frames inside the page get nothing. */
-export function pageScript(settings: PageSettings, preload: string): string {
-  return `if (window === top) {
+/**
+ * The script that runs before a page's own ones. Only the pages of `origin` get it: neither their
+ * frames, nor a document that was put in their place without a request (`blob:`, `about:blank`).
+ */
+export function pageScript(origin: string, settings: PageSettings, preload: string): string {
+  return `if (window === top && location.href.startsWith(${JSON.stringify(`${origin}/`)})) {
 ${callInPage(installDesktop, JSON.stringify(settings), `{ createRemote: ${createRemote}, watchFiles: ${watchFiles}, watchWindow: ${watchWindow} }`)}
 ${preload}
 }`;

@@ -14,7 +14,7 @@ export function watchWebPage(binding: string): void {
     const address = (event as Event & { destination: { url: string } }).destination.url;
     if (/^(https?|about|blob|data):/.test(address)) return;
     event.preventDefault();
-    note({ kind: 'leave', address });
+    note({ kind: 'leave', address, from: origin });
   });
   addEventListener('click', (event) => {
     const link = (event.target as Element).closest?.('a[href]') as HTMLAnchorElement | null;

@@ -1,0 +1,150 @@
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { chromium, type Browser, type Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
+import type { ShellWindow, WindowOptions } from './index';
+import { openTestShell, type TestShell } from './testing';
+
+const patiently = { timeout: 15_000 };
+const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>';
+const takeOver = `<button onclick="top.location = window.URL.createObjectURL(new Blob([
+  '<script>fetch(&quot;' + origin + '/told?' + typeof desktop + '-' + typeof early + '&quot;)</' + 'script>'
+], { type: 'text/html' }))">go</button>`;
+
+const asked: string[] = [];
+let server: Server;
+let stranger: string;
+let friend: string;
+let opened: TestShell;
+let browser: Browser | undefined;
+
+beforeAll(async () => {
+  server = createServer(({ url = '' }, response) => {
+    asked.push(url);
+    const html = { 'content-type': 'text/html' };
+    if (url === '/nothing') response.writeHead(204).end();
+    else if (url === '/call') response.writeHead(302, { location: 'test://redirected' }).end();
+    else if (url === '/take-over') response.writeHead(200, html).end(takeOver);
+    else if (url === '/picture') {
+      response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture);
+    } else if (url === '/locked') {
+      response.writeHead(200, { ...html, 'content-security-policy': 'sandbox' }).end('locked');
+    } else response.writeHead(200, html).end('<script>parent.postMessage("framed", "*")</script>');
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+  const { port } = server.address() as AddressInfo;
+  stranger = `http://stranger.localhost:${port}`;
+  friend = `http://test.localhost:${port}`;
+  opened = await openTestShell({ localServices: [stranger, friend] });
+});
+
+afterEach(async () => {
+  await browser?.close();
+  browser = undefined;
+  for (const window of opened.shell.windows()) window.destroy();
+});
+
+afterAll(async () => {
+  await opened.close();
+  server.close();
+});
+
+test('a page that a frame puts in the place of the own one gets nothing, and does not stay', async () => {
+  const window = await openOwnPage();
+  const page = await debuggedPage('/plain/');
+  // The page objects to being left; the shell answers that, not the debugger.
+  page.on('dialog', () => {});
+  await window.evaluate(`document.body.insertAdjacentHTML('beforeend',
+    '<iframe src="${friend}/take-over"></iframe>'); window.isFirstVisit = true`);
+  await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
+  await vi.waitFor(async () => {
+    const state = await window.evaluate('[location.pathname, window.isFirstVisit, early]');
+    expect(state).toEqual(['/plain/index.html', null, 1]);
+  }, patiently);
+  expect(asked.filter((url) => /^\/told.*(object|number)/.test(url))).toEqual([]);
+});
+
+test('an own page runs only its own scripts', async () => {
+  const window = await openOwnPage();
+  const refused = await window.evaluate(`new Promise((resolve) => {
+    const refused = [];
+    addEventListener('securitypolicyviolation', ({ effectiveDirective }) => {
+      if (refused.push(effectiveDirective) === 4) resolve(refused.sort());
+    });
+    window.ran = () => resolve('a script ran');
+    document.body.insertAdjacentHTML('beforeend', '<img src="/missing" onerror="ran()">');
+    const script = (fields) => document.body.append(Object.assign(document.createElement('script'), fields));
+    script({ text: 'ran()' });
+    script({ src: '${friend}/script.js' });
+    setTimeout(() => { try { eval('ran()') } catch {} });
+  })`);
+  expect(refused).toEqual(['script-src', 'script-src-attr', 'script-src-elem', 'script-src-elem']);
+  expect(await window.evaluate('window.writtenInPage')).toBe(true);
+});
+
+test('an own page has frames, pictures and films of the web, and workers', async () => {
+  const window = await openOwnPage();
+  const seen = await window.evaluate(`(() => {
+    const add = (name, src) => document.body.appendChild(Object.assign(document.createElement(name), { src }));
+    const heard = (from) => new Promise((resolve) => (from.onmessage = ({ data }) => resolve(data)));
+    const image = add('img', '${friend}/picture');
+    add('iframe', '${friend}/page');
+    add('video', '${friend}/film');
+    return Promise.all([
+      heard(window),
+      image.decode().then(() => image.naturalWidth),
+      heard(new Worker('worker.js')),
+      heard(new Worker(URL.createObjectURL(new Blob(['postMessage("from memory")'])))),
+    ]);
+  })()`);
+  expect(seen).toEqual(['framed', 7, 'from worker', 'from memory']);
+  await vi.waitFor(() => expect(asked).toContain('/film'), patiently);
+});
+
+test('a call is told with the origin that made it, wherever the page only set out for', async () => {
+  const window = await openWebPage(`${stranger}/page`);
+  const calls: string[][] = [];
+  window.on('will-navigate', (_event, address, from) => {
+    if (address.startsWith('test:')) calls.push([address, from]);
+  });
+  await window.evaluate(`void (location.href = '${friend}/nothing')`);
+  await vi.waitFor(() => expect(asked).toContain('/nothing'), patiently);
+  await window.evaluate(`void (location.href = 'test://direct')`);
+  await vi.waitFor(() => expect(calls).toEqual([['test://direct', stranger]]), patiently);
+  await window.evaluate(`void (location.href = '${friend}/call')`);
+  await vi.waitFor(() => expect(calls[1]).toEqual(['test://redirected', friend]), patiently);
+});
+
+test.each(['/page', '/locked'])('the close button works on the foreign %s', async (path) => {
+  const window = await openWebPage(`${friend}/first`, { closeButton: '关闭' });
+  await window.loadAddress(stranger + path);
+  const page = await debuggedPage(stranger + path);
+  const width = await window.evaluate<number>('innerWidth');
+  await vi.waitFor(async () => {
+    await page.mouse.click(width - 26, 26).catch(() => {});
+    expect(window.isDestroyed).toBe(true);
+  }, patiently);
+});
+
+async function openOwnPage(): Promise<ShellWindow> {
+  const window = opened.shell.createWindow({ preload: 'window.early = 1', remote: true });
+  await window.loadPage('plain/index.html');
+  return window;
+}
+
+async function openWebPage(address: string, options: WindowOptions = {}): Promise<ShellWindow> {
+  const window = opened.shell.createWindow(options);
+  await window.loadAddress(address);
+  return window;
+}
+
+async function debuggedPage(part: string): Promise<Page> {
+  const debugged = await chromium.connectOverCDP(`http://127.0.0.1:${opened.debugPort}`);
+  browser = debugged;
+  return vi.waitFor(() => {
+    const pages = debugged.contexts().flatMap((context) => context.pages());
+    const found = pages.find((page) => page.url().includes(part));
+    if (!found) throw new Error(`No page at ${part}`);
+    return found;
+  }, patiently);
+}

@@ -1,0 +1,18 @@
+/** Lays a close button over a page of the web. Runs beside `watchWebPage`, which hears its click. */
+export function drawCloseButton(label: string): void {
+  if (window !== top) return;
+  addEventListener('DOMContentLoaded', () => {
+    const host = document.createElement('div');
+    host.style.cssText =
+      'all: initial; position: fixed; top: 10px; right: 10px; z-index: 2147483647';
+    const button = document.createElement('button');
+    button.type = 'button';
+    button.title = button.ariaLabel = label;
+    button.style.cssText = `width: 32px; height: 32px; padding: 0; border: 0; border-radius: 8px;
+      cursor: pointer; font: 22px/30px sans-serif; color: #4e5969; background: #ffffffd9`;
+    button.textContent = '×';
+    button.addEventListener('click', () => dispatchEvent(new Event('shell:close')));
+    host.attachShadow({ mode: 'closed' }).append(button);
+    document.documentElement.append(host);
+  });
+}
