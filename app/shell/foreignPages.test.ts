@@ -7,9 +7,10 @@ import { openTestShell, type TestShell } from './testing';
 
 const patiently = { timeout: 15_000 };
 const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="7" height="7"/>';
-const takeOver = `<button onclick="top.location = window.URL.createObjectURL(new Blob([
-  '<script>fetch(&quot;' + origin + '/told?' + typeof desktop + '-' + typeof early + '&quot;)</' + 'script>'
-], { type: 'text/html' }))">go</button>`;
+const takeOver = `<button>go</button><script>onclick = () => {
+  try { top.location = URL.createObjectURL(new Blob(['taken'], { type: 'text/html' })) }
+  catch { fetch('/refused') }
+}</script>`;
 
 const asked: string[] = [];
 let server: Server;
@@ -49,19 +50,24 @@ afterAll(async () => {
   server.close();
 });
 
-test('a page that a frame puts in the place of the own one gets nothing, and does not stay', async () => {
+test('a frame cannot send the window to a page of its own', async () => {
   const window = await openOwnPage();
   const page = await debuggedPage('/plain/');
-  // The page objects to being left; the shell answers that, not the debugger.
-  page.on('dialog', () => {});
   await window.evaluate(`document.body.insertAdjacentHTML('beforeend',
-    '<iframe src="${friend}/take-over"></iframe>'); window.isFirstVisit = true`);
+    '<iframe src="${friend}/take-over"></iframe>')`);
   await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
-  await vi.waitFor(async () => {
-    const state = await window.evaluate('[location.pathname, window.isFirstVisit, early]');
-    expect(state).toEqual(['/plain/index.html', null, 1]);
-  }, patiently);
-  expect(asked.filter((url) => /^\/told.*(object|number)/.test(url))).toEqual([]);
+  await vi.waitFor(() => expect(asked).toContain('/refused'), patiently);
+  expect(await window.evaluate('location.pathname')).toBe('/plain/index.html');
+});
+
+test('a document from memory gets no road, and gives way to the own page again', async () => {
+  const visits: unknown[] = [];
+  opened.shell.messages.on('visit', (_sender, scheme) => visits.push(scheme));
+  const window = await openOwnPage(`desktop.send('visit', location.protocol)`);
+  await window.evaluate(
+    `void (location.href = URL.createObjectURL(new Blob(['x'], { type: 'text/html' })))`,
+  );
+  await vi.waitFor(() => expect(visits).toEqual(['http:', 'http:']), patiently);
 });
 
 test('an own page runs only its own scripts', async () => {
@@ -126,8 +132,8 @@ test.each(['/page', '/locked'])('the close button works on the foreign %s', asyn
   }, patiently);
 });
 
-async function openOwnPage(): Promise<ShellWindow> {
-  const window = opened.shell.createWindow({ preload: 'window.early = 1', remote: true });
+async function openOwnPage(preload = ''): Promise<ShellWindow> {
+  const window = opened.shell.createWindow({ preload, remote: true });
   await window.loadPage('plain/index.html');
   return window;
 }

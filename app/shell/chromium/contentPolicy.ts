@@ -1,6 +1,17 @@
 import { hash } from 'node:crypto';
 import type { PageFile } from './pageFiles';
 
+/** Frames inherit this. What is left out is `top-navigation`: no frame sends the window elsewhere. */
+const allowances = [
+  'scripts',
+  'same-origin',
+  'forms',
+  'modals',
+  'downloads',
+  'popups',
+  'popups-to-escape-sandbox',
+];
+
 /** What is shown may come from anywhere; what runs is the program's own. */
 const rules = [
   "default-src 'self'",
@@ -15,6 +26,7 @@ const rules = [
   "object-src 'none'",
   "base-uri 'none'",
   "frame-ancestors 'self'",
+  `sandbox ${allowances.map((allowance) => `allow-${allowance}`).join(' ')}`,
 ];
 
 /** A file of the program with its content security policy. Scripts written into a page may run. */

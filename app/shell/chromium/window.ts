@@ -393,7 +393,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     }
   }
 
-  /** A frame can replace an own page without any request that could be refused: the page comes back. */
+  /** An own page that was replaced without any request that could be refused comes back. */
   private arrived(address: string): void {
     this.shownOrigin = URL.canParse(address) ? new URL(address).origin : '';
     if (withoutHash(address) === withoutHash(this.address)) this.hasArrived = true;
