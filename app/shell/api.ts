@@ -197,6 +197,7 @@ export interface Messages {
  * Plain records, lists and simple values are copied. Instances of classes and functions stay here
  * and the page holds a live reference. Promises settle in the page. A function that the page hands
  * over can be called any time; the call is a message, never awaited, and answers nothing.
+ * A call blocks the page; `method.post(…)` makes the same call without blocking and gives a promise.
  * Members whose name begins or ends with an underscore can't be reached, unless `shareMembers`
  * lets them through.
  */

@@ -86,6 +86,7 @@ class ChromiumShell implements Shell {
       },
       display: () => this.system.primaryDisplay(),
       closed: (window) => this.windowClosed(window),
+      log: (line) => options.log?.(line),
     };
     this.cookies = new BrowserCookies(browser);
     this.system = new DesktopSystem();

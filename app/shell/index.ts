@@ -4,3 +4,4 @@ export { desktopCommand } from './application/desktopCommand';
 export { createShell } from './createShell';
 export { shareLive, shareMembers } from './remote/reachable';
 export type { Desktop } from './page/desktop';
+export type { RemoteFunction } from './page/remoteObjects';

@@ -108,6 +108,19 @@ test('remote objects are live, keep their identity and call back', async () => {
   expect(counter.count).toBe(11);
 });
 
+test('a posted call keeps its place among the others, and tells how it ended', async () => {
+  counter.count = 0;
+  const result = await window.evaluate(`(async () => {
+    const counter = desktop.remote.get('counter');
+    const posted = [counter.add.post(1), counter.add.post(10)];
+    const asked = counter.add(100);
+    posted.push(counter.add.post(1000), counter.later.post('late'));
+    posted.push(counter.fail.post().catch((error) => error.ret));
+    return [asked, ...(await Promise.all(posted)), (await counter.self.post()).count];
+  })()`);
+  expect(result).toEqual([111, 1, 11, 1111, 'late', 7, 1111]);
+});
+
 test('a live record is shared, not copied', async () => {
   await window.evaluate(`desktop.remote.get('shared').picture = 'a.png'`);
   expect(shared.picture).toBe('a.png');

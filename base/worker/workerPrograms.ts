@@ -2,6 +2,7 @@
 export const workerPrograms = {
   digest: 'base/digest/digestWorker.ts',
   upload: 'app/native/upload/uploadWorker.ts',
+  videoInfo: 'app/native/upload/videoInfoWorker.ts',
   download: 'app/native/download/downloadWorker.ts',
   driveCache: 'app/native/core/database/driveCacheWorker.ts',
   reader: 'service/readers/readerProgram.ts',

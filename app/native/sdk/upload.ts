@@ -47,7 +47,8 @@ export interface UploadEngine {
   setNetType(type: number): void;
   /** Opens the extra channels for every later upload. */
   vipSpeedup(): void;
-  getVideoInfo(path: string): VideoInfo;
+  /** Empty for what is no video. */
+  getVideoInfo(path: string): Promise<VideoInfo>;
   /** One SHA-1 for each block, then the whole file's. */
   startCalcSHA(handle: string, blockSize: number): void;
   stopCalcSHA(handle: string): void;

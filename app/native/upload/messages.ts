@@ -1,3 +1,4 @@
+import type { VideoInfo } from '../sdk/upload';
 import type { Server } from '../transfer';
 
 export interface UploadOrder {
@@ -16,4 +17,14 @@ export interface UploadProgress {
   processed: number;
   speed: number;
   extraSpeed: number;
+}
+
+export interface VideoQuestion {
+  id: number;
+  path: string;
+}
+
+export interface VideoAnswer {
+  id: number;
+  info: VideoInfo;
 }

@@ -51,7 +51,7 @@ export class xpUploadSDKJS implements UploadEngine {
     this.isSpedUp = true;
   }
 
-  getVideoInfo(path: string): VideoInfo {
+  getVideoInfo(path: string): Promise<VideoInfo> {
     return this.videos.get(path);
   }
 
@@ -67,11 +67,7 @@ export class xpUploadSDKJS implements UploadEngine {
       this.hashing.delete(handle);
       this.callbacks[5](handle, digests, code, size);
     };
-    const looked = this.videos.look(path);
-    const result = looked
-      ? Promise.all([job.result, looked]).then(([digest]) => digest)
-      : job.result;
-    result.then(
+    job.result.then(
       (digest) => {
         this.remember(path, digest);
         finish([...digest.blocks, digest.sha1], 0, digest.size);
@@ -135,6 +131,7 @@ export class xpUploadSDKJS implements UploadEngine {
   fini(): void {
     this.tasks.close();
     void this.digests.close();
+    void this.videos.close();
   }
 
   private remember(path: string, digest: FileDigest): void {

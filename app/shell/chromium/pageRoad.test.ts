@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { createOutbox } from '../page/outbox';
 import { shareMembers } from '../remote/reachable';
 import { PageRoad } from './pageRoad';
 
@@ -30,6 +31,7 @@ function openRoad(account: object = new Account()) {
     ask: () => undefined,
     note,
     evaluate,
+    failed: () => {},
   });
   const { key } = road.settings;
   const ask = (question: unknown, visit = 'first'): Record<string, never> =>
@@ -131,7 +133,8 @@ test('whatever a page sends, it reaches nothing unpublished and ends nothing', (
     const answer = road.answer(JSON.stringify(request));
     expect(JSON.parse(answer)).toBeTypeOf('object');
     for (const secret of secrets) expect(answer).not.toContain(secret);
-    road.take(JSON.stringify({ key, visit: 'first', note: value(0) }));
+    const notes = [value(0), { kind: 'post', promise: value(3), call: request.question }];
+    road.take(JSON.stringify({ key, visit: 'first', first: round * 2, notes }));
   }
   for (const text of ['', '{', 'null', '[]', '"x"', '{"key":null}', `{"key":"${key}"}`]) {
     expect(JSON.parse(road.answer(text))).toEqual({ error: expect.anything() });
@@ -147,6 +150,46 @@ test('what is said in one turn travels to the page together', async () => {
   ask(call);
   await vi.waitFor(() => expect(evaluate).toHaveBeenCalled());
   expect(evaluate.mock.calls[0]![0].match(/invoke/g)).toHaveLength(2);
+});
+
+test('notes and questions keep their order, however late notes and receipts are', async () => {
+  const heard: unknown[] = [];
+  const posted: string[] = [];
+  const receipts: number[] = [];
+  const road = new PageRoad({
+    ask: (_channel, args) => heard.push(...args),
+    note: (note) => heard.push(...(note.kind === 'send' ? note.args : [])),
+    evaluate: (script) => {
+      for (const [, count] of script.matchAll(/count\W+(\d+)/g)) receipts.push(Number(count));
+    },
+    failed: () => {},
+  });
+  const random = generator(7);
+  const outbox = createOutbox(
+    { key: road.settings.key, visit: 'first' },
+    (text) => posted.push(text),
+    (text) => {
+      if (text.includes('unheard')) throw new Error('The page may not block now');
+      return road.answer(text);
+    },
+  );
+  let said = 0;
+  for (let round = 0; round < 5000; round++) {
+    const step = random() % 12;
+    if (step < 5) outbox.note({ kind: 'send', channel: '', args: [said++] });
+    else if (step === 5) outbox.ask({ kind: 'ask', channel: '', args: [said++] });
+    else if (step === 6) expect(() => outbox.ask({ kind: 'get', name: 'unheard' })).toThrow();
+    else if (step === 7) outbox.taken(receipts.shift() ?? 0);
+    else if (step < 10) road.take(posted.shift() ?? '');
+    else await Promise.resolve();
+  }
+  await Promise.resolve();
+  for (const text of posted.splice(0)) road.take(text);
+  expect(heard).toEqual(Array.from({ length: said }, (_, number) => number));
+
+  for (const channel of ['a', 'b', 'c']) outbox.note({ kind: 'send', channel, args: [] });
+  await Promise.resolve();
+  expect(posted).toHaveLength(1);
 });
 
 /** The same numbers in every run. */

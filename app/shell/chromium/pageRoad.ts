@@ -10,7 +10,11 @@ export interface PageRoadOptions {
   ask: (channel: string, args: unknown[]) => unknown;
   note: (note: PageNote) => void;
   evaluate: (script: string) => void;
+  /** A note could not be dealt with. */
+  failed: (error: unknown) => void;
 }
+
+const noAccess = 'This window has no access to remote objects';
 
 /** The two ways between a window's page and the main process: questions, and messages either way. */
 export class PageRoad {
@@ -21,6 +25,7 @@ export class PageRoad {
   };
   private visit = '';
   private readonly endedVisits = new Set<string>();
+  private notesTaken = 0;
   private objects?: ObjectHost;
   private outgoing: Delivery[] = [];
 
@@ -33,24 +38,18 @@ export class PageRoad {
       return JSON.stringify(this.resolve(question));
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
-      return JSON.stringify({ error: { $: 'error', name: 'Error', message, fields: {} } });
+      return JSON.stringify({ error: failure(message) });
     }
   }
 
   /** Takes what the page says without waiting. Answers false for what the page can't have sent. */
   take(text: string): boolean {
-    let note: PageNote;
     try {
-      ({ note } = this.open<{ note: PageNote }>(text));
-      if (typeof note.kind !== 'string') return false;
-      if (note.kind === 'release') {
-        this.objects?.release(note.objects);
-        return true;
-      }
+      this.open(text);
     } catch {
       return false;
     }
-    this.options.note(note);
+    this.deliver({ kind: 'taken', visit: this.visit, count: this.notesTaken });
     return true;
   }
 
@@ -76,15 +75,34 @@ export class PageRoad {
       }
       return { value: this.options.ask(question.channel, question.args) as Wire };
     }
-    if (!this.objects) throw new Error('This window has no access to remote objects');
+    if (!this.objects) throw new Error(noAccess);
     return this.objects.answer(question);
   }
 
+  /** Deals with the notes that came along, each only once: they may come both ways. */
   private open<Content>(text: string): Content {
     const request = JSON.parse(text) as PageRequest & Content;
     if (request.key !== this.settings.key) throw new Error('Not the page of this window');
-    if (request.visit !== this.visit) this.begin(String(request.visit));
+    if (typeof request.visit !== 'string') throw new TypeError('The page names no visit');
+    if (request.visit !== this.visit) this.begin(request.visit);
+    const { first, notes = [] } = request;
+    for (const note of notes.slice(Math.max(this.notesTaken - first, 0))) {
+      this.notesTaken += 1;
+      this.takeNote(note);
+    }
     return request;
+  }
+
+  /** What goes wrong with one note is no matter of the next, nor of the question behind it. */
+  private takeNote(note: PageNote): void {
+    try {
+      if (note.kind === 'release') this.objects?.release(note.objects);
+      else if (note.kind !== 'post') this.options.note(note);
+      else if (this.objects) this.objects.post(note.promise, note.call);
+      else this.deliver({ kind: 'settle', id: note.promise, error: failure(noAccess) });
+    } catch (error) {
+      this.options.failed(error);
+    }
   }
 
   /** The first word of a newly loaded page ends what the former one held. */
@@ -92,8 +110,13 @@ export class PageRoad {
     if (this.endedVisits.has(visit)) throw new Error('The page is gone');
     this.endedVisits.add(this.visit);
     this.visit = visit;
+    this.notesTaken = 0;
     this.objects?.end();
     if (!this.options.roots) return;
     this.objects = new ObjectHost(this.options.roots, (delivery) => this.deliver(delivery));
   }
+}
+
+function failure(message: string): Wire {
+  return { $: 'error', name: 'Error', message, fields: {} };
 }

@@ -38,6 +38,7 @@ export interface WindowSurroundings {
   contextMenu: (window: ChromiumWindow, params: ContextMenuParams) => void;
   display: () => Display;
   closed: (window: ChromiumWindow) => void;
+  log: (line: string) => void;
 }
 
 let lastId = 0;
@@ -73,6 +74,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       roots: options.remote ? surroundings.roots : undefined,
       ask: (channel, args) => surroundings.ask(this, channel, args),
       note: (note) => this.take(note),
+      failed: (error) => surroundings.log(`a note of "${this.name}" failed: ${String(error)}`),
       evaluate: (expression) => this.page?.session.post('Runtime.evaluate', { expression }),
     });
   }

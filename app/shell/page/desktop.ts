@@ -4,8 +4,9 @@
  * The functions of this folder are sent to the page as text, so each of them may use nothing but
  * its arguments and what every page has.
  */
-import type { Answer, Delivery, Question, Releases } from '../remote/wire';
-import type { PageRemote } from './remoteObjects';
+import type { Call, Delivery, Releases } from '../remote/wire';
+import type { createOutbox } from './outbox';
+import type { createRemote } from './remoteObjects';
 
 export interface Desktop {
   /** Listens to messages of the main process. The listener gets the event, then the arguments. */
@@ -14,7 +15,7 @@ export interface Desktop {
   send(channel: string, ...args: unknown[]): void;
   /** Blocks the page until the main process has answered. */
   sendSync(channel: string, ...args: unknown[]): unknown;
-  /** The published objects of the main process. */
+  /** The published objects of the main process; each of their methods is a `RemoteFunction`. */
   readonly remote: { get(name: string): unknown };
   /** Where a dropped or chosen file or folder lies; empty for one that the page made itself. */
   filePath(file: File): string;
@@ -29,6 +30,7 @@ declare global {
 /** What a page tells the shell without waiting. */
 export type PageNote =
   | { kind: 'send'; channel: string; args: unknown[] }
+  | { kind: 'post'; promise: number; call: Call }
   | { kind: 'release'; objects: Releases }
   | { kind: 'files'; count: number }
   | { kind: 'window'; event: 'focus' | 'blur' | 'resize' }
@@ -45,6 +47,9 @@ export interface PageRequest {
   key: string;
   /** One load of the page; references end with it. */
   visit: string;
+  /** How many notes of this visit came before these. */
+  first: number;
+  notes: PageNote[];
 }
 
 export interface PageSettings {
@@ -55,10 +60,8 @@ export interface PageSettings {
 }
 
 export interface PageParts {
-  createRemote: (
-    ask: (question: Question) => Answer,
-    release: (objects: Releases) => void,
-  ) => PageRemote;
+  createOutbox: typeof createOutbox;
+  createRemote: typeof createRemote;
   watchFiles: (announce: (count: number) => void) => {
     filePath: (file: File) => string;
     file: (index: number) => File;
@@ -78,20 +81,24 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
   const visit = Math.random().toString(36).slice(2) + Date.now().toString(36);
   const listeners = new Map<string, Set<MessageListener>>();
 
-  const note = (content: PageNote): void => post(JSON.stringify({ key, visit, note: content }));
-  const ask = (question: Question): Answer => {
+  const { note, ask, taken } = parts.createOutbox({ key, visit }, post, (text) => {
     const request = new XMLHttpRequest();
     request.open('POST', questionPath, false);
-    request.send(JSON.stringify({ key, visit, question }));
+    request.send(text);
     if (request.status !== 200) throw new Error('The main process did not answer');
-    return JSON.parse(request.responseText) as Answer;
-  };
-
-  const remote = parts.createRemote(ask, (objects) => note({ kind: 'release', objects }));
+    return request.responseText;
+  });
+  const remote = parts.createRemote(
+    ask,
+    (promise, call) => note({ kind: 'post', promise, call }),
+    (objects) => note({ kind: 'release', objects }),
+  );
   const files = parts.watchFiles((count) => note({ kind: 'files', count }));
   const keys = parts.watchWindow(note, settings.accelerators);
 
   const receive = (delivery: Delivery): void => {
+    if (delivery.kind === 'taken')
+      return delivery.visit === visit ? taken(delivery.count) : undefined;
     if (delivery.kind !== 'message') return remote.receive(delivery);
     for (const listener of [...(listeners.get(delivery.channel) ?? [])]) {
       try {

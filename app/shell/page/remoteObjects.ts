@@ -1,4 +1,12 @@
-import type { Answer, Delivery, Question, Releases, Tag, Wire } from '../remote/wire';
+import type { Answer, Call, Delivery, Question, Releases, Tag, Wire } from '../remote/wire';
+
+/** A function or method of the main process as a page holds it. */
+export interface RemoteFunction {
+  /** Blocks the page until the main process has answered. */
+  (...args: unknown[]): unknown;
+  /** Returns at once, and settles with what the call answers or throws. It keeps its place in the order. */
+  post(...args: unknown[]): Promise<unknown>;
+}
 
 export interface PageRemote {
   /** The value of an answer; throws what the main process threw. */
@@ -9,9 +17,9 @@ export interface PageRemote {
 /** Live references to objects of the main process. Runs in the page, see `desktop.ts`. */
 export function createRemote(
   ask: (question: Question) => Answer,
+  post: (promise: number, call: Call) => void,
   release: (objects: Releases) => void,
 ): PageRemote {
-  const shapes = new Map<number, Set<string>>();
   const references = new Map<number, { value: WeakRef<object>; received: number }>();
   const idsOfReferences = new WeakMap<object, number>();
   const promises = new Map<
@@ -21,6 +29,8 @@ export function createRemote(
   const callbacks = new Map<number, { call: (...args: unknown[]) => void; sent: number }>();
   const idsOfCallbacks = new WeakMap<object, number>();
   let lastCallback = Math.floor(Math.random() * 2 ** 40);
+  /** Below zero, where the main process numbers none of its own. */
+  let lastPosted = -lastCallback;
   let released: Releases = [];
 
   const abandoned = new FinalizationRegistry<number>((id) => {
@@ -66,7 +76,7 @@ export function createRemote(
     if (typeof value === 'bigint') return tag({ $: 'bigint', text: String(value) });
     if (typeof value !== 'function' && typeof value !== 'object') return tag({ $: 'undefined' });
     const id = idsOfReferences.get(value);
-    if (id !== undefined) return tag({ $: 'object', id, shape: 0 });
+    if (id !== undefined) return tag({ $: 'object', id });
     if (typeof value === 'function') return tag({ $: 'callback', id: callbackId(value) });
     if (depth > 64) throw new TypeError('The value is nested too deeply to be handed over');
     if (Array.isArray(value)) return value.map((item) => toWire(item, depth + 1));
@@ -110,10 +120,10 @@ export function createRemote(
       return new Promise((resolve, reject) => promises.set(marked.id, { resolve, reject }));
     }
     if (marked.$ === 'object') {
-      if (marked.methods) shapes.set(marked.shape, new Set(marked.methods));
-      return reference(marked.id, () => createObject(marked.id, shapes.get(marked.shape)!));
+      return reference(marked.id, () => createObject(marked.id, new Set(marked.methods)));
     }
-    return reference(marked.id, () => createFunction(marked.id));
+    const { id } = marked;
+    return reference(id, () => createFunction((args) => ({ kind: 'apply', id, args })));
   };
 
   const tag = (value: Tag): Wire => value as unknown as Wire;
@@ -130,10 +140,16 @@ export function createRemote(
     return created;
   };
 
-  const createFunction = (id: number): object => {
-    const call = (...args: unknown[]): unknown =>
-      open(ask({ kind: 'apply', id, args: args.map((argument) => toWire(argument)) }));
-    return call;
+  const createFunction = (describe: (args: Wire[]) => Call): RemoteFunction => {
+    const callOf = (args: unknown[]): Call => describe(args.map((argument) => toWire(argument)));
+    return Object.assign((...args: unknown[]) => open(ask(callOf(args))), {
+      post: (...args: unknown[]) =>
+        new Promise((resolve, reject) => {
+          const call = callOf(args);
+          promises.set(--lastPosted, { resolve, reject });
+          post(lastPosted, call);
+        }),
+    });
   };
 
   /** Methods are known beforehand, every other member is read where it lives. */
@@ -142,8 +158,7 @@ export function createRemote(
     const isPrivate = (member: string | symbol): boolean =>
       typeof member === 'symbol' || member.startsWith('_') || member.endsWith('_');
     const method = (member: string): unknown => {
-      const call = (...args: unknown[]): unknown =>
-        open(ask({ kind: 'call', id, member, args: args.map((argument) => toWire(argument)) }));
+      const call = createFunction((args) => ({ kind: 'call', id, member, args }));
       made.set(member, call);
       return call;
     };

@@ -1,4 +1,4 @@
-import type { Answer, Delivery, Question, Releases, Tag, Wire } from './wire';
+import type { Answer, Call, Delivery, Question, Releases, Tag, Wire } from './wire';
 import { hasMember, isCopied, isPublicName, methodNames } from './reachable';
 
 export type Roots = ReadonlyMap<string, () => unknown>;
@@ -15,7 +15,6 @@ let lastId = 0;
 export class ObjectHost {
   private readonly objects = new Map<number, { value: object; sent: number }>();
   private readonly ids = new Map<object, number>();
-  private readonly shapes = new Map<string, number>();
   private readonly callbacks = new Map<number, { call: WeakRef<object>; received: number }>();
   private readonly abandoned = new FinalizationRegistry<number>((id) => this.forgetCallback(id));
   private ended = false;
@@ -30,6 +29,17 @@ export class ObjectHost {
       return { value: this.toWire(this.resolve(question)) };
     } catch (error) {
       return { error: this.failureToWire(error) };
+    }
+  }
+
+  /** Makes a call for which the page does not wait, and settles the page's promise of that number. */
+  post(promise: number, call: Call): void {
+    try {
+      const result = this.resolve(call);
+      if (result instanceof Promise) this.follow(result, promise);
+      else this.settle(promise, () => ({ value: this.toWire(result) }));
+    } catch (error) {
+      this.settle(promise, () => ({ error: this.failureToWire(error) }));
     }
   }
 
@@ -124,13 +134,7 @@ export class ObjectHost {
   }
 
   private objectToWire(value: object): Wire {
-    const id = this.reference(value);
-    const methods = methodNames(value);
-    const key = methods.join();
-    const known = this.shapes.get(key);
-    if (known !== undefined) return tag({ $: 'object', id, shape: known });
-    this.shapes.set(key, this.shapes.size);
-    return tag({ $: 'object', id, shape: this.shapes.size - 1, methods });
+    return tag({ $: 'object', id: this.reference(value), methods: methodNames(value) });
   }
 
   private errorToWire(error: Error, depth: number): Wire {
@@ -164,8 +168,7 @@ export class ObjectHost {
     return id;
   }
 
-  private follow(promise: Promise<unknown>): number {
-    const id = ++lastId;
+  private follow(promise: Promise<unknown>, id = ++lastId): number {
     promise.then(
       (value) => this.settle(id, () => ({ value: this.toWire(value) })),
       (error) => this.settle(id, () => ({ error: this.failureToWire(error) })),

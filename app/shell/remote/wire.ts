@@ -13,8 +13,8 @@ export type Tag =
   | { $: 'error'; name: string; message: string; fields: Wire }
   /** A record that has a key "$" of its own. */
   | { $: 'record'; entries: [string, Wire][] }
-  /** An object of the main process. `methods` comes with the first reference of its shape. */
-  | { $: 'object'; id: number; shape: number; methods?: string[] }
+  /** An object of the main process. A page that hands it back names no `methods`. */
+  | { $: 'object'; id: number; methods?: string[] }
   | { $: 'function'; id: number }
   | { $: 'promise'; id: number }
   /** A function of the page. */
@@ -26,6 +26,10 @@ export type Question =
   | { kind: 'get'; name: string }
   | { kind: 'read'; id: number; member: string }
   | { kind: 'write'; id: number; member: string; value: Wire }
+  | Call;
+
+/** A call is either asked like every question, or posted: then its outcome settles a promise. */
+export type Call =
   | { kind: 'call'; id: number; member: string; args: Wire[] }
   | { kind: 'apply'; id: number; args: Wire[] };
 
@@ -39,4 +43,6 @@ export type Delivery =
   | { kind: 'message'; channel: string; args: unknown[] }
   | { kind: 'invoke'; id: number; args: Wire[] }
   | { kind: 'settle'; id: number; value?: Wire; error?: Wire }
+  /** So many of the page's notes have arrived. */
+  | { kind: 'taken'; visit: string; count: number }
   | { kind: 'forget'; callbacks: Releases };

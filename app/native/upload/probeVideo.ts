@@ -1,0 +1,59 @@
+import { execFile } from 'node:child_process';
+import { constants, open } from 'node:fs/promises';
+import { promisify } from 'node:util';
+import type { VideoInfo } from '../sdk/upload';
+
+const PATIENCE = 10_000;
+const HEAD_SIZE = 1024;
+
+/** How the files of each kind begin, one letter a byte. */
+const beginnings = [
+  /^.{4}(ftyp|moov|mdat|free|wide|skip|pnot)/s, // MP4, QuickTime, 3GP
+  /^\x1aE\xdf\xa3/, // Matroska, WebM
+  /^RIFF.{4}(AVI|CDXA)/s,
+  /^(FLV\x01|\.RMF|OggS)/,
+  /^0&\xb2u/, // ASF, WMV
+  /^\0{2,}\x01[\xba\xb3]/, // MPEG
+  /^.{0,191}((G.{187}){4}|(G.{191}){4})/s, // Transport streams, also when cut inside a packet
+];
+
+interface Probe {
+  streams?: { width?: number; height?: number }[];
+  format?: { duration?: string; tags?: Record<string, string> };
+}
+
+/** Asks the system's video tools, but only about what begins like a video: most `.ts` files are text. */
+export async function probeVideo(path: string): Promise<VideoInfo> {
+  const head = await readHead(path);
+  if (!beginnings.some((beginning) => beginning.test(head))) return {};
+  const fields = 'stream=width,height:format=duration:format_tags=location';
+  const options = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', fields, '-of', 'json'];
+  const { stdout } = await promisify(execFile)('ffprobe', [...options, `file:${path}`], {
+    timeout: PATIENCE,
+    killSignal: 'SIGKILL',
+  });
+  return readProbe(JSON.parse(stdout) as Probe);
+}
+
+async function readHead(path: string): Promise<string> {
+  // Opening a pipe must not wait for its writer.
+  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_SIZE), 0, HEAD_SIZE, 0);
+    return buffer.toString('latin1', 0, bytesRead);
+  } finally {
+    await file.close();
+  }
+}
+
+function readProbe({ streams, format }: Probe): VideoInfo {
+  const place = /^([+-][\d.]+)([+-][\d.]+)/.exec(format?.tags?.location ?? '');
+  const found: VideoInfo = {
+    width: streams?.[0]?.width,
+    height: streams?.[0]?.height,
+    long_time: format?.duration ? Math.round(Number(format.duration) * 1000) : undefined,
+    latitude: place ? Number(place[1]) : undefined,
+    longitude: place ? Number(place[2]) : undefined,
+  };
+  return Object.fromEntries(Object.entries(found).filter(([, value]) => value !== undefined));
+}

@@ -1,0 +1,52 @@
+import { execFileSync } from 'node:child_process';
+import { existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, afterEach, expect, it, vi } from 'vitest';
+import { probeVideo } from './probeVideo';
+import { VideoInfos } from './videoInfo';
+
+const folder = mkdtempSync(join(tmpdir(), 'videos-'));
+const videos = new VideoInfos();
+
+afterEach(() => void vi.unstubAllEnvs());
+
+afterAll(async () => {
+  await videos.close();
+  rmSync(folder, { recursive: true });
+});
+
+function film(name: string, ...options: string[]): string {
+  const path = join(folder, name);
+  const source = ['-f', 'lavfi', '-i', 'testsrc=size=64x48:duration=1'];
+  execFileSync('ffmpeg', ['-v', 'error', ...source, ...options, path]);
+  return path;
+}
+
+it.each(['mkv', 'avi', 'flv', 'wmv', 'mpg', 'ts', 'm2ts', 'rm'])('measures a .%s', async (kind) => {
+  expect(await videos.get(film(`film.${kind}`))).toMatchObject({ width: 64, height: 48 });
+});
+
+it('tells length and place, and nothing of what is missing or broken', async () => {
+  const path = film('trip.mp4', '-metadata', 'location=+22.5-114.25/');
+  writeFileSync(join(folder, 'broken.mp4'), '0000ftyp');
+  const paths = [path, join(folder, 'missing.mp4'), join(folder, 'broken.mp4'), folder];
+  expect(await Promise.all(paths.map((each) => videos.get(each)))).toEqual([
+    { width: 64, height: 48, long_time: 1000, latitude: 22.5, longitude: -114.25 },
+    {},
+    {},
+    {},
+  ]);
+});
+
+it('starts no program for a text that is named like a video', async () => {
+  const stream = film('stream.ts');
+  const started = join(folder, 'started');
+  writeFileSync(join(folder, 'ffprobe'), `#!/bin/sh\n: > '${started}'; echo {}`, { mode: 0o755 });
+  writeFileSync(join(folder, 'source.ts'), 'export const Greeting = 1;\n'.repeat(100));
+  vi.stubEnv('PATH', folder);
+  await probeVideo(join(folder, 'source.ts'));
+  expect(existsSync(started)).toBe(false);
+  await probeVideo(stream);
+  expect(existsSync(started)).toBe(true);
+});
