@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { SignIn } from './accounts/signIn';
 import type { Commands, SlowCommands } from './commands/command';
 import type { Readers } from './readers';
+import type { Rights } from './rights';
 import type { Store } from './store';
 import type { AccessKeys } from './transfer/accessKeys';
 import type { BlobStore } from './transfer/blobStore';
@@ -9,6 +10,7 @@ import type { BlobStore } from './transfer/blobStore';
 /** What every part of the service stands on. */
 export interface ServiceCore {
   store: Store;
+  rights: Rights;
   signIn: SignIn;
   keys: AccessKeys;
   blobs: BlobStore;

@@ -10,6 +10,7 @@ import { CommandRoad } from './http/commandRoad';
 import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
 import { Readers } from './readers';
+import { Rights } from './rights';
 import { Store } from './store';
 import { startTransfer } from './transfer';
 import { AccessKeys } from './transfer/accessKeys';
@@ -30,6 +31,8 @@ export interface ServiceOptions {
   lifetimes?: TicketLifetimes;
   now?: () => number;
   log?: (line: string) => void;
+  /** Parts beside the service's own. */
+  moreParts?: (core: ServiceCore) => ServicePart[];
   /** Looks at every request first and answers true when it took it over. */
   intercept?: (request: IncomingMessage, response: ServerResponse) => Promise<boolean>;
 }
@@ -54,10 +57,12 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   let address = options.address ?? '';
 
   const { dataFolder, partnerSites = [] } = options;
+  const rights = new Rights(store);
   const core: ServiceCore = {
     store,
+    rights,
+    keys: new AccessKeys(join(dataFolder, 'download.key'), store, rights, now),
     signIn,
-    keys: new AccessKeys(join(dataFolder, 'download.key'), now),
     blobs: new BlobStore(join(dataFolder, 'blobs')),
     readers: new Readers(),
     dataFolder,
@@ -71,6 +76,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startTransfer(core),
     startPages(core),
     startUpdates(core),
+    ...(options.moreParts?.(core) ?? []),
   ];
   const accounts = new AccountRoad(signIn);
   const commands = new CommandRoad(core, new CommandTable(parts));

@@ -1,54 +1,54 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
+import type { Item, Need } from '../rights';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { Space } from '../store/spaces';
-import type { CommandContext } from './command';
+import type { Actor, CommandContext } from './command';
 
 const teamBusiness = 10001;
 
 /** The space that the request's head names: a team's, or else the caller's own drive. */
-export function spaceOfHead(context: CommandContext): Space {
+export function spaceOfHead(context: CommandContext, need: Need): Space {
   const { buss_type: business, zyvo_team_info: team } = context.head;
   if (business === teamBusiness && team?.team_uin) throw new Refusal(resultCodes.notInTeam);
-  return context.store.spaces.driveOf(context.account.uin);
+  const space = context.store.spaces.driveOf(context.account.uin);
+  const top = context.store.folders.byId(space.top_folder)!;
+  context.rights.check(context.caller, need, top, resultCodes.notAllowed);
+  return space;
 }
 
-/**
- * The folder behind a key that a client sent. A folder that is not the caller's own is as unknown
- * as one that never was.
- */
-export function findFolder(context: CommandContext, key: string | undefined): Folder | undefined {
-  const folder = key ? context.store.folders.byKey(key) : undefined;
-  return folder && folder.recycled === null && owns(context, folder.space) ? folder : undefined;
+export function may({ rights, caller }: Actor, need: Need, item: Item): boolean {
+  return rights.allows(caller, need, item);
+}
+
+/** The folder behind a key that a client sent, unless it is deleted or the need is not met. */
+export function findFolder(actor: Actor, need: Need, key: string | undefined): Folder | undefined {
+  const folder = key ? actor.store.folders.byKey(key) : undefined;
+  return folder?.recycled === null && may(actor, need, folder) ? folder : undefined;
 }
 
 /** As `findFolder`; refuses the command when there is none. */
-export function requireFolder(context: CommandContext, key: string | undefined): Folder {
-  const folder = findFolder(context, key);
-  if (!folder) throw new Refusal(resultCodes.folderGone);
+export function requireFolder(actor: Actor, need: Need, key: string | undefined): Folder {
+  const folder = key ? actor.store.folders.byKey(key) : undefined;
+  if (folder?.recycled !== null) throw new Refusal(resultCodes.folderGone);
+  actor.rights.check(actor.caller, need, folder, resultCodes.folderGone);
   return folder;
 }
 
-export function findFile(context: CommandContext, id: string | undefined): DriveFile | undefined {
-  const file = id ? context.store.files.byKey(id) : undefined;
-  return file && file.recycled === null && owns(context, file.space) ? file : undefined;
+export function findFile(actor: Actor, need: Need, id: string | undefined): DriveFile | undefined {
+  const file = id ? actor.store.files.byKey(id) : undefined;
+  return file?.recycled === null && may(actor, need, file) ? file : undefined;
 }
 
-export function requireFile(context: CommandContext, id: string | undefined): DriveFile {
-  const file = findFile(context, id);
-  if (!file) throw new Refusal(resultCodes.fileGone);
+export function requireFile(actor: Actor, need: Need, id: string | undefined): DriveFile {
+  const file = id ? actor.store.files.byKey(id) : undefined;
+  if (file?.recycled !== null) throw new Refusal(resultCodes.fileGone);
+  actor.rights.check(actor.caller, need, file, resultCodes.fileGone);
   return file;
 }
 
-/** Refuses what would take more bytes than the account has left. */
-export function checkSpace(context: CommandContext, bytes: number): void {
-  const { uin, total_space: total } = context.account;
-  const { spaces, uploads } = context.store;
-  if (spaces.usedBy(uin) + uploads.announcedBy(uin) + bytes > total)
-    throw new Refusal(resultCodes.noSpaceLeft);
-}
-
-export function owns(context: CommandContext, space: number): boolean {
-  return context.store.spaces.byId(space)?.owner === context.account.uin;
+/** Refuses what would take more bytes than the target's space has left. */
+export function checkSpace({ store }: Actor, target: Folder, bytes: number): void {
+  if (bytes > store.spaces.freeBytes(target.space)) throw new Refusal(resultCodes.noSpaceLeft);
 }

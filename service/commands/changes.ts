@@ -6,10 +6,11 @@ import {
   type FileResult,
 } from '@protocol';
 import { Refusal } from '../refusal';
+import type { Need } from '../rights';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { CommandContext } from './command';
-import { findFile, findFolder } from './access';
+import { requireFile, requireFolder } from './access';
 
 export interface ItemBatch {
   dir_list?: DirItem[];
@@ -32,6 +33,7 @@ interface ItemResults {
  */
 export function changeItems(
   context: CommandContext,
+  need: Need,
   batch: ItemBatch,
   changeFolder: (folder: Folder) => void,
   changeFile: (file: DriveFile) => void,
@@ -46,20 +48,12 @@ export function changeItems(
     dir_list: (batch.dir_list ?? []).map(({ dir_key, dir_name }) => ({
       dir_key,
       dir_name,
-      ...once(`folder ${dir_key}`, () => {
-        const folder = findFolder(context, dir_key);
-        if (!folder) throw new Refusal(resultCodes.folderGone);
-        changeFolder(folder);
-      }),
+      ...once(`folder ${dir_key}`, () => changeFolder(requireFolder(context, need, dir_key))),
     })),
     file_list: (batch.file_list ?? []).map(({ file_id, filename }) => ({
       file_id,
       filename,
-      ...once(`file ${file_id}`, () => {
-        const file = findFile(context, file_id);
-        if (!file) throw new Refusal(resultCodes.fileGone);
-        changeFile(file);
-      }),
+      ...once(`file ${file_id}`, () => changeFile(requireFile(context, need, file_id))),
     })),
   };
 }

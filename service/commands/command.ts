@@ -1,12 +1,23 @@
 import type { CommandMessages, CommandName, ExtReqHead } from '@protocol';
 import type { WrongTries } from '../accounts/wrongTries';
+import type { Caller, Rights } from '../rights';
 import type { Store } from '../store';
 import type { Account } from '../store/accounts';
+import type { AccessKeys } from '../transfer/accessKeys';
+
+/** Somebody at work in the store: by a command, a data road or a long task. */
+export interface Actor {
+  store: Store;
+  rights: Rights;
+  caller: Caller;
+}
 
 /** Who asks, and what a command works with. */
-export interface CommandContext {
-  store: Store;
+export interface CommandContext extends Actor {
+  keys: AccessKeys;
   account: Account;
+  /** Id of the space that is the account's own drive. */
+  drive: number;
   /** Session of the ticket with which the command came. */
   session: string;
   head: ExtReqHead;

@@ -1,6 +1,5 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
-import { ActivityAction } from '../store/activity';
 import type { Folder } from '../store/folders';
 import { checkName, freeFolderName, freeName } from '../store/names';
 import { checkSpace, findFile, findFolder, requireFile, requireFolder } from './access';
@@ -8,36 +7,37 @@ import { changeItems, type ItemBatch } from './changes';
 import type { CommandContext, Commands } from './command';
 import { checkDepth } from './folders';
 import { fileItem } from './items';
-import { mostCopiedItems, recycleBinLifetime } from './limits';
+import { mostCopiedItems } from './limits';
 import { checkRoom } from './room';
 
 export const fileCommands: Commands = {
   DiskFileBatchQuery(context, request) {
     const files = (request.file_list ?? []).flatMap(
-      ({ file_id }) => findFile(context, file_id) ?? [],
+      ({ file_id }) => findFile(context, 'read', file_id) ?? [],
     );
     return { file_list: files.map((file) => fileItem(context, file)) };
   },
 
   DiskFileRename(context, request) {
-    const file = requireFile(context, request.file_id);
+    const file = requireFile(context, 'change', request.file_id);
     const name = request.filename ?? '';
     checkName(name);
     const taken = context.store.files.inFolder(file.folder!, name);
     if (taken && taken.id !== file.id) throw new Refusal(resultCodes.fileNameTaken);
     if (name === file.name) return {};
     context.store.files.rename(file, name);
-    context.store.activity.add(context.account.uin, ActivityAction.renamed, { file: file.id });
+    context.rights.record(context.caller, { action: 'renamed', item: file });
     return {};
   },
 
   DiskDirFileBatchMove(context, request) {
-    const target = requireFolder(context, request.dst_pdir_key);
+    const target = requireFolder(context, 'add', request.dst_pdir_key);
     const { folders, files } = context.store;
     const moved = (request.dir_list?.length ?? 0) + (request.file_list?.length ?? 0);
     checkRoom(context.store, target, moved, 0);
     return changeItems(
       context,
+      'change',
       request,
       (folder) => {
         checkTarget(context, folder, target);
@@ -55,12 +55,13 @@ export const fileCommands: Commands = {
   },
 
   DiskDirFileBatchCopy(context, request) {
-    const target = requireFolder(context, request.dst_pdir_key);
+    const target = requireFolder(context, 'add', request.dst_pdir_key);
     const { folders, files } = context.store;
     const { uin } = context.account;
     checkCopyFits(context, request, target);
     return changeItems(
       context,
+      'read',
       request,
       (folder) => {
         checkTarget(context, folder, target);
@@ -77,12 +78,13 @@ export const fileCommands: Commands = {
     const { recycleBin } = context.store;
     return changeItems(
       context,
+      'change',
       request,
       (folder) => {
         if (folder.parent === null) throw new Refusal(resultCodes.topFolder);
-        recycleBin.putFolder(folder, recycleBinLifetime);
+        recycleBin.putFolder(folder, context.rights.keepsDeletedFor(folder));
       },
-      (file) => recycleBin.putFile(file, recycleBinLifetime),
+      (file) => recycleBin.putFile(file, context.rights.keepsDeletedFor(file)),
     );
   },
 };
@@ -90,8 +92,8 @@ export const fileCommands: Commands = {
 function checkCopyFits(context: CommandContext, batch: ItemBatch, target: Folder): void {
   const folderKeys = new Set(batch.dir_list?.map((item) => item.dir_key));
   const fileKeys = new Set(batch.file_list?.map((item) => item.file_id));
-  const folders = [...folderKeys].flatMap((key) => findFolder(context, key) ?? []);
-  const files = [...fileKeys].flatMap((key) => findFile(context, key) ?? []);
+  const folders = [...folderKeys].flatMap((key) => findFolder(context, 'read', key) ?? []);
+  const files = [...fileKeys].flatMap((key) => findFile(context, 'read', key) ?? []);
   const direct = folders.length + files.length;
   let made = direct;
   let bytes = files.reduce((sum, file) => sum + file.size, 0);
@@ -102,7 +104,7 @@ function checkCopyFits(context: CommandContext, batch: ItemBatch, target: Folder
     if (made > mostCopiedItems) throw new Refusal(resultCodes.tooManyItems);
   }
   checkRoom(context.store, target, direct, made);
-  checkSpace(context, bytes);
+  checkSpace(context, target, bytes);
 }
 
 function checkTarget(context: CommandContext, folder: Folder, target: Folder): void {

@@ -1,9 +1,8 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
-import { ActivityAction } from '../store/activity';
 import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
-import { findFolder, requireFolder } from './access';
+import { findFolder, may, requireFolder } from './access';
 import type { CommandContext, Commands } from './command';
 import { dirItem } from './items';
 import { deepestFolder } from './limits';
@@ -15,7 +14,7 @@ const topOfUpload = 2;
 
 export const folderCommands: Commands = {
   DiskDirCreate(context, request) {
-    const parent = requireFolder(context, request.pdir_key);
+    const parent = requireFolder(context, 'add', request.pdir_key);
     const name = request.dir_name ?? '';
     checkName(name);
     const taken = context.store.folders.inFolder(parent.id, name);
@@ -26,13 +25,13 @@ export const folderCommands: Commands = {
     const folder = context.store.folders.add(parent, name);
     const type = request.create_type ?? madeByUser;
     if (type === madeByUser || type === topOfUpload) {
-      context.store.activity.add(context.account.uin, ActivityAction.made, { folder: folder.id });
+      context.rights.record(context.caller, { action: 'made', item: folder });
     }
     return dirItem(context, folder);
   },
 
   DiskDirAttrModify(context, request) {
-    const folder = requireFolder(context, request.dir_key);
+    const folder = requireFolder(context, 'change', request.dir_key);
     const name = request.dst_dir_name ?? '';
     checkName(name);
     if (folder.parent === null) throw new Refusal(resultCodes.topFolder);
@@ -40,12 +39,12 @@ export const folderCommands: Commands = {
     if (taken && taken.id !== folder.id) throw new Refusal(resultCodes.folderNameTaken);
     if (name === folder.name) return {};
     context.store.folders.rename(folder.id, name);
-    context.store.activity.add(context.account.uin, ActivityAction.renamed, { folder: folder.id });
+    context.rights.record(context.caller, { action: 'renamed', item: folder });
     return {};
   },
 
   DiskDirQuery(context, request) {
-    const size = context.store.folders.size(requireFolder(context, request.dir_key).id);
+    const size = context.store.folders.size(requireFolder(context, 'read', request.dir_key).id);
     return {
       total_dir_count: size.folders,
       total_file_count: size.files,
@@ -54,13 +53,17 @@ export const folderCommands: Commands = {
   },
 
   LibDirPathGet(context, request) {
-    const path = context.store.folders.path(requireFolder(context, request.dir_key));
-    return { items: path.map((folder) => dirItem(context, folder)) };
+    const path = context.store.folders.path(requireFolder(context, 'read', request.dir_key));
+    return {
+      items: path
+        .filter((folder) => may(context, 'read', folder))
+        .map((folder) => dirItem(context, folder)),
+    };
   },
 
   LibGetDirDetail(context, request) {
     const { folders } = context.store;
-    const found = (request.dir_list ?? []).flatMap((key) => findFolder(context, key) ?? []);
+    const found = (request.dir_list ?? []).flatMap((key) => findFolder(context, 'read', key) ?? []);
     return {
       dir_info_list: found.map((folder) => ({
         dir_key: folder.key,

@@ -2,6 +2,7 @@ import { commandNumbers, encodeAnswer, resultCodes, type CommandName } from '@pr
 import { Refusal } from '../refusal';
 import { DocumentTexts } from '../contents/documentTexts';
 import type { ServiceCore, ServicePart } from '../part';
+import { driveRule } from '../rights/driveRule';
 import { accountCommands } from './account';
 import { activityCommands } from './activity';
 import { EncodedAnswer, type CommandContext } from './command';
@@ -17,6 +18,7 @@ import { searchCommands } from './search';
 
 /** The commands over the drive's metadata. */
 export function startDrive(core: ServiceCore): ServicePart {
+  core.rights.define('drive', driveRule(core.store));
   const texts = new DocumentTexts(core);
   return {
     commands: {

@@ -47,7 +47,7 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
     file_ctime: file.created,
     file_mtime: file.modified,
     file_version: file.version,
-    ext_info: { ...readDetails(file), ...thumbnailAddresses(context, file.thumb_key) },
+    ext_info: { ...readDetails(file), ...thumbnailAddresses(context, file) },
   };
 }
 
@@ -61,9 +61,17 @@ export function fileItems(context: CommandContext, files: DriveFile[]): FileItem
   });
 }
 
-export function thumbnailAddresses(context: CommandContext, thumbKey: string | null) {
-  if (!thumbKey) return {};
-  const address = `${context.address}/thumb/${thumbKey}`;
+/** Addresses that hold as long as the caller's right to the file. */
+export function thumbnailAddresses(
+  context: CommandContext,
+  file: DriveFile,
+): { thumb_url?: string; https_url?: string } {
+  if (!file.thumb_key) return {};
+  const key =
+    file.space === context.drive
+      ? file.thumb_key
+      : context.keys.create(context.caller, file, Number.MAX_SAFE_INTEGER, true);
+  const address = `${context.address}/thumb/${key}`;
   return { thumb_url: address, https_url: address };
 }
 

@@ -9,14 +9,14 @@ import { fileItem } from './items';
 
 export const libraryCommands: Commands = {
   LibGetPicGroup(context) {
-    const groups = context.store.libraries.pictureGroups(spaceOfHead(context).id);
+    const groups = context.store.libraries.pictureGroups(spaceOfHead(context, 'read').id);
     return { groups: groups.map((group) => groupRecord(context, group)) };
   },
 
   LibCreatePicGroup(context, request) {
     const name = request.group_name ?? '';
     checkGroupName(context, name);
-    const number = context.store.libraries.addPictureGroup(spaceOfHead(context).id, name);
+    const number = context.store.libraries.addPictureGroup(spaceOfHead(context, 'change').id, name);
     return groupRecord(context, { number, name, pictures: 0, cover: undefined });
   },
 
@@ -25,19 +25,23 @@ export const libraryCommands: Commands = {
     const name = request.dst_group_name ?? '';
     if (name === group.name) return {};
     checkGroupName(context, name);
-    context.store.libraries.renamePictureGroup(spaceOfHead(context).id, group.number, name);
+    context.store.libraries.renamePictureGroup(
+      spaceOfHead(context, 'change').id,
+      group.number,
+      name,
+    );
     return {};
   },
 
   LibDeletePicGroup(context, request) {
     const group = requireOwnGroup(context, request.group_id);
-    context.store.libraries.removePictureGroup(spaceOfHead(context).id, group.number);
+    context.store.libraries.removePictureGroup(spaceOfHead(context, 'change').id, group.number);
     return {};
   },
 
   LibSetGroupCover(context, request) {
     const group = requireGroup(context, request.group_id);
-    const file = requireFile(context, request.file_id);
+    const file = requireFile(context, 'change', request.file_id);
     const isInGroup = file.library === Library.pictures && file.library_group === group.number;
     if (!isInGroup) throw new Refusal(resultCodes.noPicture);
     context.store.libraries.setCover(file.space, group.number, file);
@@ -47,7 +51,9 @@ export const libraryCommands: Commands = {
   LibBatchMovePicToGroup(context, request) {
     const group = requireGroup(context, request.dst_group_id);
     const { libraries } = context.store;
-    const files = (request.items ?? []).flatMap(({ file_id }) => findFile(context, file_id) ?? []);
+    const files = (request.items ?? []).flatMap(
+      ({ file_id }) => findFile(context, 'change', file_id) ?? [],
+    );
     if (files.some((file) => file.library !== Library.pictures)) {
       throw new Refusal(resultCodes.noPicture);
     }
@@ -70,7 +76,7 @@ function groupRecord(context: CommandContext, group: PictureGroup): PicGroup {
 }
 
 function requireGroup(context: CommandContext, number: number | undefined): PictureGroup {
-  const groups = context.store.libraries.pictureGroups(spaceOfHead(context).id);
+  const groups = context.store.libraries.pictureGroups(spaceOfHead(context, 'read').id);
   const group = groups.find((candidate) => candidate.number === number);
   if (!group) throw new Refusal(resultCodes.pictureGroupGone);
   return group;
@@ -85,7 +91,7 @@ function requireOwnGroup(context: CommandContext, number: number | undefined): P
 function checkGroupName(context: CommandContext, name: string): void {
   if (name.trim() === '') throw new Refusal(resultCodes.nameEmpty);
   if (Buffer.byteLength(name) > longestName) throw new Refusal(resultCodes.nameTooLong);
-  const groups = context.store.libraries.pictureGroups(spaceOfHead(context).id);
+  const groups = context.store.libraries.pictureGroups(spaceOfHead(context, 'read').id);
   if (groups.some((group) => group.name === name)) {
     throw new Refusal(resultCodes.pictureGroupNameTaken);
   }

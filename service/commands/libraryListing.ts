@@ -40,10 +40,10 @@ function listPage(
   request: LibNewPageListGetMsgReq,
   count: number,
 ): LibNewPageListGetMsgRsp {
-  const { libraries, spaces } = context.store;
+  const { libraries } = context.store;
   const order = orders[request.sort_type ?? 0] ?? 'id';
   const files = libraries.list({
-    space: spaces.driveOf(context.account.uin).id,
+    space: context.drive,
     library: request.lib_id ?? 0,
     group: request.group_id ?? 0,
     order,

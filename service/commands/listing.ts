@@ -7,7 +7,7 @@ import {
 } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Folder, ItemOrder } from '../store/folders';
-import { findFolder } from './access';
+import { findFolder, may } from './access';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
 import { dirItem, fileItem, placeIn } from './items';
 import { mostItems } from './limits';
@@ -36,7 +36,7 @@ interface FolderPart {
 }
 
 function findPart(context: CommandContext, wanted: DirListReqItem): FolderPart | undefined {
-  const folder = findFolder(context, wanted.dir_key);
+  const folder = findFolder(context, 'read', wanted.dir_key);
   if (!folder) return undefined;
   const { folders, files } = context.store;
   const folderCount = folders.count(folder.id);
@@ -93,7 +93,9 @@ function listPart(context: CommandContext, part: FolderPart): DirListing {
     retcode: resultCodes.done,
     dir_key: folder.key,
     pdir_key: place.parentKey,
-    dir_list: listedFolders.map((listed) => dirItem(context, listed, place)),
+    dir_list: listedFolders
+      .filter((listed) => may(context, 'read', listed))
+      .map((listed) => dirItem(context, listed, place)),
     file_list: listedFiles.map((listed) => fileItem(context, listed, place)),
     total_dir_count: folderCount,
     total_file_count: fileCount,

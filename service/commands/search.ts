@@ -2,8 +2,9 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { resultCodes, type SearchResult } from '@protocol';
 import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
+import { isFile } from '../rights';
 import type { SearchHit, TextHit } from '../store/search';
-import { spaceOfHead } from './access';
+import { may, spaceOfHead } from './access';
 import type { CommandContext, SlowCommands } from './command';
 import { dirItem, fileItem } from './items';
 
@@ -25,7 +26,7 @@ export function searchCommands(texts: DocumentTexts): SlowCommands {
       const keyword = request.keyword?.trim().slice(0, longestKeyword) ?? '';
       const start = Number(request.local_context || 0);
       if (!Number.isSafeInteger(start) || start < 0) throw new Refusal(resultCodes.badRequest);
-      const space = context.store.transaction(() => spaceOfHead(context)).id;
+      const space = context.store.transaction(() => spaceOfHead(context, 'read')).id;
       const suffix = request.suffix ?? '';
       const type = request.type ?? inNames;
       const isSearched = keyword !== '' && (type === inNames || type === inTexts);
@@ -37,7 +38,7 @@ export function searchCommands(texts: DocumentTexts): SlowCommands {
       const isLast = start + hits.length >= total;
       if (type === inNames) {
         return {
-          search_result_list: hits.map((hit) => nameResult(context, hit)),
+          search_result_list: hits.flatMap((hit) => nameResult(context, hit)),
           finish_flag: isLast,
           total_number: total,
           server_context: String(start + hits.length),
@@ -52,7 +53,7 @@ export function searchCommands(texts: DocumentTexts): SlowCommands {
       return {
         search_result_list: search
           .byText(space, keyword, suffix, pageSize)
-          .map((hit) => textResult(context, hit, keyword)),
+          .flatMap((hit) => textResult(context, hit, keyword)),
         finish_flag: isLast,
       };
     },
@@ -61,21 +62,27 @@ export function searchCommands(texts: DocumentTexts): SlowCommands {
   };
 }
 
-function nameResult(context: CommandContext, { kind, id }: SearchHit): SearchResult {
+function nameResult(context: CommandContext, { kind, id }: SearchHit): SearchResult[] {
   const { folders, files } = context.store;
-  const found =
-    kind === 'folder'
-      ? { type: folderHit, dir_item: dirItem(context, folders.byId(id)!) }
-      : { type: fileHit, file_item: fileItem(context, files.byId(id)!) };
-  return { ...found, search_high_light_info: { summary: '' } };
+  const item = kind === 'folder' ? folders.byId(id)! : files.byId(id)!;
+  if (!may(context, 'read', item)) return [];
+  const found = isFile(item)
+    ? { type: fileHit, file_item: fileItem(context, item) }
+    : { type: folderHit, dir_item: dirItem(context, item) };
+  return [{ ...found, search_high_light_info: { summary: '' } }];
 }
 
-function textResult(context: CommandContext, { id, text }: TextHit, keyword: string): SearchResult {
-  return {
-    type: fileHit,
-    file_item: fileItem(context, context.store.files.byId(id)!),
-    search_high_light_info: { summary: summaryOf(text, keyword) },
-  };
+function textResult(
+  context: CommandContext,
+  { id, text }: TextHit,
+  keyword: string,
+): SearchResult[] {
+  const file = context.store.files.byId(id)!;
+  if (!may(context, 'read', file)) return [];
+  const summary = summaryOf(text, keyword);
+  return [
+    { type: fileHit, file_item: fileItem(context, file), search_high_light_info: { summary } },
+  ];
 }
 
 /** A short piece of text around the first hit. */

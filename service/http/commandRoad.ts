@@ -32,7 +32,7 @@ export class CommandRoad {
   }
 
   private async run(name: CommandName, request: IncomingMessage): Promise<Uint8Array[]> {
-    const { store, signIn, address, now } = this.core;
+    const { store, rights, keys, signIn, address, now } = this.core;
     if (name === 'RelqLogin') {
       const body = await readBody(request, longestBodyWithoutSession);
       return [encodeAnswer(name, signIn.openSession(readRequest(name, body).request))];
@@ -44,7 +44,11 @@ export class CommandRoad {
     const { account, session } = signIn.sessionOf(authorization);
     return this.commands.run(name, body, {
       store,
+      rights,
+      keys,
+      caller: { uin: account.uin, session, proof: {} },
       account,
+      drive: store.transaction(() => store.spaces.driveOf(account.uin)).id,
       session,
       address: address(),
       now,

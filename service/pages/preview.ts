@@ -7,7 +7,6 @@ import type { Commands } from '../commands/command';
 import { decodeText } from '../contents/decodeText';
 import type { Readers } from '../readers';
 import { extensionOf } from '../store/libraries';
-import { ActivityAction } from '../store/activity';
 import { cookieName, type Access, type AccessKeys } from '../transfer/accessKeys';
 import type { BlobStore } from '../transfer/blobStore';
 import { checkCookie, lifetimeOfKeys } from '../transfer/downloadRoad';
@@ -20,11 +19,10 @@ const mostEntries = 10_000;
 export function previewCommands(keys: AccessKeys): Commands {
   return {
     DiskFileDocDownloadAbs(context, request) {
-      const file = requireFile(context, request.file_id);
+      const file = requireFile(context, 'read', request.file_id);
       const { uin } = context.account;
-      context.store.activity.add(uin, ActivityAction.viewed, { file: file.id }, file.key);
-      const expires = context.now() + lifetimeOfKeys;
-      const key = keys.create({ uin, sha: file.sha, name: file.name, expires });
+      context.rights.record(context.caller, { action: 'viewed', item: file, batch: file.key });
+      const key = keys.create(context.caller, file, context.now() + lifetimeOfKeys);
       const name = encodeURIComponent(file.name);
       const address = `${context.address}/zyvo_previewer.html?fname=${name}&key=${key}`;
       return {
@@ -62,7 +60,7 @@ export class Previewer {
     const access = this.access(request, url);
     if (!access) return answerNotice(response, url, 403, '预览地址已失效，请重新打开');
     const entries = await this.readers
-      .read(access.uin, 'archiveEntries', this.blobs.path(access.sha), mostEntries)
+      .read(access.caller.uin, 'archiveEntries', this.blobs.path(access.sha), mostEntries)
       .catch(() => undefined);
     if (!entries) return answerNotice(response, url, 200, '该压缩包无法预览，请下载后查看');
     const rows = entries.map(
@@ -85,7 +83,7 @@ export class Previewer {
 
   private access(request: IncomingMessage, url: URL): Access | undefined {
     const access = this.keys.read(url.searchParams.get('key') ?? '');
-    if (access) checkCookie(this.keys, request, access);
+    if (access) checkCookie(this.keys, request, access.caller);
     return access;
   }
 }

@@ -36,7 +36,7 @@ export class Store {
     this.folders = new Folders(database, now);
     this.files = new Files(database, now);
     this.recycleBin = new RecycleBin(database, this.folders, this.files, now);
-    this.uploads = new Uploads(database, this.folders, this.files, now);
+    this.uploads = new Uploads(database, this.files, now);
     this.libraries = new LibraryFiles(database);
     this.search = new Search(database);
     this.activity = new Activity(database, now);

@@ -249,6 +249,14 @@ const steps: readonly string[] = [
       WHERE sha = old.sha AND NOT EXISTS (SELECT 1 FROM files WHERE sha = old.sha);
   END;
   `,
+  `
+  -- A space without a quota of its own counts against that of its owner.
+  ALTER TABLE spaces ADD COLUMN total_space INTEGER;
+
+  -- Who announced the upload, and with which proof: the right is asked for again at its end.
+  ALTER TABLE uploads ADD COLUMN caller TEXT NOT NULL DEFAULT '';
+  UPDATE uploads SET caller = json_object('uin', uin, 'session', '', 'proof', json_object());
+  `,
 ];
 
 /**

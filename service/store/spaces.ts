@@ -1,7 +1,7 @@
 import type { Database } from './database';
 import { newKey } from './keys';
 
-/** A tree of folders with an owner: a drive today, later also safeboxes, groups and teams. */
+/** A tree of folders with an owner: a drive, a safebox, a group or a team. Its kind has a `SpaceRule`. */
 export interface Space {
   id: number;
   kind: string;
@@ -10,6 +10,8 @@ export interface Space {
   root_key: string;
   top_folder: number;
   used_space: number;
+  /** None: its files count against its owner's quota. */
+  total_space: number | null;
   /** Number of its folders and files, the recycle bin included. */
   items: number;
 }
@@ -26,29 +28,51 @@ export class Spaces {
 
   /** The account's drive, made empty with its top folder when there is none. */
   driveOf(uin: number): Space {
-    const find = this.database.prepare<[number], Space>(
-      "SELECT * FROM spaces WHERE owner = ? AND kind = 'drive'",
-    );
-    const found = find.get(uin);
-    if (found) return found;
+    const found = this.database
+      .prepare<[number], Space>("SELECT * FROM spaces WHERE owner = ? AND kind = 'drive'")
+      .get(uin);
+    return found ?? this.add('drive', uin, '全部');
+  }
+
+  /** Makes an empty space whose top folder has the name. */
+  add(kind: string, owner: number, name: string, totalSpace: number | null = null): Space {
     const now = this.now();
     const space = this.database
-      .prepare("INSERT INTO spaces (kind, owner, root_key) VALUES ('drive', ?, ?)")
-      .run(uin, newKey()).lastInsertRowid;
+      .prepare('INSERT INTO spaces (kind, owner, root_key, total_space) VALUES (?, ?, ?, ?)')
+      .run(kind, owner, newKey(), totalSpace).lastInsertRowid;
     const top = this.database
       .prepare(
         `INSERT INTO folders (key, space, parent, name, name_order, created, modified)
-         VALUES (?, ?, NULL, '全部', '', ?, ?)`,
+         VALUES (?, ?, NULL, ?, '', ?, ?)`,
       )
-      .run(newKey(), space, now, now).lastInsertRowid;
+      .run(newKey(), space, name, now, now).lastInsertRowid;
     this.database.prepare('UPDATE spaces SET top_folder = ? WHERE id = ?').run(top, space);
-    return find.get(uin)!;
+    return this.byId(Number(space))!;
+  }
+
+  /** Bytes that still fit into the space, when all uploads that are under way have come. */
+  freeBytes(id: number): number {
+    return this.database
+      .prepare(
+        `WITH target AS (SELECT * FROM spaces WHERE id = @id),
+           charged AS (SELECT spaces.id, spaces.used_space FROM target JOIN spaces USING (owner)
+             WHERE spaces.id = @id OR coalesce(spaces.total_space, target.total_space) IS NULL)
+         SELECT coalesce(target.total_space, accounts.total_space)
+           - (SELECT total(used_space) FROM charged)
+           - (SELECT total(size) FROM uploads CROSS JOIN folders ON folders.id = uploads.folder
+              WHERE folders.space IN (SELECT id FROM charged) AND expires > @now)
+         FROM target JOIN accounts ON uin = owner`,
+      )
+      .pluck()
+      .get({ id, now: this.now() }) as number;
   }
 
   /** Bytes that count against the account's space, the recycle bin included. */
   usedBy(uin: number): number {
     return this.database
-      .prepare<[number]>('SELECT coalesce(sum(used_space), 0) FROM spaces WHERE owner = ?')
+      .prepare<[number]>(
+        'SELECT coalesce(sum(used_space), 0) FROM spaces WHERE owner = ? AND total_space IS NULL',
+      )
       .pluck()
       .get(uin) as number;
   }

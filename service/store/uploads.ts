@@ -1,6 +1,6 @@
 import type { Database } from './database';
-import type { DriveFile, Files, MediaDetails } from './files';
-import type { Folder, Folders } from './folders';
+import { selectFile, type DriveFile, type Files, type NewFile } from './files';
+import type { Folder } from './folders';
 import { newKey } from './keys';
 import { freeName } from './names';
 
@@ -23,25 +23,25 @@ export interface Upload {
   /** Uploads of one batch are one entry of the recent activity. */
   batch: string;
   expires: number;
+  /** JSON text of the `Caller` who announced it. */
+  caller: string;
 }
 
-export interface NewUpload {
+export interface ArrivingFile extends NewFile {
+  replace: boolean;
+  batch: string;
+}
+
+export interface NewUpload extends ArrivingFile {
   uin: number;
   mark: string;
   folder: Folder;
-  name: string;
-  size: number;
-  sha: string;
-  replace: boolean;
-  details: MediaDetails;
-  modified: number;
-  batch: string;
+  caller: string;
 }
 
 export class Uploads {
   constructor(
     private readonly database: Database,
-    private readonly folders: Folders,
     private readonly files: Files,
     private readonly now: () => number,
   ) {}
@@ -52,9 +52,9 @@ export class Uploads {
     this.database
       .prepare(
         `INSERT INTO uploads (check_key, uin, mark, folder, name, size, sha, replace, details,
-           modified, batch, expires)
+           modified, batch, expires, caller)
          VALUES (@checkKey, @uin, @mark, @folder, @name, @size, @sha, @replace, @details,
-           @modified, @batch, @expires)`,
+           @modified, @batch, @expires, @caller)`,
       )
       .run({
         ...upload,
@@ -76,24 +76,10 @@ export class Uploads {
       .get(checkKey, this.now());
   }
 
-  /**
-   * The upload is complete and its content lies in the blob folder: the file now stands in its
-   * folder. Nothing when the folder has gone in the meantime.
-   */
-  finish(upload: Upload, md5: string): DriveFile | undefined {
-    this.addContent(upload.sha, upload.size, md5);
-    this.remove(upload.check_key);
-    const folder = this.folders.byId(upload.folder);
-    if (!folder || folder.recycled !== null) return undefined;
+  markFinished(upload: Upload): void {
     this.database
       .prepare('INSERT INTO finished_uploads (check_key, uin, size, expires) VALUES (?, ?, ?, ?)')
       .run(upload.check_key, upload.uin, upload.size, upload.expires);
-    return this.putFile(folder, {
-      ...upload,
-      uploader: upload.uin,
-      replace: upload.replace === 1,
-      details: JSON.parse(upload.details) as MediaDetails,
-    });
   }
 
   /** Size of the user's upload that has ended well; known as long as its check key holds. */
@@ -111,7 +97,7 @@ export class Uploads {
   resume(upload: NewUpload, lifetime: number): Upload | undefined {
     return this.database
       .prepare<unknown[], Upload>(
-        `UPDATE uploads SET expires = @now + @lifetime
+        `UPDATE uploads SET expires = @now + @lifetime, caller = @caller
            WHERE uin = @uin AND folder = @folder AND name = @name
              AND sha = @sha AND size = @size AND replace = @replace AND expires > @now RETURNING *`,
       )
@@ -126,26 +112,18 @@ export class Uploads {
   }
 
   /** Makes a file over stored content: a new one, or in the place of the one of its name. */
-  putFile(
-    folder: Folder,
-    file: {
-      name: string;
-      size: number;
-      sha: string;
-      replace: boolean;
-      details: MediaDetails;
-      modified: number;
-      uploader: number;
-    },
-  ): DriveFile {
+  putFile(folder: Folder, file: ArrivingFile): DriveFile {
     const taken = this.files.inFolder(folder.id, file.name);
     if (taken && file.replace) return this.files.replace(taken.id, file);
     const name = freeName(file.name, (wanted) => Boolean(this.files.inFolder(folder.id, wanted)));
     return this.files.add(folder, { ...file, name });
   }
 
-  remove(checkKey: string): void {
-    this.database.prepare('DELETE FROM uploads WHERE check_key = ?').run(checkKey);
+  /** Answers whether the upload was still there. */
+  remove(checkKey: string): boolean {
+    return (
+      this.database.prepare('DELETE FROM uploads WHERE check_key = ?').run(checkKey).changes > 0
+    );
   }
 
   /** Drops the user's unfinished uploads with these marks and answers their check keys. */
@@ -170,14 +148,6 @@ export class Uploads {
     }
   }
 
-  /** Bytes that the user's unfinished uploads will take. */
-  announcedBy(uin: number): number {
-    return this.database
-      .prepare('SELECT total(size) FROM uploads WHERE uin = ? AND expires > ?')
-      .pluck()
-      .get(uin, this.now()) as number;
-  }
-
   /** Whether a content is stored, or on its way. */
   isKnownContent(sha: string): boolean {
     return Boolean(
@@ -187,16 +157,15 @@ export class Uploads {
     );
   }
 
-  /** Whether the account itself already has a file with this content. */
-  accountHas(uin: number, sha: string, size: number): boolean {
-    return Boolean(
-      this.database
-        .prepare(
-          `SELECT 1 FROM files JOIN spaces ON spaces.id = files.space
-           WHERE files.sha = ? AND files.size = ? AND spaces.owner = ? LIMIT 1`,
-        )
-        .get(sha, size, uin),
-    );
+  /** From each of the account's own spaces one file with this content, where it has one. */
+  ownFilesWith(uin: number, sha: string, size: number): DriveFile[] {
+    return this.database
+      .prepare<unknown[], DriveFile>(
+        `${selectFile} WHERE files.size = @size AND files.id IN (
+           SELECT (SELECT id FROM files WHERE sha = @sha AND space = spaces.id LIMIT 1)
+           FROM spaces WHERE owner = @uin)`,
+      )
+      .all({ uin, sha, size });
   }
 
   /** Remembers that a content lies complete in the blob folder. */

@@ -1,48 +1,71 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { remembered, type Caller, type Rights } from '../rights';
+import type { Store } from '../store';
+import type { DriveFile } from '../store/files';
 
 export const cookieName = 'Vantor5K';
 
 const secretLength = 32;
 const day = 24 * 60 * 60 * 1000;
 
-/** A content that may be fetched under a name. */
+/** What an address opens: the content that a file had when the address was made. */
 export interface Access {
   /** For whom the address was made. */
-  uin: number;
+  caller: Caller;
+  file: DriveFile;
   sha: string;
   name: string;
   /** Shown in pages, which send no cookie. */
-  isPicture?: boolean;
-  expires: number;
+  isPicture: boolean;
 }
+
+type SignedAccess = Omit<Access, 'file'> & { fileKey?: string; expires: number };
 
 /**
  * Addresses and cookies that open file contents. They are signed, not stored, so that downloads go
- * on after the service has restarted.
+ * on after the service has restarted. An address ends with the right to its file.
  */
 export class AccessKeys {
   private readonly secret: Buffer;
 
   constructor(
     secretPath: string,
+    private readonly store: Store,
+    private readonly rights: Rights,
     private readonly now: () => number,
   ) {
     this.secret = readOrMakeSecret(secretPath);
   }
 
-  create(access: Access): string {
+  create(caller: Caller, file: DriveFile, expires: number, isPicture = false): string {
+    const { key: fileKey, sha, name } = file;
+    const access: SignedAccess = {
+      caller: remembered(caller),
+      fileKey,
+      sha,
+      name,
+      isPicture,
+      expires,
+    };
     const text = Buffer.from(JSON.stringify(access)).toString('base64url');
     return `${text}.${this.sign('key', text)}`;
   }
 
-  /** Nothing for a key that we did not make, and for one whose time has passed. */
+  /** Nothing for a key that we did not make, whose time has passed, or whose file is out of reach. */
   read(key: string): Access | undefined {
     const [text, signature] = key.split('.');
     if (!text || !isSame(signature, this.sign('key', text))) return undefined;
-    const access = JSON.parse(Buffer.from(text, 'base64url').toString('utf8')) as Access;
-    return access.expires > this.now() ? access : undefined;
+    const access = JSON.parse(Buffer.from(text, 'base64url').toString('utf8')) as SignedAccess;
+    if (!access.fileKey || access.expires <= this.now()) return undefined;
+    const file = this.store.files.byKey(access.fileKey);
+    if (!file) return undefined;
+    // The recycle bin shows its pictures to those who may restore them.
+    const isDeleted = file.recycled !== null;
+    if (isDeleted && !access.isPicture) return undefined;
+    const isOpen = this.rights.allows(access.caller, isDeleted ? 'change' : 'read', file);
+    return isOpen ? { ...access, file } : undefined;
   }
 
   /** One value for all of a user's downloads of a day: browsers keep only one a name. */

@@ -5,17 +5,18 @@ import {
   type DiskFileUploadMsgRsp,
   type DownloadItem,
 } from '@protocol';
-import { checkSpace, requireFile, requireFolder } from '../commands/access';
+import { checkSpace, may, requireFile, requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { largestFile } from '../commands/limits';
 import { checkRoom } from '../commands/room';
 import { Refusal } from '../refusal';
-import { ActivityAction } from '../store/activity';
+import { remembered } from '../rights';
 import type { DriveFile, MediaDetails } from '../store/files';
 import { newKey } from '../store/keys';
 import { checkName } from '../store/names';
 import type { Upload } from '../store/uploads';
 import { cookieName, type AccessKeys } from './accessKeys';
+import { putFile } from './arrival';
 import type { BlobStore } from './blobStore';
 import { lifetimeOfKeys } from './downloadRoad';
 import type { PackageRoad } from './packageRoad';
@@ -47,7 +48,9 @@ export function transferCommands(
 
     DiskFileBatchDownload(context, request) {
       const isPicture = request.download_type === fullPicture;
-      const files = (request.file_list ?? []).map(({ file_id }) => requireFile(context, file_id));
+      const files = (request.file_list ?? []).map(({ file_id }) =>
+        requireFile(context, 'read', file_id),
+      );
       return { file_list: files.map((file) => downloadItem(context, keys, file, isPicture)) };
     },
 
@@ -56,17 +59,17 @@ export function transferCommands(
       const folders = chosen.flatMap(({ dir_list }) => dir_list ?? []);
       const files = chosen.flatMap(({ file_list }) => file_list ?? []);
       const key = packageRoad.offer({
-        uin: context.account.uin,
+        caller: remembered(context.caller),
         name: `${decodeName(request.zip_filename)}.zip`,
-        folders: folders.map(({ dir_key }) => requireFolder(context, dir_key).id),
-        files: files.map(({ file_id }) => requireFile(context, file_id).id),
+        folders: folders.map(({ dir_key }) => requireFolder(context, 'read', dir_key).key),
+        files: files.map(({ file_id }) => requireFile(context, 'read', file_id).key),
       });
       return addressItem(context, keys, `/package?key=${key}`);
     },
 
     DiskFileCloudPlay(context, request) {
-      const file = requireFile(context, request.file_id);
-      context.store.activity.add(context.account.uin, ActivityAction.played, { file: file.id });
+      const file = requireFile(context, 'read', request.file_id);
+      context.rights.record(context.caller, { action: 'played', item: file });
       const path = `/play?key=${keyOf(context, keys, file)}`;
       return { hd_video_exists: false, origin_video_play_info: addressItem(context, keys, path) };
     },
@@ -91,7 +94,7 @@ function announceUpload(
   request: DiskFileUploadMsgReq,
 ): DiskFileUploadMsgRsp {
   const { store, account } = context;
-  const folder = requireFolder(context, request.pdir_key);
+  const folder = requireFolder(context, 'add', request.pdir_key);
   const name = request.filename ?? '';
   const size = request.file_size ?? 0;
   const sha = size === 0 ? emptyContent.sha : (request.file_sha ?? '').toLowerCase();
@@ -113,21 +116,18 @@ function announceUpload(
     batch: request.ext_info?.batch_id ?? '',
   };
   if (size === 0) store.uploads.addContent(sha, 0, emptyContent.md5);
-  if (size === 0 || store.uploads.accountHas(account.uin, sha, size)) {
-    checkSpace(context, size);
-    const made = store.uploads.putFile(folder, file);
-    store.activity.add(
-      account.uin,
-      ActivityAction.uploaded,
-      { file: made.id },
-      file.batch || undefined,
-    );
-    return { file_exist: true, ...placeOf(made) };
+  // A digest proves nothing: it spares the upload only of what the caller can read anyway.
+  const isKnown = store.uploads
+    .ownFilesWith(account.uin, sha, size)
+    .some((own) => may(context, 'read', own));
+  if (size === 0 || isKnown) {
+    checkSpace(context, folder, size);
+    return { file_exist: true, ...placeOf(putFile(context, folder, file)) };
   }
-  const wanted = { ...file, mark: newKey() };
+  const wanted = { ...file, mark: newKey(), caller: JSON.stringify(remembered(context.caller)) };
   const resumed = store.uploads.resume(wanted, lifetimeOfUploads);
   if (resumed) return announcement(context, resumed);
-  checkSpace(context, size);
+  checkSpace(context, folder, size);
   return announcement(context, store.uploads.begin(wanted, lifetimeOfUploads));
 }
 
@@ -184,9 +184,7 @@ function downloadItem(
 }
 
 function keyOf(context: CommandContext, keys: AccessKeys, file: DriveFile, isPicture = false) {
-  const { uin } = context.account;
-  const expires = context.now() + lifetimeOfKeys;
-  return keys.create({ uin, sha: file.sha, name: file.name, isPicture, expires });
+  return keys.create(context.caller, file, context.now() + lifetimeOfKeys, isPicture);
 }
 
 function addressItem(context: CommandContext, keys: AccessKeys, path: string) {

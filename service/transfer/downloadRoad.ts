@@ -17,12 +17,12 @@ export class DownloadRoad {
   async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.keys.read(url.searchParams.get('key') ?? '');
     if (!access) throw new HttpError(403, 'This address no longer holds');
-    if (!access.isPicture) checkCookie(this.keys, request, access);
+    if (!access.isPicture) checkCookie(this.keys, request, access.caller);
     await sendContent(request, response, {
       path: this.blobs.path(access.sha),
       name: access.name,
       sha: access.sha,
-      isShown: access.isPicture ?? false,
+      isShown: access.isPicture,
     });
   }
 }

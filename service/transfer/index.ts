@@ -13,13 +13,13 @@ export function startTransfer(core: ServiceCore): ServicePart {
   const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'), core.readers);
   const uploads = new UploadRoad(core, blobs);
   const downloads = new DownloadRoad(keys, blobs);
-  const packages = new PackageRoad(store, blobs, keys, core.now);
+  const packages = new PackageRoad(core, blobs);
   const roads: Record<string, Pick<DownloadRoad, 'handle'>> = {
     upload: uploads,
     download: downloads,
     play: downloads,
     package: packages,
-    thumb: new ThumbnailRoad(store, blobs, thumbnails),
+    thumb: new ThumbnailRoad(core, blobs, thumbnails),
   };
 
   const removeContent = (sha: string) => {

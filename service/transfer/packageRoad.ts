@@ -2,18 +2,19 @@ import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
 import { HttpError } from '../http/bodies';
-import type { Store } from '../store';
+import type { ServiceCore } from '../part';
+import type { Caller } from '../rights';
 import { checkCookie, lifetimeOfKeys } from './downloadRoad';
-import type { AccessKeys } from './accessKeys';
 import type { BlobStore } from './blobStore';
 import { zipOf } from './zipOf';
 
 /** Chosen items that come as one archive. */
 export interface Package {
-  uin: number;
+  caller: Caller;
   name: string;
-  folders: number[];
-  files: number[];
+  /** Keys of the items. What the caller can no longer read when it is fetched stays out. */
+  folders: string[];
+  files: string[];
 }
 
 /** `GET /package`: an archive that is made while it is sent, so it needs no space of its own. */
@@ -21,27 +22,25 @@ export class PackageRoad {
   private readonly packages = new Map<string, { content: Package; expires: number }>();
 
   constructor(
-    private readonly store: Store,
+    private readonly core: ServiceCore,
     private readonly blobs: BlobStore,
-    private readonly keys: AccessKeys,
-    private readonly now: () => number,
   ) {}
 
   /** Answers the key of the archive's address. */
   offer(content: Package): string {
     const key = randomBytes(24).toString('base64url');
-    this.packages.set(key, { content, expires: this.now() + lifetimeOfKeys });
+    this.packages.set(key, { content, expires: this.core.now() + lifetimeOfKeys });
     return key;
   }
 
   async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const found = this.packages.get(url.searchParams.get('key') ?? '');
-    if (!found || found.expires <= this.now()) {
+    if (!found || found.expires <= this.core.now()) {
       throw new HttpError(403, 'This address no longer holds');
     }
-    const { uin, name } = found.content;
-    checkCookie(this.keys, request, { uin });
-    const archive = zipOf(this.store, this.blobs, found.content);
+    const { caller, name } = found.content;
+    checkCookie(this.core.keys, request, caller);
+    const archive = zipOf({ ...this.core, caller }, this.blobs, found.content);
     response.writeHead(200, {
       'content-type': 'application/zip',
       'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
@@ -54,7 +53,7 @@ export class PackageRoad {
 
   tidy(): void {
     for (const [key, { expires }] of this.packages) {
-      if (expires <= this.now()) this.packages.delete(key);
+      if (expires <= this.core.now()) this.packages.delete(key);
     }
   }
 }

@@ -12,6 +12,8 @@ export interface Content {
   sha: string;
   /** Shown in a page rather than saved. */
   isShown: boolean;
+  /** Browsers may keep it, and show it again without asking. */
+  mayBeKept?: boolean;
 }
 
 /** Answers a file or the range of it that was asked for. */
@@ -74,14 +76,14 @@ async function sendPart(
   }
 }
 
-function headersOf({ name, sha, isShown }: Content): Record<string, string> {
+function headersOf({ name, sha, isShown, mayBeKept }: Content): Record<string, string> {
   const type = contentTypeOf(name);
   return {
     'content-type': type,
     'content-disposition': `${isShown ? 'inline' : 'attachment'}; filename*=UTF-8''${encodeName(name)}`,
     'accept-ranges': 'bytes',
     etag: `"${sha}"`,
-    'cache-control': 'private, max-age=3600',
+    'cache-control': mayBeKept ? 'private, max-age=3600' : 'no-store',
     'x-content-type-options': 'nosniff',
     // Users' files must never act as pages of the service.
     'content-security-policy': "sandbox; default-src 'none'; style-src 'unsafe-inline'",

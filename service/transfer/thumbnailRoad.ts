@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { HttpError } from '../http/bodies';
-import type { Store } from '../store';
+import type { ServiceCore } from '../part';
+import type { DriveFile } from '../store/files';
 import type { BlobStore } from './blobStore';
 import { sendContent } from './sendContent';
 import { thumbnailSizes, type Thumbnails } from './thumbnails';
@@ -8,7 +9,7 @@ import { thumbnailSizes, type Thumbnails } from './thumbnails';
 /** `GET /thumb/<key>`: pages show these without a cookie, so the key alone opens them. */
 export class ThumbnailRoad {
   constructor(
-    private readonly store: Store,
+    private readonly core: ServiceCore,
     private readonly blobs: BlobStore,
     private readonly thumbnails: Thumbnails,
   ) {}
@@ -16,18 +17,35 @@ export class ThumbnailRoad {
   async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const [, , key, sizeInPath] = url.pathname.split('/');
     const wanted = Number(sizeInPath || url.searchParams.get('size') || 0);
-    const file = key ? this.store.files.byThumbKey(key) : undefined;
+    const own = key ? this.ownPicture(key) : undefined;
+    const file = own ?? this.signedPicture(key ?? '');
     if (!file) throw new HttpError(404, 'There is no such picture');
     const original = this.blobs.path(file.sha);
     const { name, sha } = file;
+    const manner = { isShown: true, mayBeKept: own !== undefined };
     if (wanted === 0) {
-      await sendContent(request, response, { path: original, name, sha, isShown: true });
+      await sendContent(request, response, { path: original, name, sha, ...manner });
       return;
     }
     const size = thumbnailSizes.find((each) => each >= wanted) ?? thumbnailSizes.at(-1)!;
     const path = await this.thumbnails.get({ ...file, path: original }, size);
     if (!path) throw new HttpError(404, 'There is no small picture of this file');
-    const small = { path, name: `${name}.webp`, sha: `${sha}-${size}`, isShown: true };
+    const small = { path, name: `${name}.webp`, sha: `${sha}-${size}`, ...manner };
     await sendContent(request, response, small);
+  }
+
+  /** A file's own key is given to the owner of its drive alone, and holds while it lies there. */
+  private ownPicture(key: string): DriveFile | undefined {
+    const { store, rights } = this.core;
+    const file = store.files.byThumbKey(key);
+    const space = file && store.spaces.byId(file.space);
+    if (!file || space?.kind !== 'drive') return undefined;
+    const owner = { uin: space.owner, session: '', proof: {} };
+    return rights.allows(owner, 'read', file) ? file : undefined;
+  }
+
+  private signedPicture(key: string): DriveFile | undefined {
+    const access = this.core.keys.read(key);
+    return access?.isPicture && access.file.sha === access.sha ? access.file : undefined;
   }
 }

@@ -7,8 +7,9 @@ import { FileDigests } from '@base/digest';
 import { resultCodes, resultText } from '@protocol';
 import { answerJson, HttpError, readBody } from '../http/bodies';
 import type { ServiceCore } from '../part';
-import { ActivityAction } from '../store/activity';
+import { Refusal } from '../refusal';
 import type { Upload } from '../store/uploads';
+import { endUpload } from './arrival';
 import type { BlobStore } from './blobStore';
 import { IncomingFile, type ContentDigests } from './incomingFile';
 
@@ -141,15 +142,8 @@ export class UploadRoad {
     }
     await this.blobs.adopt(path, sha);
     IncomingFile.remove(path);
-    // Dropped meanwhile, its content may have been swept away already.
-    if (!store.uploads.find(upload.check_key)) return refused(resultCodes.uploadGone);
-    const file = store.transaction(() => {
-      const made = store.uploads.finish(upload, md5);
-      const batch = upload.batch || undefined;
-      if (made) store.activity.add(upload.uin, ActivityAction.uploaded, { file: made.id }, batch);
-      return made;
-    });
-    return file ? stored(upload.size) : refused(resultCodes.folderGone);
+    const end = store.transaction(() => endUpload(this.core, upload, md5));
+    return end instanceof Refusal ? refused(end.code) : stored(upload.size);
   }
 
   private async withFile(

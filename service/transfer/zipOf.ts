@@ -1,18 +1,21 @@
 import { createReadStream, type ReadStream } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
-import type { Store } from '../store';
+import { may } from '../commands/access';
+import type { Actor } from '../commands/command';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { freeFolderName, freeName } from '../store/names';
 import type { BlobStore } from './blobStore';
 
-/** An archive of the items that are still there, made while it is read. Destroying it closes all. */
+/** An archive of the items that the caller can still read, made while it is read. Destroying it closes all. */
 export function zipOf(
-  store: Store,
+  actor: Actor,
   blobs: BlobStore,
-  chosen: { folders: number[]; files: number[] },
+  chosen: { folders: string[]; files: string[] },
 ): Readable {
+  const { store } = actor;
+  const isThere = (item: Folder | DriveFile) => item.recycled === null && may(actor, 'read', item);
   const archive = new ZipFile();
   const output = archive.outputStream as Readable;
   const fail = (error: Error) => output.destroy(error);
@@ -41,16 +44,12 @@ export function zipOf(
   };
 
   addItems(
-    [...new Set(chosen.folders)].flatMap((id) => store.folders.byId(id) ?? []),
-    [...new Set(chosen.files)].flatMap((id) => store.files.byId(id) ?? []),
+    [...new Set(chosen.folders)].flatMap((key) => store.folders.byKey(key) ?? []),
+    [...new Set(chosen.files)].flatMap((key) => store.files.byKey(key) ?? []),
     '',
   );
   archive.end();
   return output;
-}
-
-function isThere(item: Folder | DriveFile): boolean {
-  return item.recycled === null;
 }
 
 /**

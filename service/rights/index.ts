@@ -1,0 +1,45 @@
+import { Refusal } from '../refusal';
+import type { Store } from '../store';
+import type { Caller, Deed, Item, Need, Question, SpaceRule } from './spaceRule';
+
+export * from './spaceRule';
+
+const closed: SpaceRule = { allows: () => false };
+
+/** The one place that says who may do what. A kind of space that has no rule is closed to all. */
+export class Rights {
+  private readonly rules = new Map<string, SpaceRule>();
+
+  constructor(private readonly store: Store) {}
+
+  define(kind: string, rule: SpaceRule): void {
+    if (this.rules.has(kind)) throw new Error(`Spaces of the kind "${kind}" have two rules`);
+    this.rules.set(kind, rule);
+  }
+
+  allows(caller: Caller, need: Need, item: Item): boolean {
+    const { rule, space } = this.ruleAt(item);
+    return rule.allows({ caller, need, space, item });
+  }
+
+  /** Refuses what is not allowed: with the rule's code, or else with that for an unknown item. */
+  check(caller: Caller, need: Need, item: Item, unknownCode: number): void {
+    const { rule, space } = this.ruleAt(item);
+    const question: Question = { caller, need, space, item };
+    if (!rule.allows(question)) throw new Refusal(rule.refusalCode?.(question) ?? unknownCode);
+  }
+
+  record({ uin }: Caller, deed: Deed): void {
+    const { rule, space } = this.ruleAt(deed.item);
+    rule.record?.(uin, deed, space);
+  }
+
+  keepsDeletedFor(item: Item): number {
+    return this.ruleAt(item).rule.keepsDeletedFor ?? 0;
+  }
+
+  private ruleAt(item: Item) {
+    const space = this.store.spaces.byId(item.space)!;
+    return { space, rule: this.rules.get(space.kind) ?? closed };
+  }
+}

@@ -1,0 +1,67 @@
+import type { ActivityAction } from '../store/activity';
+import type { DriveFile } from '../store/files';
+import type { Folder } from '../store/folders';
+import type { Space } from '../store/spaces';
+
+/**
+ * - `read`: see the item, list it, fetch its content, copy it.
+ * - `add`: put folders and files into the folder, also a new version of a file.
+ * - `change`: rename, move, delete or restore the item.
+ * - `manage`: what can't be taken back for anybody, such as clearing the recycle bin.
+ */
+export type Need = 'read' | 'add' | 'change' | 'manage';
+
+/** What a caller shows beside the account. Memberships are not shown: rules look them up. */
+export interface Proof {
+  safeToken?: string;
+  shareKey?: string;
+  /**
+   * The service said yes before, and is asked again by an address, an upload or a long task. These
+   * keep no token: a rule that wants one asks whether the caller's session still has one.
+   */
+  wasAllowed?: boolean;
+}
+
+export interface Caller {
+  uin: number;
+  session: string;
+  proof: Proof;
+}
+
+export type Item = Folder | DriveFile;
+
+/** A question about a space as a whole names its top folder. */
+export interface Question {
+  caller: Caller;
+  need: Need;
+  space: Space;
+  item: Item;
+}
+
+/** What somebody did to an item. */
+export interface Deed {
+  action: keyof typeof ActivityAction | 'replaced' | 'copied' | 'moved' | 'deleted' | 'restored';
+  item: Item;
+  /** Deeds of one batch belong together. */
+  batch?: string;
+}
+
+/** All that sets one kind of space apart from the others. */
+export interface SpaceRule {
+  allows(question: Question): boolean;
+  /** The code of a no. Without one, the item is as unknown as one that never was. */
+  refusalCode?(question: Question): number | undefined;
+  /** Without it, nothing that is done in such a space is recorded. */
+  record?(uin: number, deed: Deed, space: Space): void;
+  /** Milliseconds for which deleted items can be restored. Without it they are gone at once. */
+  keepsDeletedFor?: number;
+}
+
+/** The caller as addresses, uploads and long tasks keep it. */
+export function remembered({ uin, session, proof }: Caller): Caller {
+  return { uin, session, proof: { shareKey: proof.shareKey, wasAllowed: true } };
+}
+
+export function isFile(item: Item): item is DriveFile {
+  return 'sha' in item;
+}

@@ -1,0 +1,47 @@
+import { resultCodes } from '@protocol';
+import { checkSpace, requireFolder } from '../commands/access';
+import type { Actor } from '../commands/command';
+import { checkRoom } from '../commands/room';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import type { Caller } from '../rights';
+import type { DriveFile, MediaDetails } from '../store/files';
+import type { Folder } from '../store/folders';
+import type { ArrivingFile, Upload } from '../store/uploads';
+
+/** Makes a file over stored content, and records that it came. */
+export function putFile(actor: Actor, folder: Folder, file: ArrivingFile): DriveFile {
+  const made = actor.store.uploads.putFile(folder, file);
+  const action = made.version > 1 ? 'replaced' : 'uploaded';
+  actor.rights.record(actor.caller, { action, item: made, batch: file.batch || undefined });
+  return made;
+}
+
+/**
+ * The upload's content lies in the blob folder. Right and room are asked for again, for they may have
+ * gone since it was announced; the upload is over either way.
+ */
+export function endUpload(core: ServiceCore, upload: Upload, md5: string): DriveFile | Refusal {
+  const { store, rights } = core;
+  const actor = { store, rights, caller: JSON.parse(upload.caller) as Caller };
+  // Dropped meanwhile, its content may have been swept away already.
+  if (!store.uploads.remove(upload.check_key)) return new Refusal(resultCodes.uploadGone);
+  store.uploads.addContent(upload.sha, upload.size, md5);
+  try {
+    return store.transaction(() => {
+      const folder = requireFolder(actor, 'add', store.folders.byId(upload.folder)?.key);
+      checkSpace(actor, folder, upload.size);
+      checkRoom(store, folder, 1);
+      store.uploads.markFinished(upload);
+      return putFile(actor, folder, {
+        ...upload,
+        uploader: upload.uin,
+        replace: upload.replace === 1,
+        details: JSON.parse(upload.details) as MediaDetails,
+      });
+    });
+  } catch (error) {
+    if (error instanceof Refusal) return error;
+    throw error;
+  }
+}
