@@ -1,13 +1,17 @@
+import { availableParallelism } from 'node:os';
 import { defineConfig } from 'vitest/config';
 import { alias } from './build/aliases.ts';
 
-/** The built client against the built service, one file after another. */
+/** The built client against the built service. Files run side by side and share nothing. */
 export default defineConfig({
   resolve: { alias },
   test: {
     include: ['tests/e2e/**/*.test.ts'],
-    testTimeout: 90_000,
-    hookTimeout: 90_000,
-    fileParallelism: false,
+    testTimeout: 120_000,
+    hookTimeout: 120_000,
+    expect: { poll: { timeout: 20_000 } },
+    maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
+    // Nothing reaches the desktop of whoever runs the tests.
+    env: { DISPLAY: '', WAYLAND_DISPLAY: '', DBUS_SESSION_BUS_ADDRESS: '' },
   },
 });

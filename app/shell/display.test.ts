@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { startDisplay } from '@tests/e2e/harness/webBrowser';
+import { startDisplay } from '@tests/e2e/harness/display';
 import type { Shell, ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
 import { words, XConnection } from './x11/connection';
@@ -23,25 +23,22 @@ beforeAll(async () => {
 afterAll(async () => {
   await opened?.close();
   x?.close();
-  display?.close();
+  display.close();
 });
 
-test.runIf(display)(
-  'a window opens in the middle of a display that its user enlarges',
-  async () => {
-    expect(shell.system.primaryDisplay()).toMatchObject({
-      workArea: { x: 0, y: 0, width: 960, height: 600 },
-      scaleFactor: 1.5,
-    });
-    const window = await openWindow({ width: 600, height: 400 });
-    expect(window.getBounds()).toEqual({ x: 180, y: 100, width: 600, height: 400 });
-    expect(await window.evaluate('[devicePixelRatio, innerWidth, innerHeight]')).toEqual([
-      1.5, 600, 400,
-    ]);
-  },
-);
+test('a window opens in the middle of a display that its user enlarges', async () => {
+  expect(shell.system.primaryDisplay()).toMatchObject({
+    workArea: { x: 0, y: 0, width: 960, height: 600 },
+    scaleFactor: 1.5,
+  });
+  const window = await openWindow({ width: 600, height: 400 });
+  expect(window.getBounds()).toEqual({ x: 180, y: 100, width: 600, height: 400 });
+  expect(await window.evaluate('[devicePixelRatio, innerWidth, innerHeight]')).toEqual([
+    1.5, 600, 400,
+  ]);
+});
 
-test.runIf(display)('whoever closes a window, the program may keep it', async () => {
+test('whoever closes a window, the program may keep it', async () => {
   const window = await openWindow({});
   const closed = vi.fn();
   window.on('closed', closed);

@@ -1,25 +1,24 @@
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import type { TestUser } from '@service/testing';
-import { startDesktop, type TestClient, type TestDesktop } from './harness';
+import { beforeEach, expect, it } from 'vitest';
+import { openDrive, type OpenDrive, type TestDesktop } from './harness';
 
-let desktop: TestDesktop;
-let mira: TestUser;
-let client: TestClient;
+let drive: OpenDrive;
 let page: Page;
 
-beforeAll(async () => {
-  desktop = await startDesktop();
-  mira = await desktop.service.signInUser('mira');
+beforeEach(async () => {
+  drive = await openDrive({ fill });
+  ({ page } = drive);
+  await expectNames('Work', 'a song.mp3', 'letter.docx');
+});
+
+async function fill(desktop: TestDesktop): Promise<void> {
+  const mira = desktop.user;
   const work = await mira.command('DiskDirCreate', { pdir_key: mira.mainFolder, dir_name: 'Work' });
   desktop.service.addFile(mira.mainFolder, 'letter.docx', 3000);
   desktop.service.addFile(mira.mainFolder, 'a song.mp3', 10);
   desktop.service.addFile(work.dir_key!, 'plan 2.pdf', 2000);
   desktop.service.addFile(work.dir_key!, 'plan 10.pdf', 1000);
-  client = await desktop.start();
-  page = await client.window('app');
-});
-afterAll(() => desktop?.remove());
+}
 
 const items = () => page.getByRole('option');
 const item = (name: string) => page.getByRole('option', { name, exact: true });
@@ -28,7 +27,6 @@ const namesOnScreen = () =>
 const expectNames = (...names: string[]) => expect.poll(namesOnScreen).toEqual(names);
 
 it('walks the drive by keyboard alone: opens a folder, selects, renames, goes back', async () => {
-  await expectNames('Work', 'a song.mp3', 'letter.docx');
   await page.keyboard.press('ArrowDown');
   await expect.poll(() => item('Work').getAttribute('aria-selected')).toBe('true');
   await pressUntilFocused('Tab', page.getByRole('listbox'));
@@ -63,29 +61,31 @@ it('creates a folder, under a name that is free', async () => {
 
 it('sorts with an arrow that says what the user sees', async () => {
   await page.getByRole('button', { name: '名称' }).click();
-  await expectNames('Work', 'Home', 'letter.docx', 'a song.mp3');
+  await expectNames('Work', 'letter.docx', 'a song.mp3');
+  await page.getByRole('button', { name: '名称' }).click();
+  await expectNames('Work', 'a song.mp3', 'letter.docx');
   await page.getByRole('button', { name: '上次修改时间' }).click();
-  await expectNames('Home', 'Work', 'letter.docx', 'a song.mp3');
+  await expectNames('Work', 'letter.docx', 'a song.mp3');
 });
 
 it('says so when an operation is not there yet, and leaves the drive as it is', async () => {
   await item('letter.docx').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '移动到' }).click();
   await page.getByText('该功能暂未开放').waitFor();
-  await expectNames('Home', 'Work', 'letter.docx', 'a song.mp3');
+  await expectNames('Work', 'a song.mp3', 'letter.docx');
 });
 
 it('finds everything as it was after a restart', async () => {
   await page.getByRole('button', { name: '缩略图' }).click();
-  await expect.poll(() => page.locator('.thumb-item').count()).toBe(4);
-  await client.stop();
+  await expect.poll(() => page.locator('.thumb-item').count()).toBe(3);
 
-  client = await desktop.start();
-  page = await client.window('app');
-  await expectNames('Home', 'Work', 'letter.docx', 'a song.mp3');
-  expect(await page.locator('.thumb-item').count()).toBe(4);
+  ({ page } = await drive.restart());
+  await expectNames('Work', 'a song.mp3', 'letter.docx');
+  expect(await page.locator('.thumb-item').count()).toBe(3);
   await item('Work').dblclick();
-  await expect.poll(async () => (await namesOnScreen()).sort()).toEqual(['idea.pdf', 'plan 2.pdf']);
+  await expect
+    .poll(async () => (await namesOnScreen()).sort())
+    .toEqual(['plan 10.pdf', 'plan 2.pdf']);
 });
 
 it('lists the music of all folders', async () => {

@@ -3,21 +3,21 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it } from 'vitest';
 import { testPassword } from '@service/testing';
-import { startDesktop, type TestClient, type TestDesktop } from './harness';
+import { desktopForTest, openDrive, type TestClient, type TestDesktop } from './harness';
 
 describe('a signed-in client', () => {
   let desktop: TestDesktop;
   let client: TestClient;
   let page: Page;
 
-  beforeAll(async () => {
-    desktop = await startDesktop();
-    client = await desktop.start();
-    page = await client.window('app');
+  beforeEach(async () => {
+    const drive = await openDrive();
+    desktop = drive;
+    ({ client, page } = drive);
+    await page.getByText('mira').first().waitFor();
   });
-  afterAll(() => desktop?.remove());
 
   it('gives its windows the bridge', async () => {
     const facts = await page.evaluate(async () => {
@@ -151,6 +151,7 @@ describe('a signed-in client', () => {
     expect(await second.ended).toBe(0);
     expect(client.process.exitCode).toBeNull();
     await expect.poll(() => client.log()).toContain('second-instance');
+    expect(await client.log()).not.toContain('s3cret');
   });
 
   it('quits in order, remembers the session, and logs no secret', async () => {
@@ -167,43 +168,18 @@ describe('a signed-in client', () => {
     expect(stdout).not.toContain(desktop.dataFolder);
 
     const log = await client.log();
-    for (const secret of ['s3cret', testPassword, ...secrets]) expect(log).not.toContain(secret);
+    for (const secret of [testPassword, ...secrets]) expect(log).not.toContain(secret);
 
     const again = await desktop.start({ account: '', password: '' });
     await again.window('app');
   });
 });
 
-it('tells the user that the login has run out, and starts again', async () => {
-  const days = 24 * 60 * 60_000;
-  let passed = 0;
-  const desktop = await startDesktop({ now: () => Date.now() + passed });
-  try {
-    const client = await desktop.start();
-    const page = await client.window('app');
-    passed = 200 * days;
-    await page.evaluate(() => {
-      const request = { protocol: '', name: 'DiskUserInfoGet', cmd: 2201, data: {} };
-      window.ZyvoJSBridge.relq.invoke(request).catch(() => {});
-    });
-    const box = await client.window('.shell');
-    await box.getByText('登录态已失效，请重新登录').waitFor();
-    await box.getByRole('button', { name: '确认' }).click();
-    expect(await client.ended).toBe(0);
-    const successor = await client.successor().window('app');
-    await successor.evaluate(() => window.ZyvoJSBridge.quit());
-    await successor.waitForEvent('close');
-  } finally {
-    await desktop.remove();
-  }
-});
-
 describe('a sign-in that fails', () => {
   let desktop: TestDesktop;
   beforeEach(async () => {
-    desktop = await startDesktop();
+    desktop = await desktopForTest();
   });
-  afterEach(() => desktop.remove());
 
   /** The text of the box that the client shows, and how it ends when the box is answered. */
   async function outcome(client: TestClient): Promise<{ text: string; code: number | null }> {

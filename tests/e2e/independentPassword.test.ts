@@ -1,22 +1,21 @@
 import { createHash } from 'node:crypto';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
-import { startDesktop, type TestClient, type TestDesktop } from './harness';
+import { beforeEach, expect, it } from 'vitest';
+import { openDrive, type OpenDrive } from './harness';
 
-let desktop: TestDesktop;
-let client: TestClient;
+let drive: OpenDrive;
 let page: Page;
 
-beforeAll(async () => {
-  desktop = await startDesktop();
-  const mira = await desktop.service.signInUser('mira');
-  desktop.service.addFile(mira.mainFolder, 'diary.txt', 10);
-  const pwd_md5 = createHash('md5').update('opensesame').digest('hex');
-  await mira.command('PwdAdd', { pwd_md5 });
-  client = await desktop.start();
-  page = await client.window('app');
+beforeEach(async () => {
+  drive = await openDrive({
+    fill({ service, user }) {
+      service.addFile(user.mainFolder, 'diary.txt', 10);
+      const pwd_md5 = createHash('md5').update('opensesame').digest('hex');
+      return user.command('PwdAdd', { pwd_md5 });
+    },
+  });
+  ({ page } = drive);
 });
-afterAll(() => desktop?.remove());
 
 const question = () => page.getByRole('dialog', { name: '输入独立密码' });
 const diary = () => page.getByRole('option', { name: 'diary.txt' });
@@ -38,12 +37,12 @@ it('keeps the drive closed until the independent password is given', async () =>
 });
 
 it('asks once in a session: not after a reload, but after a restart', async () => {
+  await answer('opensesame');
+  await diary().waitFor();
   await page.reload();
   await diary().waitFor();
-  await client.stop();
 
-  client = await desktop.start();
-  page = await client.window('app');
+  ({ page } = await drive.restart());
   await question().waitFor();
   expect(await diary().count()).toBe(0);
 });

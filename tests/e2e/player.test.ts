@@ -1,29 +1,30 @@
 import { readFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import type { DriveFile } from '@service/store/files';
-import { startDesktop, type TestClient, type TestDesktop } from './harness';
+import { openDrive, type TestClient } from './harness';
 
 const hour = 60 * 60 * 1000;
 const film = new URL('fixtures/film.webm', import.meta.url);
 
-let desktop: TestDesktop;
 let client: TestClient;
 let main: Page;
 let file: DriveFile;
-let timePassed = 0;
-let cutsFilm = true;
-const answers: { key: string; status: number }[] = [];
+let timePassed: number;
+let cutsFilm: boolean;
+let answers: { key: string; status: number }[];
 
-beforeAll(async () => {
-  desktop = await startDesktop({ now: () => Date.now() + timePassed, intercept: watchFilm });
-  const user = await desktop.service.signInUser('mira');
-  file = desktop.service.addFile(user.mainFolder, '海边.webm', await readFile(film));
-  client = await desktop.start();
-  main = await client.window('app');
+beforeEach(async () => {
+  [timePassed, cutsFilm, answers] = [0, false, []];
+  ({ client, page: main } = await openDrive({
+    now: () => Date.now() + timePassed,
+    intercept: watchFilm,
+    async fill({ service, user }) {
+      file = service.addFile(user.mainFolder, '海边.webm', await readFile(film));
+    },
+  }));
 });
-afterAll(() => desktop?.remove());
 
 /** Lets go of the film halfway the first time, and two hours pass before anyone asks for the rest. */
 async function watchFilm(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
@@ -75,43 +76,45 @@ function play(page: Page): Promise<unknown> {
 }
 
 const timeOf = (player: Page) =>
-  player.evaluate(() => document.querySelector('video')!.currentTime);
+  player.evaluate(() => document.querySelector('video')?.currentTime ?? 0);
 
-it('plays a film of the drive, and goes on when its address has expired', async () => {
+it('plays a film of the drive, and goes on when its address has expired; neither is written down', async () => {
+  cutsFilm = true;
   await play(main);
   const player = await client.player();
-  await expect.poll(() => timeOf(player), { timeout: 20_000 }).toBeGreaterThan(0.5);
+  await expect.poll(() => timeOf(player)).toBeGreaterThan(0.5);
   expect(await player.title()).toBe('海边.webm');
 
   await player.evaluate(() => (document.querySelector('video')!.currentTime = 25));
-  await expect.poll(() => timeOf(player), { timeout: 20_000 }).toBeGreaterThan(25.5);
+  await expect.poll(() => timeOf(player)).toBeGreaterThan(25.5);
   expect(answers.map(({ status }) => status)).toEqual([206, 403, 206]);
-  expect(answers[2]!.key).not.toBe(answers[0]!.key);
+  expect(answers[2].key).not.toBe(answers[0].key);
+
+  const log = await client.log();
+  expect(log).toContain('[player service] play');
+  for (const { key } of answers) expect(log).not.toContain(key);
+  expect(log).not.toContain('Vantor5K=');
 });
 
 it('tells the client when its window is closed, and opens again', async () => {
+  await play(main);
   const player = await client.player();
   await player.close();
   await expect.poll(() => main.title()).toBe('closed');
   await play(main);
   const again = await client.player();
-  await expect.poll(() => timeOf(again), { timeout: 20_000 }).toBeGreaterThan(0.2);
+  await expect.poll(() => timeOf(again)).toBeGreaterThan(0.2);
 });
 
 it('shows the film of another view in the window that is open', async () => {
+  await play(main);
   const player = await client.player();
+  await expect.poll(() => timeOf(player)).toBeGreaterThan(0);
   const streamOf = () => player.evaluate(() => document.querySelector('video')!.src);
   const before = await streamOf();
   await main.evaluate(() => (document.title = 'open'));
   await play(main);
   await expect.poll(streamOf).not.toBe(before);
-  await expect.poll(() => timeOf(player), { timeout: 20_000 }).toBeGreaterThan(0.2);
+  await expect.poll(() => timeOf(player)).toBeGreaterThan(0.2);
   await expect.poll(() => main.title()).toBe('closed');
-});
-
-it('writes no address and no cookie down', async () => {
-  const log = await client.log();
-  expect(log).toContain('[player service] play');
-  for (const { key } of answers) expect(log).not.toContain(key);
-  expect(log).not.toContain('Vantor5K=');
 });

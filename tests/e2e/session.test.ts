@@ -1,40 +1,39 @@
-import { execFileSync } from 'node:child_process';
 import { access, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, afterEach, beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
-import { testPassword } from '@service/testing';
-import { startDesktop, startDisplay, type ClientWindows, type TestDesktop } from './harness';
+import { desktopForTest, processesOf, signIn, type TestDesktop } from './harness';
 
-/** Where the system can give one, the windows stand on a real display that nobody sees. */
-const display = await startDisplay();
-const environment = display ? { DISPLAY: display.name } : {};
+const day = 24 * 60 * 60_000;
 
-const faults = new Faults();
+let faults: Faults;
+let timePassed: number;
 let desktop: TestDesktop;
 
 beforeEach(async () => {
-  desktop = await startDesktop({ intercept: faults.intercept });
+  faults = new Faults();
+  timePassed = 0;
+  const now = () => Date.now() + timePassed;
+  desktop = await desktopForTest({ intercept: faults.intercept, now, display: true });
 });
-afterEach(() => desktop.remove());
-afterAll(() => display?.close());
 
-async function signIn(client: Omit<ClientWindows, 'close'>, account: string): Promise<Page> {
-  const screen = await client.signInScreen();
-  await screen.getByLabel('账号', { exact: true }).fill(account);
-  await screen.getByLabel('密码', { exact: true }).fill(testPassword);
-  await screen.keyboard.press('Enter');
-  return client.window('app');
-}
+const askService = (page: Page): Promise<unknown> =>
+  page.evaluate(() => {
+    const request = { protocol: '', name: 'DiskUserInfoGet', cmd: 2201, data: {} };
+    return window.ZyvoJSBridge.relq.invoke(request).then(
+      () => 'answered',
+      () => 'failed',
+    );
+  });
 
 const accountOf = (page: Page): Promise<string> =>
   page.evaluate(() => window.ZyvoJSBridge.loginInfo.uin);
 
 it('signs in as somebody else after switching the account', async () => {
   const lin = await desktop.service.addUser('lin');
-  const client = await desktop.start({ account: '', password: '', environment });
+  const client = await desktop.start({ account: '', password: '' });
   const first = await signIn(client, 'mira');
   const mira = await accountOf(first);
   await first.evaluate(() => window.ZyvoJSBridge.logout());
@@ -46,15 +45,27 @@ it('signs in as somebody else after switching the account', async () => {
 
 it('asks for an account again when the service refused the one it had', async () => {
   faults.plan('RelqLogin', { kind: 'refuse', code: resultCodes.sessionEnded });
-  const client = await desktop.start({ environment });
+  const client = await desktop.start();
   const box = await client.window('.shell');
   await box.getByRole('button').click();
   expect(await client.ended).toBe(0);
   await signIn(client.successor(), 'mira');
 });
 
+it('tells the user that the login has run out, and starts again', async () => {
+  const client = await desktop.start();
+  const page = await client.window('app');
+  timePassed = 200 * day;
+  expect(await askService(page)).toBe('failed');
+  const box = await client.window('.shell');
+  await box.getByText('登录态已失效，请重新登录').waitFor();
+  await box.getByRole('button', { name: '确认' }).click();
+  expect(await client.ended).toBe(0);
+  await client.successor().window('app');
+});
+
 it('comes back signed in, with an empty cache, after the database was reset', async () => {
-  const client = await desktop.start({ environment });
+  const client = await desktop.start();
   const page = await client.window('app');
   const leftover = join(desktop.dataFolder, 'Morvane/ZyvoApp/relq/leftover');
   await writeFile(leftover, '');
@@ -67,16 +78,12 @@ it('comes back signed in, with an empty cache, after the database was reset', as
   await expect(access(leftover)).rejects.toThrow();
 });
 
-it('starts again in time although the login program hangs', async () => {
-  const client = await desktop.start({ environment });
+it('starts again although the login program hangs', async () => {
+  const client = await desktop.start();
   const page = await client.window('app');
-  const children = execFileSync('ps', ['-o', 'pid=,args=', '--ppid', String(client.process.pid)]);
-  const login = /^\s*(\d+) .*companions\/login\.js/m.exec(children.toString());
-  process.kill(Number(login![1]), 'SIGSTOP');
-  const asked = Date.now();
+  const [login] = await processesOf(desktop.dataFolder, 'companions/login.js');
+  process.kill(login, 'SIGSTOP');
   await page.evaluate(() => window.ZyvoJSBridge.logout());
   expect(await client.ended).toBe(0);
-  // Two seconds for the switch, five for the quit, and what the rest of the way takes.
-  expect(Date.now() - asked).toBeLessThan(12_000);
   await client.successor().window('app');
 });

@@ -1,19 +1,17 @@
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { testPassword } from '@service/testing';
-import { startDesktop, type TestClient, type TestDesktop } from './harness';
+import { desktopForTest, type TestClient } from './harness';
 
-let desktop: TestDesktop;
 let client: TestClient;
 let screen: Page;
 
 beforeEach(async () => {
-  desktop = await startDesktop();
+  const desktop = await desktopForTest();
   client = await desktop.start({ account: '', password: '' });
   screen = await client.signInScreen();
   await screen.getByLabel('账号', { exact: true }).waitFor();
 });
-afterEach(() => desktop.remove());
 
 it('signs in by keyboard alone, after a wrong password too', async () => {
   await screen.keyboard.type('mira');

@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright-core';
 
-const LONGEST_WAIT = 30_000;
+const LONGEST_WAIT = 60_000;
 
 /** The windows of a shell that was started with a debugging port. */
 export class DebuggedBrowser {

@@ -1,11 +1,36 @@
-import { createServer, type AddressInfo } from 'node:net';
+import { createServer, type Server } from 'node:net';
 
-export function freePort(): Promise<number> {
-  return new Promise((resolve, reject) => {
-    const server = createServer().once('error', reject);
-    server.listen(0, '127.0.0.1', () => {
-      const { port } = server.address() as AddressInfo;
-      server.close(() => resolve(port));
-    });
+/** Below the ports that systems give to whoever asks for any. */
+const FIRST_PORT = 24_000;
+const BLOCKS = 160;
+const BLOCK_SIZE = 50;
+
+let block: Promise<number> | undefined;
+let given = 0;
+
+/** A port that is free and that no other test file is given, however late it is used. */
+export async function freePort(): Promise<number> {
+  const first = await (block ??= claimBlock());
+  for (let tries = 1; tries < BLOCK_SIZE; tries++) {
+    const port = first + 1 + (given++ % (BLOCK_SIZE - 1));
+    const server = await listen(port);
+    if (server) return new Promise((resolve) => server.close(() => resolve(port)));
+  }
+  throw new Error(`All ports from ${first} on are in use`);
+}
+
+/** A block belongs to the process that listens on its first port. */
+async function claimBlock(): Promise<number> {
+  for (let tries = 0; tries < BLOCKS; tries++) {
+    const first = FIRST_PORT + ((process.pid + tries) % BLOCKS) * BLOCK_SIZE;
+    if ((await listen(first))?.unref()) return first;
+  }
+  throw new Error('There are no ports left for tests');
+}
+
+function listen(port: number): Promise<Server | undefined> {
+  return new Promise((resolve) => {
+    const server = createServer().once('error', () => resolve(undefined));
+    server.listen(port, '127.0.0.1', () => resolve(server));
   });
 }

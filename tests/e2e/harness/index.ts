@@ -1,6 +1,13 @@
-/** Starts the built client against a service of its own, and gives its windows as Playwright pages. */
+/**
+ * Starts the built client against a service of its own, and gives its windows as Playwright pages.
+ * Most tests need one line: `const { page, user, service } = await openDrive({ fill })`.
+ */
+export { startDisplay } from './display';
+export { processesOf } from './endLeftovers';
+export { desktopForTest, openDrive, type OpenDrive } from './forTest';
 export { freePort } from './freePort';
 export { prepareClient, type ClientOptions, type ClientWindows } from './preparedClient';
-export { startClient, type TestClient } from './testClient';
-export { startDisplay, startWebBrowser, type WebBrowser } from './webBrowser';
+export { signIn } from './signIn';
+export { readClientLog, startClient, type TestClient } from './testClient';
+export { startWebBrowser, type WebBrowser } from './webBrowser';
 export { startDesktop, type TestDesktop } from './testDesktop';

@@ -23,6 +23,10 @@ export interface TestClient extends Omit<ClientWindows, 'close'> {
   stop(): Promise<void>;
 }
 
+export function readClientLog(dataFolder: string): Promise<string> {
+  return readFile(join(dataFolder, 'Morvane/ZyvoApp/log/ZyvoApp/common.log'), 'utf8');
+}
+
 export async function startClient(options: ClientOptions): Promise<TestClient> {
   const { environment, windows } = await prepareClient(options);
   const child = spawn(process.execPath, [main, ...(options.args ?? [])], {
@@ -39,12 +43,15 @@ export async function startClient(options: ClientOptions): Promise<TestClient> {
     environment,
     successor: () => windows(),
     ended,
-    log: () => readFile(join(options.dataFolder, 'Morvane/ZyvoApp/log/ZyvoApp/common.log'), 'utf8'),
+    log: () => readClientLog(options.dataFolder),
     async stop() {
       await own.close();
       if (hasEnded()) return;
       child.kill('SIGTERM');
-      const isSlow = await Promise.race([ended.then(() => false), delay(LONGEST_WAIT, true)]);
+      const isSlow = await Promise.race([
+        ended.then(() => false),
+        delay(LONGEST_WAIT, true, { ref: false }),
+      ]);
       if (isSlow) child.kill('SIGKILL');
       await ended;
     },

@@ -1,4 +1,3 @@
-import { spawn } from 'node:child_process';
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -43,16 +42,4 @@ export async function startWebBrowser(
       await rm(profile, { recursive: true, force: true, maxRetries: 5 });
     },
   };
-}
-
-/** A display that nobody sees. Nothing where the system has no such program. */
-export async function startDisplay(): Promise<{ name: string; close(): void } | undefined> {
-  const server = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', '1440x900x24'], {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-  });
-  const number = await new Promise<string | undefined>((resolve) => {
-    server.once('error', () => resolve(undefined));
-    server.stdio[3]!.once('data', (text: Buffer) => resolve(text.toString().trim()));
-  });
-  return number === undefined ? undefined : { name: `:${number}`, close: () => server.kill() };
 }
