@@ -1,23 +1,14 @@
 import protobuf from 'protobufjs';
 import descriptors from './generated/protocol.json' with { type: 'json' };
-import {
-  commandNumbers,
-  type CommandMessages,
-  type DirListing,
-  type ExtReqHead,
-} from './generated/messages';
+import type { CommandAnswer, CommandName, CommandRequest } from './commands';
+import { commandNumbers, type DirListing, type ExtReqHead } from './generated/messages';
 import { commandDescriptors } from './commandDescriptors';
 import { MessageCodec } from './messageCodec';
-
-export type CommandName = keyof CommandMessages;
-
-type Request<Name extends CommandName> = CommandMessages[Name]['request'];
-type Answer<Name extends CommandName> = CommandMessages[Name]['answer'];
 
 /** The bytes of one command's request, a `MsgBody`. */
 export function encodeRequest<Name extends CommandName>(
   name: Name,
-  request: Request<Name>,
+  request: CommandRequest<Name>,
   head: ExtReqHead = {},
 ): Uint8Array {
   return codecOf(name).encode({
@@ -30,17 +21,17 @@ export function decodeRequest<Name extends CommandName>(
   name: Name,
   bytes: Uint8Array,
   mostValues?: number,
-): { head: ExtReqHead; request: Request<Name> } {
+): { head: ExtReqHead; request: CommandRequest<Name> } {
   const body = codecOf(name).decode(bytes, mostValues).ReqMsg_body ?? {};
   return {
     head: body.ext_req_head ?? {},
-    request: (body[`.zyvo.${name}MsgReq_body`] ?? {}) as Request<Name>,
+    request: (body[`.zyvo.${name}MsgReq_body`] ?? {}) as CommandRequest<Name>,
   };
 }
 
 export function encodeAnswer<Name extends CommandName>(
   name: Name,
-  answer: Answer<Name>,
+  answer: CommandAnswer<Name>,
 ): Uint8Array {
   return codecOf(name).encode({ RspMsg_body: { [`.zyvo.${name}MsgRsp_body`]: answer } });
 }
@@ -49,15 +40,15 @@ export function encodeAnswer<Name extends CommandName>(
 export function decodeAnswer<Name extends CommandName>(
   name: Name,
   bytes: Uint8Array,
-): Answer<Name> {
+): CommandAnswer<Name> {
   const body = codecOf(name).decode(bytes).RspMsg_body ?? {};
-  return (body[`.zyvo.${name}MsgRsp_body`] ?? {}) as Answer<Name>;
+  return (body[`.zyvo.${name}MsgRsp_body`] ?? {}) as CommandAnswer<Name>;
 }
 
 /** A part of a long answer, for `joinAnswer`: readers take the lists of all parts together. */
 export function encodeAnswerPart<Name extends CommandName>(
   name: Name,
-  part: Answer<Name>,
+  part: CommandAnswer<Name>,
 ): Uint8Array {
   return codecOf(name).encodeMessage(`${name}MsgRsp`, part);
 }

@@ -13,6 +13,6 @@ export {
   encodeRequest,
   joinAnswer,
   joinListing,
-  type CommandName,
 } from './commandCodec';
+export type { CommandAnswer, CommandName, CommandRequest, RequestSpace } from './commands';
 export { resultCodes, resultText } from './resultCodes';

@@ -17,6 +17,7 @@ export function fakeBridge(members: Record<string, unknown> = {}): FakeBridge {
   const listeners = new Map<string, Set<BridgeListener>>();
   const known: Record<string, unknown> = {
     ...quietMainProcess,
+    'sdk.inSpace': () => member('sdk'),
     on: (channel: string, listener: BridgeListener) => {
       listeners.set(channel, (listeners.get(channel) ?? new Set()).add(listener));
     },

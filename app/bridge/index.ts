@@ -10,30 +10,23 @@ import type {
   DownloadInfo,
   HttpProxy,
   JsApiCall,
-  JsonEnvelope,
-  LoadParams,
   LocalFileRecord,
   LoginInfo,
   ModalOptions,
   PreviewRequest,
-  RelqRequestRecord,
-  SdkReadbale,
-  ServiceRecord,
   TransferBatchItem,
   TransferCallback,
   UploadInfo,
+  VideoInfo,
   VideoPlayRequest,
 } from './records';
+import type { RelqBridge, SdkBridge } from './sdk';
 
 export * from './records';
+export type * from './sdk';
 
 export interface ZyvoJSBridge {
-  readonly sdk: {
-    readonly user: UserBridge;
-    readonly disk: DiskBridge;
-    readonly team: TeamBridge;
-    readonly note: NoteBridge;
-  };
+  readonly sdk: SdkBridge;
   readonly relq: RelqBridge;
   readonly ui: UiBridge;
   readonly fs: FileServiceBridge;
@@ -71,145 +64,6 @@ export interface ZyvoJSBridge {
 
 /** The first argument is the event and carries nothing. */
 export type BridgeListener = (event: unknown, ...args: never[]) => void;
-
-/** A request record in, the answer's record out. */
-type Built = (request?: ServiceRecord) => Promise<ServiceRecord>;
-
-export interface RelqBridge {
-  /** Rejects with an `SdkError`. */
-  invoke(request: RelqRequestRecord): Promise<ServiceRecord>;
-  loadMainProto(): void;
-}
-
-export interface UserBridge {
-  getUin(): number;
-  getOpenid(): string;
-  getLoginType(): string;
-  fetchTlLoginTicket(): Promise<{ ticket: string; keyType: number }>;
-  verifyPassword(password: string): Promise<ServiceRecord>;
-  fetchUserConfig: Built;
-}
-
-/** Large lists come as `JsonEnvelope` through a `SdkReadbale`; promises are already parsed. */
-export interface DiskBridge {
-  fetchDirFileList(dirKey: string, params: LoadParams): SdkReadbale<ServiceRecord>;
-  fetchDirFileBatchList(dirKey: string, params: LoadParams): SdkReadbale<JsonEnvelope>;
-  fetchDirList(dirKey: string): SdkReadbale<JsonEnvelope>;
-  fetchFileList(dirKey: string): SdkReadbale<ServiceRecord>;
-  fetchDirFileListAll(dirKey: string): Promise<ServiceRecord>;
-  fetchDir(dirKey: string): Promise<ServiceRecord>;
-  fetchDirPath(dirKey: string): Promise<{ items: ServiceRecord[] }>;
-  fetchLibFileList(
-    libId: number,
-    groupId: number,
-    options: { suffixList?: string[] },
-    params: LoadParams,
-  ): SdkReadbale<JsonEnvelope>;
-  fetchSafeBoxList(
-    dirKey: string,
-    safeToken: string,
-    params: LoadParams,
-  ): SdkReadbale<JsonEnvelope>;
-  fetchRecentShareList(params: LoadParams): Promise<ServiceRecord>;
-  fetchDirFileListRecursively(dirKey: string): Promise<void>;
-  fetchSafeBoxListRecursively(dirKey: string, safeToken: string): Promise<void>;
-  checkUploadFile(file: ServiceRecord): Promise<ServiceRecord>;
-  checkDownloadFile(type: number, file: ServiceRecord): Promise<ServiceRecord | undefined>;
-  checkDownloadFileList(
-    type: number,
-    files: ServiceRecord[],
-  ): Promise<{ file_list: ServiceRecord[][] }>;
-  checkPreviewFile(file: ServiceRecord): Promise<ServiceRecord | undefined>;
-  checkCloudPlayFile(file: ServiceRecord, owner?: ServiceRecord): Promise<ServiceRecord>;
-  createSafeBoxDir(pdirKey: string, name: string, safeToken: string): Promise<ServiceRecord>;
-  deleteDirFile(dirs: ServiceRecord[], files: ServiceRecord[]): Promise<ServiceRecord>;
-  moveDirFile(
-    dirs: ServiceRecord[],
-    files: ServiceRecord[],
-    sourceKey: string,
-    destinationKey: string,
-  ): Promise<ServiceRecord>;
-  copyDirFile(
-    dirs: ServiceRecord[],
-    files: ServiceRecord[],
-    sourceKey: string,
-    destinationKey: string,
-  ): Promise<ServiceRecord>;
-  modifyDir(before: ServiceRecord, after: ServiceRecord): Promise<ServiceRecord>;
-  modifyFile(before: ServiceRecord, after: ServiceRecord): Promise<ServiceRecord>;
-  fetchFileInfo(files: ServiceRecord[]): Promise<unknown[]>;
-  fileSearchbyKeyWord(
-    keyword: string,
-    localContext: string,
-    type: number,
-    suffix: string,
-    location: string,
-  ): Promise<ServiceRecord>;
-  checkPackageDownloadFiles: Built;
-  createDirReqRsp: Built;
-  fetchRecycleList: Built;
-  restoreRecycleItem: Built;
-  clearRecycleItem: Built;
-  addShareLink: Built;
-  deleteShareLink: Built;
-  fetchShareLinkList: Built;
-  addSharePassword: Built;
-  modifySharePassword: Built;
-  deleteSharePassword: Built;
-  searchTips: Built;
-  verifySafeBoxPassword: Built;
-}
-
-export interface NoteBridge {
-  fetchNoteList(
-    groupId: number | string,
-    start: number,
-    count: number,
-    orderType?: number,
-  ): Promise<{ items: ServiceRecord[]; total_count: number; finish_flag: boolean }>;
-  fetchNoteDetail(noteId: string, fromRecycle?: boolean): Promise<{ item: ServiceRecord }>;
-  fetchNoteGroupList(): Promise<{ group_items: ServiceRecord[] }>;
-  modifyNote(request: ServiceRecord, cached: ServiceRecord): Promise<ServiceRecord>;
-  addNoteGroup(name: string): Promise<{ group_item: ServiceRecord }>;
-  deleteNoteGroup(group: ServiceRecord): Promise<unknown[]>;
-  modifyNoteGroup(group: ServiceRecord, name: string): Promise<{ group_item: ServiceRecord }>;
-  moveNoteToGroup(
-    noteIds: string[],
-    groupId: number,
-  ): Promise<{ ret_msg: ServiceRecord[]; dst_group_item: ServiceRecord }>;
-  addNote: Built;
-  deleteNote: Built;
-}
-
-export interface TeamBridge {
-  setBuzzType(type: number): void;
-  setTeamUin(uin: number | string): Promise<unknown>;
-  getTeamList(greedy?: boolean): Promise<{ user_team_data_list: ServiceRecord[] }>;
-  addTeamGroupMember: Built;
-  deleteTeamGroupMember: Built;
-  fetchTeamDirListBasicInfo: Built;
-  fetchTeamUserAndGroupList: Built;
-  addTeamUser: Built;
-  deleteTeamUser: Built;
-  modifyTeamUser: Built;
-  addTeamGroup: Built;
-  modifyTeamGroup: Built;
-  deleteTeamGroup: Built;
-  operateTeamGroupMember: Built;
-  fetchRecordList: Built;
-  fetchDirRecordList: Built;
-  fetchRecordDetailList: Built;
-  addTeamUserInvitation: Built;
-  modifyTeamUserInvitation: Built;
-  fetchNoticeList: Built;
-  fetchUnreadNoticeCount: Built;
-  operateTeamDirUser: Built;
-  fetchTeamDirUserList: Built;
-  deleteNoticeItem: Built;
-  processNoticeItem: Built;
-  fetchTeamData: Built;
-  modifyTeam: Built;
-}
 
 export interface WindowController {
   on(event: string, callback: (...args: never[]) => void): void;
@@ -280,7 +134,7 @@ export interface UploadBridge {
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string;
   startUpload(handle: string): void;
   stopUpload(handle: string): void;
-  getVideoInfo(path: string): ServiceRecord;
+  getVideoInfo(path: string): Promise<VideoInfo>;
   vipSpeedup(): void;
   isVipSpeed(): boolean;
 }
@@ -359,7 +213,7 @@ export interface ApplicationBridge {
   closeModal(): void;
   showModalIfExist(): boolean;
   focusOrReOpen(): void;
-  updateStore(slice: ServiceRecord): void;
+  updateStore(slice: Record<string, Record<string, unknown>>): void;
   checkOutdatedVersion(): Promise<void>;
 }
 

@@ -1,4 +1,14 @@
 /** Records that cross the bridge. Fields of the service keep their names. */
+import type {
+  CommandName,
+  CommandRequest,
+  DirItem,
+  ExtReqHead,
+  FileItem,
+  ItemExtInfo,
+} from '@protocol';
+
+export type { VideoPlayRequest } from '@protocol/frames/playerRecords';
 
 /** A record of the service whose fields the caller knows from the command's description. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
@@ -15,16 +25,18 @@ export interface SdkError {
 }
 
 /** A large value sent as JSON text, parsed once in the window. */
-export interface JsonEnvelope {
+export interface JsonEnvelope<Value = unknown> {
   str: string;
   needParse: true;
+  /** Never there: it tells the compiler what the text holds. */
+  readonly holds?: Value;
 }
 
 /**
  * The result of a listing: the local database's answer first, then the server's, in the order in
  * which they came. `failed` gets a failure, also one that came before `then` was called.
  */
-export interface SdkReadbale<Value = JsonEnvelope | ServiceRecord> {
+export interface SdkReadbale<Value> {
   then(received: (value: Value) => void, failed?: (error: SdkError) => void): unknown;
 }
 
@@ -39,26 +51,20 @@ export interface LoadParams {
   localVersion?: string;
 }
 
-export interface RequestHead {
-  buss_type?: number;
-  zyvo_team_info?: { team_uin?: number };
-  [field: string]: unknown;
-}
+/** Without `count`: all folders, in the order of their keys, and no files. */
+export type FolderLoadParams = Partial<LoadParams>;
 
 /** One command of the service. */
-export interface RelqRequestRecord {
-  /** Command family; carried along, not read by the channel. */
-  protocol: string;
-  name: string;
-  cmd: number;
-  data: ServiceRecord;
-  extReqHead?: RequestHead;
+export interface RelqRequestRecord<Name extends CommandName = CommandName> {
+  name: Name;
+  data: CommandRequest<Name>;
+  extReqHead?: ExtReqHead;
   language?: string;
 }
 
 export interface LoginInfo {
   loginType: 'kesh' | 'tolli';
-  loginState?: number;
+  loginState?: string;
   uin: string;
   uid?: string;
   code?: string;
@@ -122,6 +128,12 @@ export interface UploadInfo {
   [field: string]: unknown;
 }
 
+/** Empty for a file that is no film. */
+export type VideoInfo = Pick<
+  ItemExtInfo,
+  'width' | 'height' | 'long_time' | 'latitude' | 'longitude'
+>;
+
 export interface DownloadInfo {
   filename: string;
   fileSize: number;
@@ -151,22 +163,8 @@ export interface LocalFileRecord {
   relativePath: string;
 }
 
-export interface VideoPlayRequest {
-  uin: string | number;
-  highdefinition_url: string;
-  original_url: string;
-  fileid: string;
-  folderkey: string;
-  filename: string;
-  createtime: number;
-  modifytime: number;
-  filesize: number;
-  viptype: number;
-  cookie: string;
-}
-
 export interface PreviewRequest {
-  fileItem: ServiceRecord;
+  fileItem: FileItem & DirItem;
   currentIndex: number;
 }
 

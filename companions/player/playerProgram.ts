@@ -1,4 +1,4 @@
-import type { VideoPlayRequest } from '@bridge';
+import type { VideoPlayRequest } from '@protocol/frames/playerRecords';
 import type { CompanionConnection, CompanionRequest } from '@protocol/frames/companionConnection';
 import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { isWebAddress } from '@base/webAddresses';

@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { signInClient, type TestClient } from '@main/sdk/testing';
-import type { LoadParams } from '@bridge/records';
+import type { JsonEnvelope, LoadParams, SdkReadbale } from '@bridge/records';
 import { loadCoreSdk } from '@native/sdk/core';
 import { commandNumbers, decodeRequest, encodeAnswer, type FileItem } from '@protocol';
 import type { Figure } from './index';
@@ -16,9 +16,9 @@ const DOCUMENTS = 1;
 const FOLDER = 'f01d';
 
 const byName = { start: 0, count: PAGE, sortField: 2, sortReverse: true };
-const listFolder = ({ disk }: TestClient, params: LoadParams) =>
+const listFolder = ({ disk }: TestClient, params: LoadParams): SdkReadbale<JsonEnvelope> =>
   disk.fetchDirFileBatchList(FOLDER, params);
-const listLibrary = ({ disk }: TestClient, params: LoadParams) =>
+const listLibrary = ({ disk }: TestClient, params: LoadParams): SdkReadbale<JsonEnvelope> =>
   disk.fetchLibFileList(DOCUMENTS, 0, {}, params);
 
 /** Only libraries are sorted by size. */

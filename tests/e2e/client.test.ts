@@ -24,9 +24,7 @@ describe('a signed-in client', () => {
       const bridge = window.ZyvoJSBridge;
       await bridge.preferences.setCommonField('own field', 4);
       const user = await bridge.relq.invoke({
-        protocol: 'zyvoKeshdiskClient',
         name: 'DiskUserInfoGet',
-        cmd: 2201,
         data: {},
       });
       return {
@@ -101,7 +99,7 @@ describe('a signed-in client', () => {
         for (const call of [
           () => window.ZyvoJSBridge.app.showModal(value as string, value as object),
           () => window.ZyvoJSBridge.app.showModal(location.href, {}, value as never, 5 as never),
-          () => window.ZyvoJSBridge.app.updateStore(value as object),
+          () => window.ZyvoJSBridge.app.updateStore(value as never),
           () => window.ZyvoJSBridge.ui.console().process(value as []),
           () => window.ZyvoJSBridge.relq.invoke(value as never),
           () => window.ZyvoJSBridge.preferences.setCommonField(value as string, value),

@@ -21,7 +21,7 @@ beforeEach(async () => {
 
 const askService = (page: Page): Promise<unknown> =>
   page.evaluate(() => {
-    const request = { protocol: '', name: 'DiskUserInfoGet', cmd: 2201, data: {} };
+    const request = { name: 'DiskUserInfoGet', data: {} } as const;
     return window.ZyvoJSBridge.relq.invoke(request).then(
       () => 'answered',
       () => 'failed',

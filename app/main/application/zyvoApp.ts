@@ -1,4 +1,4 @@
-import type { JsApiCall, ModalOptions, ServiceRecord } from '@bridge';
+import type { JsApiCall, ModalOptions } from '@bridge';
 import type { Menu, Shell, ShellWindow, Tray } from '@shell/api';
 import { Disposable, enviroment, logger, toDisposable, within } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
@@ -156,7 +156,7 @@ export class ZyvoApp extends Disposable {
     if (main?.isFocused()) main.openDevTools();
   }
 
-  updateStore(slice: ServiceRecord): void {
+  updateStore(slice: unknown): void {
     if (typeof slice !== 'object' || slice === null) return;
     logger.info('[app] update store: ');
     this.parts_.renderStore.update(slice);
@@ -334,7 +334,7 @@ export class ZyvoApp extends Disposable {
       },
       'zv:restartCache': () => void this.restartCache(),
       'zv:openDevTools': () => this.showDevtools(),
-      'zv:updateStore': (slice) => this.updateStore(slice as ServiceRecord),
+      'zv:updateStore': (slice) => this.updateStore(slice),
       'zv:titlebar:close': () => this.closeModal(),
     };
     const { application, messages } = shell;

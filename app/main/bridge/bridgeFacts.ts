@@ -1,10 +1,17 @@
-import type { ZyvoJSBridge } from '@bridge';
+import type {
+  DiskBridge,
+  JsonEnvelope,
+  ListingRecord,
+  SdkBridge,
+  SpaceSdkBridge,
+  ZyvoJSBridge,
+} from '@bridge';
+import type { RequestSpace } from '@protocol';
 
 /** Name under which the bridge's live members are published. */
 export const BRIDGE_ROOT = 'zyvo';
 
 type Live =
-  | 'sdk'
   | 'relq'
   | 'ui'
   | 'fs'
@@ -22,9 +29,17 @@ type Live =
   | 'commandLine'
   | 'promlyData';
 
+/** A whole folder leaves as one text, which the page's bridge parses. */
+interface ServedDisk extends Omit<DiskBridge, 'fetchDirFileListAll'> {
+  fetchDirFileListAll(dirKey: string): Promise<JsonEnvelope<ListingRecord>>;
+}
+
 /** The live members, which a page gets with one question, and what else belongs to its window. */
-export interface BridgeRoot extends Record<Live, unknown> {
-  env: unknown;
+export interface BridgeRoot extends Pick<ZyvoJSBridge, Live | 'env'> {
+  sdk: Omit<SdkBridge, 'disk' | 'inSpace'> & {
+    disk: ServedDisk;
+    inSpace(space: RequestSpace): { disk: ServedDisk; team: SpaceSdkBridge['team'] };
+  };
   utilities: { find(name: string): object | undefined };
   calcFileMd5(path: string): Promise<string>;
 }

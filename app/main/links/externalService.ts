@@ -1,5 +1,5 @@
 import { release } from 'node:os';
-import type { LoginInfo, RelqRequestRecord, ServiceRecord } from '@bridge';
+import type { LoginInfo, RelqRequestRecord } from '@bridge';
 import type { System } from '@shell/api';
 import { enviroment, logger } from '../common';
 import { isOnHost, isWebAddress, withQuery } from '@base/webAddresses';
@@ -19,7 +19,7 @@ export interface ExternalService {
 export interface JumpAccount {
   loginInfo(): Pick<LoginInfo, 'loginType' | 'uin' | 'web_st' | 'openid' | 'accessToken'>;
   sdk(): { user: { fetchTlLoginTicket(): Promise<{ ticket: string }> } };
-  relq(): { invoke(request: RelqRequestRecord): Promise<ServiceRecord> };
+  relq(): { invoke(request: RelqRequestRecord<'TlGetUid'>): Promise<{ tl_uid?: number | string }> };
 }
 
 export interface ExternalServiceParts {
@@ -99,9 +99,7 @@ async function tolliParameters(
   const { openid = '', accessToken = '' } = account.loginInfo();
   const { ticket } = await account.sdk().user.fetchTlLoginTicket();
   const { tl_uid } = await account.relq().invoke({
-    protocol: 'zyvoLoginProxy',
     name: 'TlGetUid',
-    cmd: 243150,
     data: { openid, op_type: 2 },
   });
   return {

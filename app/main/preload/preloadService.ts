@@ -36,9 +36,7 @@ export class PreloadService {
   ): Promise<void> {
     try {
       const user = await relq.invoke({
-        protocol: 'zyvoKeshdiskClient',
         name: 'DiskUserInfoGet',
-        cmd: 2201,
         extReqHead: { buss_type: undefined, zyvo_team_info: { team_uin: undefined } },
         data: {
           is_get_upload_flow_flag: true,
@@ -49,7 +47,7 @@ export class PreloadService {
         },
       });
       this.cache_.set('2201', user);
-      this.loadFirstPage_(user.main_dir_key, await sortField, disk);
+      this.loadFirstPage_(user.main_dir_key ?? '', await sortField, disk);
     } catch (error) {
       logger.trace('[preload] the user record', error);
     }

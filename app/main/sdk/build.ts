@@ -1,12 +1,6 @@
-import type { ServiceRecord } from '@bridge/records';
+import type { BuiltCalls, CommandTable } from '@protocol/builtCalls';
 import { loadCoreSdk, type NativeRecord, type NativeRecordClass } from '@native/sdk/core';
 import type { SDKRequest } from './sdkRequest';
-
-/** The methods that `build` makes: a request record in, the answer's record out. */
-export type BuiltMethods<Names extends string> = Record<
-  Names,
-  (request?: ServiceRecord) => Promise<ServiceRecord | undefined>
->;
 
 type InvokerClass<Invoker extends object> = new (sdk: SDKRequest) => Invoker;
 
@@ -22,7 +16,7 @@ export function build(
   Object.defineProperty(invoker.prototype, operation, {
     configurable: true,
     writable: true,
-    async value(this: { sdk_: SDKRequest }, request?: ServiceRecord) {
+    async value(this: { sdk_: SDKRequest }, request?: object) {
       const args = Message ? [new Message(request)] : [];
       const [answer] = (await this.sdk_.invoke(operation, ...args)) as [NativeRecord | undefined];
       return answer ? answer.toJsObject() : answer;
@@ -35,15 +29,15 @@ export class Invoker {
   constructor(readonly sdk_: SDKRequest) {}
 }
 
-/** An invoker class to extend, with a built method for every operation and its message class. */
-export function withBuilt<Names extends string, Base extends Invoker>(
+/** An invoker class to extend, with a built method for every operation and its command. */
+export function withBuilt<Table extends CommandTable, Base extends Invoker>(
   Base: InvokerClass<Base>,
-  operations: Record<Names, string>,
-): InvokerClass<Base & BuiltMethods<Names>> {
+  operations: Table,
+): InvokerClass<Base & BuiltCalls<Table>> {
   const { messages } = loadCoreSdk();
   const Extended = class extends (Base as InvokerClass<Invoker>) {};
-  for (const [operation, message] of Object.entries<string>(operations)) {
-    build(Extended, operation, messages[message]);
+  for (const [operation, command] of Object.entries(operations)) {
+    build(Extended, operation, messages[`${command}MsgReq`]);
   }
-  return Extended as unknown as InvokerClass<Base & BuiltMethods<Names>>;
+  return Extended as unknown as InvokerClass<Base & BuiltCalls<Table>>;
 }

@@ -1,4 +1,18 @@
-import type { ServiceRecord } from '@bridge/records';
+import type { MarkedItems, ResultMark } from '@bridge';
+import type {
+  DirItem,
+  DiskFileCloudPlayMsgRsp,
+  DownloadItem,
+  FileDownloadRsp,
+  FileItem,
+  FileSearchbyKeyWordMsgRsp,
+  PreviewRsp,
+  RequestSpace,
+  ShareDirOwner,
+  UploadFileItem,
+  UploadRsp,
+} from '@protocol';
+import { diskCalls } from '@protocol/builtCalls';
 import { loadCoreSdk, type ItemResult, type NativeRecord } from '@native/sdk/core';
 import { logger } from '../common';
 import { withBuilt } from './build';
@@ -22,39 +36,26 @@ export interface CookieStore {
 
 const { messages } = loadCoreSdk();
 
-const DriveRequests = withBuilt(DriveListings, {
-  checkPackageDownloadFiles: 'DiskFilePackageDownloadMsgReq',
-  createDirReqRsp: 'DiskDirCreateMsgReq',
-  fetchRecycleList: 'DiskRecycleListMsgReq',
-  restoreRecycleItem: 'DiskRecycleDirFileBatchRestoreMsgReq',
-  clearRecycleItem: 'DiskRecycleDirFileClearMsgReq',
-  addShareLink: 'ZyvoShareAddV2MsgReq',
-  deleteShareLink: 'ZyvoShareDeleteMsgReq',
-  fetchShareLinkList: 'ZyvoShareListMsgReq',
-  addSharePassword: 'ZyvoSharePwdCreateMsgReq',
-  modifySharePassword: 'ZyvoSharePwdModifyMsgReq',
-  deleteSharePassword: 'ZyvoSharePwdDeleteMsgReq',
-  searchTips: 'FileSearchTipsListMsgReq',
-  verifySafeBoxPassword: 'SafeBoxPasswordVerifyMsgReq',
-});
+const DriveRequests = withBuilt(DriveListings, diskCalls);
 
 /** The drive as the windows use it: its lists, the checks before transfers, and every change. */
 export class DiskInvoker extends DriveRequests {
-  private readonly uploadChecks_ = new PreCheckQueue((milliseconds) =>
-    logger.trace(`[checkUploadFile execute time] ${milliseconds}`),
-  );
-  private readonly downloadChecks_ = new PreCheckQueue((milliseconds) =>
-    logger.trace(`[checkDownloadFile execute time] ${milliseconds}`),
-  );
-
   constructor(
     sdk: SDKRequest,
     private readonly cookies_: CookieStore,
+    private readonly uploadChecks_ = checkQueue('checkUploadFile'),
+    private readonly downloadChecks_ = checkQueue('checkDownloadFile'),
   ) {
     super(sdk);
   }
 
-  async checkUploadFile(file: ServiceRecord): Promise<ServiceRecord> {
+  /** The checks of all spaces wait in the same queues. */
+  inSpace(space: RequestSpace): DiskInvoker {
+    const sdk = this.sdk_.inSpace(space);
+    return new DiskInvoker(sdk, this.cookies_, this.uploadChecks_, this.downloadChecks_);
+  }
+
+  async checkUploadFile(file: UploadFileItem): Promise<UploadRsp> {
     logger.trace(`[check upload file] ${JSON.stringify(file)}`);
     const item = new messages.FileItem(file);
     const [answer] = await this.uploadChecks_.run(() => this.sdk_.invoke('checkUploadFile', item));
@@ -62,13 +63,14 @@ export class DiskInvoker extends DriveRequests {
   }
 
   /** Resolves with the file's address once its cookie is stored, with nothing when there is none. */
-  async checkDownloadFile(type: number, file: ServiceRecord): Promise<ServiceRecord | undefined> {
+  async checkDownloadFile(type: number, file: FileItem): Promise<DownloadItem | undefined> {
     logger.trace(`[check download file] ${JSON.stringify(file)}`);
     const item = new messages.FileItem(file);
     const [answer] = await this.downloadChecks_.run(() =>
       this.sdk_.invoke('checkDownloadFile', type, item),
     );
-    const address = answer?.toJsObject().file_list?.[0] as ServiceRecord | undefined;
+    const addresses: FileDownloadRsp | undefined = answer?.toJsObject();
+    const address = addresses?.file_list?.[0];
     if (!address) return undefined;
     await this.setCookie_(address.cookie_name, address.cookie_value, address.https_server_name);
     return address;
@@ -76,23 +78,26 @@ export class DiskInvoker extends DriveRequests {
 
   async checkDownloadFileList(
     type: number,
-    files: ServiceRecord[],
-  ): Promise<{ file_list: (ServiceRecord | undefined)[][] }> {
+    files: FileItem[],
+  ): Promise<{ file_list: (DownloadItem | undefined)[][] }> {
     const answers = await Promise.all(files.map((file) => this.checkDownloadFile(type, file)));
     return { file_list: [answers] };
   }
 
-  async checkPreviewFile(file: ServiceRecord): Promise<ServiceRecord | undefined> {
+  async checkPreviewFile(file: FileItem): Promise<PreviewRsp | undefined> {
     logger.trace(`[check preview file] ${JSON.stringify(file)}`);
     const [answer] = await this.sdk_.invoke('checkPreviewFile', new messages.FileItem(file));
-    const preview = answer?.toJsObject();
+    const preview: PreviewRsp | undefined = answer?.toJsObject();
     if (!preview) return undefined;
     await this.setCookie_(preview.cookie_name, preview.cookie, preview.https_downloaddns);
     return preview;
   }
 
   /** `owner` names the shared group that the file lies in. */
-  async checkCloudPlayFile(file: ServiceRecord, owner?: ServiceRecord): Promise<ServiceRecord> {
+  async checkCloudPlayFile(
+    file: FileItem,
+    owner?: ShareDirOwner,
+  ): Promise<DiskFileCloudPlayMsgRsp> {
     logger.trace(`[check cloud play file] ${JSON.stringify(file)}`);
     const uin = owner?.share_root_dir_uin || this.sdk_.getUin();
     const item = new messages.FileItem(file);
@@ -100,44 +105,17 @@ export class DiskInvoker extends DriveRequests {
     return answer!.toJsObject();
   }
 
-  async createDir(parent: unknown, name: unknown): Promise<ServiceRecord> {
+  async createDir(parent: unknown, name: unknown) {
     const [dir] = await this.sdk_.invoke('createDir', parent, name);
-    const { dir_key, dir_name, dir_ctime, dir_mtime, dir_attr, pdir_key } = dir!.toJsObject();
-    return {
-      dir_key,
-      dir_name,
-      dir_ctime,
-      dir_mtime,
-      dir_attr,
-      pdir_key,
-      pdir_mtime: 0,
-      dup_item: null,
-    };
+    return newFolder(dir!);
   }
 
-  async createSafeBoxDir(
-    parentKey: string,
-    name: string,
-    safeToken: string,
-  ): Promise<ServiceRecord> {
+  async createSafeBoxDir(parentKey: string, name: string, safeToken: string) {
     const [dir, token] = await this.sdk_.invoke('createSafeBoxDir', parentKey, name, safeToken);
-    const { dir_key, dir_name, dir_ctime, dir_mtime, dir_attr, pdir_key } = dir.toJsObject();
-    return {
-      safe_rsp: {
-        dir_key,
-        dir_name,
-        dir_ctime,
-        dir_mtime,
-        dir_attr,
-        pdir_mtime: 0,
-        dup_item: null,
-        pdir_key,
-      },
-      safe_token: token,
-    };
+    return { safe_rsp: newFolder(dir), safe_token: token };
   }
 
-  async deleteDirFile(dirs: ServiceRecord[], files: ServiceRecord[]): Promise<ServiceRecord> {
+  async deleteDirFile(dirs: DirItem[], files: FileItem[]) {
     const items = nativeItems(dirs, files);
     const [, , results] = await this.sdk_.invoke('deleteDirFile', items.dirs, items.files);
     return {
@@ -149,56 +127,57 @@ export class DiskInvoker extends DriveRequests {
   }
 
   moveDirFile(
-    dirs: ServiceRecord[],
-    files: ServiceRecord[],
+    dirs: DirItem[],
+    files: FileItem[],
     sourceKey: string,
     destinationKey: string,
-  ): Promise<ServiceRecord> {
+  ): Promise<MarkedItems> {
     return this.transfer_('moveDirFile', nativeItems(dirs, files), sourceKey, destinationKey);
   }
 
   copyDirFile(
-    dirs: ServiceRecord[],
-    files: ServiceRecord[],
+    dirs: DirItem[],
+    files: FileItem[],
     sourceKey: string,
     destinationKey: string,
-  ): Promise<ServiceRecord> {
+  ): Promise<MarkedItems> {
     return this.transfer_('copyDirFile', nativeItems(dirs, files), sourceKey, destinationKey);
   }
 
-  async modifyDir(before: ServiceRecord, after: ServiceRecord): Promise<ServiceRecord> {
+  async modifyDir(before: DirItem, after: DirItem) {
     await this.sdk_.invoke('modifyDir', new messages.DirItem(before), new messages.DirItem(after));
     return { dir_key: before.dir_key, pdir_mtime: 0, dup_item: null };
   }
 
-  async modifyFile(before: ServiceRecord, after: ServiceRecord): Promise<ServiceRecord> {
+  async modifyFile(before: FileItem, after: FileItem) {
     const items = [new messages.FileItem(before), new messages.FileItem(after)];
     await this.sdk_.invoke('modifyFile', ...items);
     return { pdir_mtime: 0, file_mtime: 0, lib_id: 0 };
   }
 
-  fetchFileInfo(files: ServiceRecord[]): Promise<unknown[]> {
-    return this.sdk_.invoke('fetchFileInfo', nativeItems([], files).files);
+  async fetchFileInfo(files: FileItem[]): Promise<[files: FileItem[]]> {
+    const [found] = await this.sdk_.invoke('fetchFileInfo', nativeItems([], files).files);
+    return [plain(found)];
   }
 
   /** Files in the local database whose names hold the keyword, at most `count`. */
-  async searchFileFromDB(keyword: unknown, count: unknown): Promise<ServiceRecord> {
+  async searchFileFromDB(keyword: unknown, count: unknown) {
     const [files] = await this.sdk_.invoke('searchFileFromDB', keyword, count);
     return { file_list: plain(files) };
   }
 
-  async searchDirFromDB(keyword: unknown, count: unknown): Promise<ServiceRecord> {
+  async searchDirFromDB(keyword: unknown, count: unknown) {
     const [dirs] = await this.sdk_.invoke('searchDirFromDB', keyword, count);
     return { dir_list: plain(dirs) };
   }
 
   async fileSearchbyKeyWord(
     keyword: string,
-    localContext: string,
+    localContext: string | undefined,
     type: number,
-    suffix: string,
+    suffix: string | undefined,
     location: number | string,
-  ): Promise<ServiceRecord> {
+  ): Promise<FileSearchbyKeyWordMsgRsp> {
     const args = [keyword, localContext, type, suffix, location];
     const [answer] = await this.sdk_.invoke('fileSearchbyKeyWord', ...args);
     return answer!.toJsObject();
@@ -209,7 +188,7 @@ export class DiskInvoker extends DriveRequests {
     { dirs, files }: NativeItems,
     sourceKey: string,
     destinationKey: string,
-  ): Promise<ServiceRecord> {
+  ) {
     const args = [dirs, files, sourceKey, destinationKey];
     const [, , results] = await this.sdk_.invoke(operation, ...args);
     return {
@@ -220,7 +199,7 @@ export class DiskInvoker extends DriveRequests {
     };
   }
 
-  private async setCookie_(name: string | undefined, value: string, host: string): Promise<void> {
+  private async setCookie_(name?: string, value = '', host = ''): Promise<void> {
     logger.trace('[set cookie]');
     await this.cookies_.set({
       name: name || DEFAULT_COOKIE,
@@ -232,19 +211,40 @@ export class DiskInvoker extends DriveRequests {
   }
 }
 
+function checkQueue(check: string): PreCheckQueue {
+  return new PreCheckQueue((milliseconds) =>
+    logger.trace(`[${check} execute time] ${milliseconds}`),
+  );
+}
+
 interface NativeItems {
   dirs: NativeRecord[];
   files: NativeRecord[];
 }
 
-function nativeItems(dirs: ServiceRecord[], files: ServiceRecord[]): NativeItems {
+function nativeItems(dirs: DirItem[], files: FileItem[]): NativeItems {
   return {
     dirs: dirs.map((dir) => new messages.DirItem(dir)),
     files: files.map((file) => new messages.FileItem(file)),
   };
 }
 
+function newFolder(dir: NativeRecord) {
+  const item: DirItem = dir.toJsObject();
+  const { dir_key, dir_name, dir_ctime, dir_mtime, dir_attr, pdir_key } = item;
+  return {
+    dir_key,
+    dir_name,
+    dir_ctime,
+    dir_mtime,
+    dir_attr,
+    pdir_key,
+    pdir_mtime: 0,
+    dup_item: null,
+  };
+}
+
 /** Every item with its own result, so that no other item than the failed one counts as failed. */
-function withResults(items: NativeRecord[], results: ItemResult[]): ServiceRecord[] {
+function withResults(items: NativeRecord[], results: ItemResult[]): ResultMark[] {
   return items.map((item, index) => ({ ...item.toJsObject(), ...results[index] }));
 }

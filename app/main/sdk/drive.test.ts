@@ -1,7 +1,8 @@
 import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
-import type { ServiceRecord } from '@bridge/records';
+import type { ListingRecord } from '@bridge';
+import { resultText } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
 import { RelqRequest } from './index';
 import { answers, parsed, signInClient, type TestClient } from './testing';
@@ -28,7 +29,7 @@ async function list(client: TestClient, dirKey: string, params = {}, count = 1) 
   return answers(pages, count);
 }
 
-function names({ dir_list, file_list }: { dir_list: ServiceRecord[]; file_list: ServiceRecord[] }) {
+function names({ dir_list, file_list }: ListingRecord) {
   return [...dir_list.map((dir) => dir.dir_name), ...file_list.map((file) => file.filename)];
 }
 
@@ -45,9 +46,9 @@ describe('a folder', () => {
     expect((await list(client, main)).map(names)).toEqual([[]]);
     const created = await other.disk.createDirReqRsp({ pdir_key: main, dir_name: 'First' });
     expect((await list(client, main)).map(names)).toEqual([['First']]);
-    await other.disk.modifyDir(created!, { ...created, dir_name: 'Second' });
+    await other.disk.modifyDir(created, { ...created, dir_name: 'Second' });
     expect((await list(client, main, {}, 2)).map(names)).toEqual([['First'], ['Second']]);
-    await client.disk.deleteDirFile([created!], []);
+    await client.disk.deleteDirFile([created], []);
     expect((await list(other, main)).map(names)).toEqual([[]]);
   });
 
@@ -72,6 +73,27 @@ describe('a folder', () => {
       });
       expect(page).toMatchObject({ total_dir_count: 3, total_file_count: 5 });
     }
+  });
+
+  it('gives all its folders by key, and no files, to one who names no page', async () => {
+    const { account, client, main } = await signIn();
+    const keys = [];
+    for (const name of ['b', 'A', 'c']) keys.push((await makeFolder(account, main, name)).dir_key);
+    service.addFile(main, 'File');
+    const [answer] = await answers(client.disk.fetchDirFileBatchList(main, {}), 1);
+    const [{ dir_list, file_list }] = parsed(answer).dir_list;
+    expect([dir_list.map((dir) => dir.dir_key), file_list]).toEqual([keys.sort(), []]);
+  });
+
+  it('and its files are looked up as plain records, which a window can be given', async () => {
+    const { client, main } = await signIn();
+    service.addFile(main, 'File');
+    const [{ file_list }] = await list(client, main);
+    const [files] = structuredClone(await client.disk.fetchFileInfo(file_list));
+    expect(files).toMatchObject([{ filename: 'File' }]);
+    await expect
+      .poll(async () => structuredClone(await client.disk.fetchDir(main)).dir_item?.dir_key)
+      .toBe(main);
   });
 
   it('gives names back exactly as they were, whatever they look like', async () => {
@@ -148,8 +170,8 @@ describe('the local database', () => {
     onTestFinished(() => second.close());
     await own.close();
     const failures: unknown[] = [];
-    const pages = await new Promise<ServiceRecord[]>((resolve) => {
-      const received: ServiceRecord[] = [];
+    const pages = await new Promise<ListingRecord[]>((resolve) => {
+      const received: ListingRecord[] = [];
       second.disk.fetchDirFileList(account.mainFolder, byName).then(
         (page) => received.push(page),
         (error) => {
@@ -194,7 +216,7 @@ it('pages a library by its endings, sizes and times', async () => {
   const libraryPage = async (suffixList: string[], params: object) => {
     const pages = client.disk.fetchLibFileList(1, 0, { suffixList }, { ...byName, ...params });
     const record = parsed((await answers(pages, 1))[0]);
-    const files = record.FileItem_items.map((file: ServiceRecord) => file.filename);
+    const files = record.FileItem_items.map((file) => file.filename);
     return [files, record.finish_flag];
   };
   const smallestFirst = { sortField: 4, sortReverse: false };
@@ -229,11 +251,11 @@ describe('a session that has ended', () => {
 });
 
 describe('raw commands', () => {
-  const userInfo = { protocol: 'zyvoKeshdiskClient', name: 'DiskUserInfoGet', cmd: 2201, data: {} };
+  const userInfo = { name: 'DiskUserInfoGet', data: {} } as const;
 
   it('answer with plain records; others than the start-up ones wait for their messages', async () => {
     const { account, client, main } = await signIn();
-    const path = { protocol: '', name: 'LibDirPathGet', cmd: 26150, data: { dir_key: main } };
+    const path = { name: 'LibDirPathGet', data: { dir_key: main } } as const;
     let hasPath = false;
     const waiting = client.relq.invoke(path).finally(() => (hasPath = true));
     expect(await client.relq.invoke(userInfo)).toMatchObject({
@@ -248,11 +270,18 @@ describe('raw commands', () => {
   it('fail with the reason, and send nothing that is not right', async () => {
     const { client } = await signIn();
     const wrong = { ...userInfo, data: { is_get_zyvo_flag: 'yes' } };
-    await expect(client.relq.invoke(wrong)).rejects.toEqual({
+    await expect(client.relq.invoke(wrong as never)).rejects.toEqual({
       ret: -1,
-      msg: expect.stringMatching(/^请求构建失败：.*is_get_zyvo_flag/),
+      msg: expect.stringMatching(/^请求构建失败：.*is_get_zyvo_flag/) as string,
     });
-    await expect(client.relq.invoke({ ...userInfo, cmd: 99 })).rejects.toEqual({
+    await expect(
+      client.relq.invoke({ name: 'DiskUserInfoGot' as never, data: {} as never }),
+    ).rejects.toEqual({ ret: -1, msg: expect.stringContaining('DiskUserInfoGot') as string });
+    const relq = {
+      sendRequest: (_: string, __: Uint8Array, done: (code: number) => void) => done(400002),
+    };
+    const refused = new RelqRequest(relq as never, { getErrCodeInfo: resultText } as never);
+    await expect(refused.invoke(userInfo)).rejects.toEqual({
       ret: 400002,
       msg: '服务不支持该操作',
       from: 'DiskUserInfoGet',

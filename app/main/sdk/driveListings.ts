@@ -1,4 +1,15 @@
-import type { JsonEnvelope, LoadParams, SdkError, ServiceRecord } from '@bridge/records';
+import type {
+  BatchRecord,
+  FolderLoadParams,
+  JsonEnvelope,
+  LibraryRecord,
+  ListingRecord,
+  LoadParams,
+  RecentShareRecord,
+  SafeBoxRecord,
+  SdkError,
+} from '@bridge';
+import type { DirItem } from '@protocol';
 import type { NativeRecord } from '@native/sdk/core';
 import { Invoker } from './build';
 import { answerSelection, type Selected, type SelectionOptions } from './answerSelection';
@@ -8,19 +19,14 @@ import {
   listingEnvelope,
   listingRecord,
   plain,
-  type ListingRecord,
+  type NativeListing,
 } from './listingRecords';
 import { pageOfBoth, selectFirst } from './paging';
 import { SdkReadbale } from './sdkReadbale';
 
 const PICTURES = 2;
 
-interface SafeBoxRecord<Item> {
-  safe_rsp: {
-    dir_list: (Omit<ListingRecord<Item>, 'dir_key'> & { retcode: number; pdir_key: string })[];
-  };
-  safe_token: string;
-}
+type NativeSafeBox = SafeBoxRecord<NativeRecord, NativeRecord>;
 
 /**
  * The lists of the drive: folders, libraries, safebox and shares. Multi-shot lists answer first
@@ -28,7 +34,7 @@ interface SafeBoxRecord<Item> {
  */
 export class DriveListings extends Invoker {
   /** One sorted page of a folder. */
-  fetchDirFileList(dirKey: string, params: LoadParams): SdkReadbale<ListingRecord> {
+  fetchDirFileList(dirKey: string, params: FolderLoadParams): SdkReadbale<ListingRecord> {
     const result = new SdkReadbale<ListingRecord>();
     const select = answerSelection();
     this.sdk_.invokeCallback('fetchDirFilePage', dirKey, params, (error, answer) => {
@@ -36,20 +42,24 @@ export class DriveListings extends Invoker {
       const [dirs, files, totals, finished, source] = answer;
       const length = totals.dirs + totals.files;
       if (!select({ finished, source, isEmpty: length === 0 })) return;
-      const reachesEnd = params.start + params.count >= length;
-      result.setValue(listingRecord(dirKey, plain(dirs), plain(files), reachesEnd, totals));
+      result.setValue(
+        listingRecord(dirKey, plain(dirs), plain(files), reachesEnd(params, length), totals),
+      );
     });
     return result;
   }
 
-  fetchDirFileBatchList(dirKey: string, params: LoadParams): SdkReadbale<JsonEnvelope> {
+  fetchDirFileBatchList(
+    dirKey: string,
+    params: FolderLoadParams,
+  ): SdkReadbale<JsonEnvelope<BatchRecord>> {
     return map(this.fetchDirFileList(dirKey, params), (page) =>
-      envelope({ pdir_key: dirKey, dir_list: [page] }),
+      envelope<BatchRecord>({ pdir_key: dirKey, dir_list: [page] }),
     );
   }
 
   /** All folders of a folder. */
-  fetchDirList(dirKey: string): SdkReadbale<JsonEnvelope> {
+  fetchDirList(dirKey: string): SdkReadbale<JsonEnvelope<ListingRecord>> {
     return map(this.fetchDirFileListGreedy(dirKey, true, true), (listing) =>
       listingEnvelope({ ...listing, file_list: [] }),
     );
@@ -65,16 +75,12 @@ export class DriveListings extends Invoker {
   }
 
   /** Everything in a folder, as the server knows it. */
-  async fetchDirFileListAll(dirKey: string): Promise<JsonEnvelope> {
+  async fetchDirFileListAll(dirKey: string): Promise<JsonEnvelope<ListingRecord>> {
     return listingEnvelope(await this.firstAnswer_(dirKey, (selected) => selected === 'final'));
   }
 
-  fetchDirFileListGreedy(
-    dirKey: string,
-    greedy = true,
-    every = false,
-  ): SdkReadbale<ListingRecord<NativeRecord>> {
-    const result = new SdkReadbale<ListingRecord<NativeRecord>>();
+  fetchDirFileListGreedy(dirKey: string, greedy = true, every = false): SdkReadbale<NativeListing> {
+    const result = new SdkReadbale<NativeListing>();
     this.listDir_(dirKey, { greedy, every }, (error, listing) => {
       if (listing) result.setValue(listing);
       else result.error(error!);
@@ -82,29 +88,25 @@ export class DriveListings extends Invoker {
     return result;
   }
 
-  fetchDirFileListGreedyPromise(
-    dirKey: string,
-    greedy = true,
-  ): Promise<ListingRecord<NativeRecord>> {
+  fetchDirFileListGreedyPromise(dirKey: string, greedy = true): Promise<NativeListing> {
     return this.firstAnswer_(dirKey, () => true, greedy);
   }
 
-  async fetchDir(dirKey: string): Promise<{ dir_item: NativeRecord | undefined }> {
+  async fetchDir(dirKey: string): Promise<{ dir_item: DirItem | undefined }> {
     const [dir] = await this.sdk_.invoke('fetchDir', dirKey);
-    return { dir_item: dir };
+    return { dir_item: dir?.toJsObject() };
   }
 
   /** The folders from the top down to this one; empty when the local database doesn't hold it. */
-  async fetchDirPath(dirKey: string): Promise<{ items: ServiceRecord[] }> {
-    const items: ServiceRecord[] = [];
+  async fetchDirPath(dirKey: string): Promise<{ items: DirItem[] }> {
+    const items: DirItem[] = [];
     const seen = new Set<string>();
     for (let key = dirKey; key && !seen.has(key);) {
       seen.add(key);
       const { dir_item } = await this.fetchDir(key);
       if (!dir_item) break;
-      const dir = dir_item.toJsObject();
-      items.unshift(dir);
-      key = dir.pdir_key;
+      items.unshift(dir_item);
+      key = dir_item.pdir_key ?? '';
     }
     return { items };
   }
@@ -115,9 +117,9 @@ export class DriveListings extends Invoker {
     groupId: number,
     options: { suffixList?: string[] } | undefined,
     params: LoadParams,
-  ): SdkReadbale<JsonEnvelope> {
+  ): SdkReadbale<JsonEnvelope<LibraryRecord>> {
     if (libId === PICTURES && groupId) return this.pictureGroupPage_(groupId, params);
-    const result = new SdkReadbale<JsonEnvelope>();
+    const result = new SdkReadbale<JsonEnvelope<LibraryRecord>>();
     const select = answerSelection();
     const suffixes = options?.suffixList ?? [];
     this.sdk_.invokeCallback('fetchLibraryPage', libId, suffixes, params, (error, answer) => {
@@ -194,8 +196,8 @@ export class DriveListings extends Invoker {
   fetchSafeBoxList(
     dirKey: string,
     safeToken: string,
-    params: LoadParams,
-  ): SdkReadbale<JsonEnvelope> {
+    params: FolderLoadParams,
+  ): SdkReadbale<JsonEnvelope<SafeBoxRecord>> {
     return map(this.fetchSafeBoxListGreedy(dirKey, safeToken), ({ safe_rsp, safe_token }) => {
       const [listing] = safe_rsp.dir_list;
       const dirs = sorted(listing.dir_list, params, safeBoxOrder('dir', params));
@@ -205,9 +207,9 @@ export class DriveListings extends Invoker {
         ...listing,
         dir_list: plain(page.dirs),
         file_list: plain(page.files),
-        finish_flag: params.start + params.count >= dirs.length + files.length,
+        finish_flag: reachesEnd(params, dirs.length + files.length),
       };
-      return envelope({ safe_rsp: { dir_list: [inner] }, safe_token });
+      return envelope<SafeBoxRecord>({ safe_rsp: { dir_list: [inner] }, safe_token });
     });
   }
 
@@ -215,8 +217,8 @@ export class DriveListings extends Invoker {
     dirKey: string,
     safeToken: string,
     greedy = true,
-  ): SdkReadbale<SafeBoxRecord<NativeRecord>> {
-    const result = new SdkReadbale<SafeBoxRecord<NativeRecord>>();
+  ): SdkReadbale<NativeSafeBox> {
+    const result = new SdkReadbale<NativeSafeBox>();
     const select = answerSelection({ greedy });
     this.sdk_.invokeCallback('fetchSafeBoxList', dirKey, safeToken, (error, answer) => {
       if (!answer) return result.error(error!);
@@ -232,7 +234,7 @@ export class DriveListings extends Invoker {
   }
 
   /** One sorted page of the share links. */
-  async fetchRecentShareList({ start, count, ...order }: LoadParams): Promise<ServiceRecord> {
+  async fetchRecentShareList({ start, count, ...order }: LoadParams): Promise<RecentShareRecord> {
     const { share_list, finish_flag, server_version } = await this.fetchRecentShareListGreedy();
     const compare = shareOrder({ start, count, ...order });
     const shares = compare ? [...share_list].sort(compare) : share_list;
@@ -270,8 +272,11 @@ export class DriveListings extends Invoker {
     return this.walk_('fetchSafeBoxListRecursively', [dirKey, safeToken], greedy);
   }
 
-  private pictureGroupPage_(groupId: number, params: LoadParams): SdkReadbale<JsonEnvelope> {
-    const result = new SdkReadbale<JsonEnvelope>();
+  private pictureGroupPage_(
+    groupId: number,
+    params: LoadParams,
+  ): SdkReadbale<JsonEnvelope<LibraryRecord>> {
+    const result = new SdkReadbale<JsonEnvelope<LibraryRecord>>();
     this.fetchLibFileListRecursivelyPromise(PICTURES, true)
       .then(() => this.fetchGroupImage(groupId))
       .then(({ file_list: files }) => {
@@ -289,11 +294,7 @@ export class DriveListings extends Invoker {
   private listDir_(
     dirKey: string,
     options: SelectionOptions,
-    received: (
-      error: SdkError | null,
-      listing?: ListingRecord<NativeRecord>,
-      selected?: Selected,
-    ) => void,
+    received: (error: SdkError | null, listing?: NativeListing, selected?: Selected) => void,
   ): void {
     const select = answerSelection(options);
     this.sdk_.invokeCallback('fetchDirFileList', dirKey, (error, answer) => {
@@ -308,7 +309,7 @@ export class DriveListings extends Invoker {
     dirKey: string,
     isWanted: (selected: Selected) => boolean,
     greedy = true,
-  ): Promise<ListingRecord<NativeRecord>> {
+  ): Promise<NativeListing> {
     return new Promise((resolve, reject) => {
       this.listDir_(dirKey, { greedy }, (error, listing, selected) => {
         if (!listing) reject(error);
@@ -336,8 +337,8 @@ function libraryPage(
   total: number,
   { start, count }: LoadParams,
   selected: Selected,
-): JsonEnvelope {
-  return envelope({
+): JsonEnvelope<LibraryRecord> {
+  return envelope<LibraryRecord>({
     FileItem_items: plain(files),
     finish_flag: start + count > total ? 1 : 0,
     server_version: '',
@@ -345,8 +346,16 @@ function libraryPage(
   });
 }
 
-function sorted(items: NativeRecord[], params: LoadParams, compare: Comparator): NativeRecord[] {
-  return params.sortField ? [...items].sort(compare) : items;
+function reachesEnd({ start = 0, count }: FolderLoadParams, length: number): boolean {
+  return count !== undefined && start + count >= length;
+}
+
+function sorted(
+  items: NativeRecord[],
+  params: FolderLoadParams,
+  compare: Comparator,
+): NativeRecord[] {
+  return params.sortField === 0 ? items : [...items].sort(compare);
 }
 
 /** The ending after the last dot, in small letters; none for names like ".profile" and "file.". */

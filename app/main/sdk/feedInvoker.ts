@@ -1,4 +1,4 @@
-import type { ServiceRecord } from '@bridge/records';
+import type { FeedDetail } from '@protocol';
 import { SERVER } from '@native/sdk/core';
 import type { SDKRequest } from './sdkRequest';
 
@@ -16,7 +16,12 @@ export class FeedInvoker {
     localVersion: unknown,
     count: unknown,
     greedy?: boolean,
-  ): Promise<ServiceRecord> {
+  ): Promise<{
+    feed_info: FeedDetail;
+    no_update: boolean;
+    finish_flag: 0 | 1;
+    server_version: '';
+  }> {
     return new Promise((resolve, reject) => {
       const args = [feedId, localVersion, count] as const;
       this.sdk_.invokeCallback('fetchFeedDetail', ...args, (error, answer) => {

@@ -1,5 +1,4 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { JsonEnvelope, ServiceRecord } from '@bridge/records';
 import { loadCoreSdk, type CoreSdk, type NativeRecord } from '@native/sdk/core';
 import { PreloadService } from '../preload';
 import {
@@ -128,7 +127,7 @@ it('notes are those of the final answer, of one group, the latest first', async 
   });
   const ids = async (groupId: number | string, orderType?: number) => {
     const list = await new NoteInvoker(request).fetchNoteList(groupId, 20, 20, orderType);
-    return list.items.map((item) => item.note_basic_info.note_id);
+    return list.items.map((item) => item.note_basic_info?.note_id);
   };
   expect(await ids(0)).toEqual(['2', '3', '1']);
   expect(await ids('5')).toEqual(['3', '1']);
@@ -166,10 +165,10 @@ it.each([
   { answers: ['early', 'final', 'later'], kept: '"final"' },
   { answers: ['final'], kept: undefined },
 ])('the prefetch keeps the second of $answers', async ({ answers, kept }) => {
-  const page = new SdkReadbale<JsonEnvelope>();
-  for (const answer of answers) page.setValue(answer as unknown as JsonEnvelope);
+  const page = new SdkReadbale<never>();
+  for (const answer of answers) page.setValue(answer as never);
   const preload = new PreloadService();
-  const relq = { invoke: async () => ({ main_dir_key: 'abc' }) as ServiceRecord };
+  const relq = { invoke: async () => ({ main_dir_key: 'abc' }) };
   await preload.startPreload(2, relq as unknown as RelqRequest, {
     fetchDirFileBatchList: () => page,
   });

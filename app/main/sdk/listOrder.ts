@@ -21,8 +21,8 @@ export function fileOrder({ sortField, sortReverse }: PageRequest): Comparator {
 }
 
 /** The safebox sorts times the other way round than the drive does. */
-export function safeBoxOrder(kind: 'dir' | 'file', params: PageRequest): Comparator {
-  const { sortField, sortReverse } = params;
+export function safeBoxOrder(kind: 'dir' | 'file', params: Partial<PageRequest>): Comparator {
+  const { sortField = 0, sortReverse = false } = params;
   const [name, time, key] =
     kind === 'dir'
       ? (['dir_name', 'dir_mtime', 'dir_key'] as const)

@@ -1,18 +1,8 @@
-import type { JsonEnvelope, ServiceRecord } from '@bridge/records';
-import type { NativeRecord } from '@native/sdk/core';
+import type { JsonEnvelope, ListingRecord } from '@bridge';
+import type { NativeRecord, PlainRecord } from '@native/sdk/core';
 
-/** A folder's content, as the service lays it out. */
-export interface ListingRecord<Item = ServiceRecord> {
-  dir_key: string;
-  total_dir_count: number;
-  total_file_count: number;
-  dir_list: Item[];
-  file_list: Item[];
-  total_space: number;
-  finish_flag: boolean;
-  hide_dir_count: number;
-  hide_file_count: number;
-}
+/** A listing with the engine's own records. */
+export type NativeListing = ListingRecord<NativeRecord, NativeRecord>;
 
 export function listingRecord<Item>(
   dirKey: string,
@@ -20,7 +10,7 @@ export function listingRecord<Item>(
   files: Item[],
   finished: boolean,
   totals = { dirs: dirs.length, files: files.length },
-): ListingRecord<Item> {
+): ListingRecord<Item, Item> {
   return {
     dir_key: dirKey,
     total_dir_count: totals.dirs,
@@ -34,7 +24,7 @@ export function listingRecord<Item>(
   };
 }
 
-export function plain(items: readonly NativeRecord[]): ServiceRecord[] {
+export function plain(items: readonly NativeRecord[]): PlainRecord[] {
   return items.map((item) => item.toJsObject());
 }
 
@@ -43,7 +33,7 @@ export function listingEnvelope({
   dir_list,
   file_list,
   ...listing
-}: ListingRecord<NativeRecord>): JsonEnvelope {
+}: NativeListing): JsonEnvelope<ListingRecord> {
   const texts = (items: NativeRecord[]) => items.map((item) => item.toJsonText()).join(',');
   const start = JSON.stringify(listing).slice(0, -1);
   const str = `${start},"dir_list":[${texts(dir_list)}],"file_list":[${texts(file_list)}]}`;
@@ -51,6 +41,6 @@ export function listingEnvelope({
 }
 
 /** Large answers cross to the window as one text. */
-export function envelope(value: unknown): JsonEnvelope {
+export function envelope<Value>(value: Value): JsonEnvelope<Value> {
   return { str: JSON.stringify(value), needParse: true };
 }

@@ -1,4 +1,11 @@
-import type { ServiceRecord } from '@bridge/records';
+import type {
+  NoteGroupItem,
+  NoteItem,
+  NoteModifyMsgReq,
+  NoteModifyMsgRsp,
+  NoteResult,
+} from '@protocol';
+import { noteCalls } from '@protocol/builtCalls';
 import { loadCoreSdk, SERVER, type NativeRecord } from '@native/sdk/core';
 import { logger } from '../common';
 import { Invoker, withBuilt } from './build';
@@ -6,10 +13,7 @@ import { plain } from './listingRecords';
 
 const { messages } = loadCoreSdk();
 
-const NoteRequests = withBuilt(Invoker, {
-  addNote: 'NoteAddMsgReq',
-  deleteNote: 'NoteDeleteMsgReq',
-});
+const NoteRequests = withBuilt(Invoker, noteCalls);
 
 /** Notes and their groups. What the server says counts; earlier answers are passed over. */
 export class NoteInvoker extends NoteRequests {
@@ -19,7 +23,7 @@ export class NoteInvoker extends NoteRequests {
     start: number,
     count: number,
     orderType = 0,
-  ): Promise<{ items: ServiceRecord[]; total_count: number; finish_flag: true }> {
+  ): Promise<{ items: NoteItem[]; total_count: number; finish_flag: true }> {
     logger.trace(`[note] fetchNoteList start ${start}, count ${count}, orderType ${orderType}`);
     return new Promise((resolve, reject) => {
       this.sdk_.invokeCallback('fetchNoteList', (error, answer) => {
@@ -36,7 +40,7 @@ export class NoteInvoker extends NoteRequests {
     });
   }
 
-  fetchNoteDetail(noteId: string, fromRecycle?: boolean): Promise<{ item: ServiceRecord }> {
+  fetchNoteDetail(noteId: string, fromRecycle?: boolean): Promise<{ item: NoteItem }> {
     return new Promise((resolve, reject) => {
       this.sdk_.invokeCallback('fetchNoteDetail', noteId, fromRecycle, (error, answer) => {
         if (!answer) reject(error);
@@ -45,7 +49,7 @@ export class NoteInvoker extends NoteRequests {
     });
   }
 
-  fetchNoteGroupList(): Promise<{ group_items: ServiceRecord[] }> {
+  fetchNoteGroupList(): Promise<{ group_items: NoteGroupItem[] }> {
     return new Promise((resolve, reject) => {
       this.sdk_.invokeCallback('fetchNoteGroupList', (error, answer) => {
         if (!answer) reject(error);
@@ -54,24 +58,24 @@ export class NoteInvoker extends NoteRequests {
     });
   }
 
-  async modifyNote(request: ServiceRecord, cached: ServiceRecord): Promise<ServiceRecord> {
+  async modifyNote(request: NoteModifyMsgReq, cached: NoteItem): Promise<NoteModifyMsgRsp> {
     const args = [new messages.NoteModifyMsgReq(request), new messages.NoteItem(cached)];
     const [answer] = await this.sdk_.invoke('modifyNote', ...args);
     return answer!.toJsObject();
   }
 
-  async addNoteGroup(name: string): Promise<{ group_item: ServiceRecord }> {
+  async addNoteGroup(name: string): Promise<{ group_item: NoteGroupItem }> {
     return groupAnswer(await this.sdk_.invoke('addNoteGroup', name));
   }
 
-  deleteNoteGroup(group: ServiceRecord): Promise<unknown[]> {
+  deleteNoteGroup(group: NoteGroupItem): Promise<unknown[]> {
     return this.sdk_.invoke('deleteNoteGroup', new messages.NoteGroupItem(group));
   }
 
   async modifyNoteGroup(
-    group: ServiceRecord,
+    group: NoteGroupItem,
     name: string,
-  ): Promise<{ group_item: ServiceRecord }> {
+  ): Promise<{ group_item: NoteGroupItem }> {
     const item = new messages.NoteGroupItem(group);
     return groupAnswer(await this.sdk_.invoke('modifyNoteGroup', item, name));
   }
@@ -79,21 +83,21 @@ export class NoteInvoker extends NoteRequests {
   async moveNoteToGroup(
     noteIds: string[],
     groupId: number,
-  ): Promise<{ ret_msg: ServiceRecord[]; dst_group_item: ServiceRecord }> {
+  ): Promise<{ ret_msg: NoteResult[]; dst_group_item: NoteGroupItem }> {
     const [results, group] = await this.sdk_.invoke('moveNoteToGroup', noteIds, groupId);
     return { ret_msg: plain(results), dst_group_item: group.toJsObject() };
   }
 }
 
-function groupAnswer([group]: [NativeRecord]): { group_item: ServiceRecord } {
+function groupAnswer([group]: [NativeRecord]): { group_item: NoteGroupItem } {
   return { group_item: group.toJsObject() };
 }
 
-function ofGroup(notes: ServiceRecord[], groupId: number): ServiceRecord[] {
+function ofGroup(notes: NoteItem[], groupId: number): NoteItem[] {
   if (!(groupId > 0)) return notes;
   return notes.filter((note) => note.note_basic_info?.group_id === groupId);
 }
 
-function changed(note: ServiceRecord): number {
+function changed(note: NoteItem): number {
   return note.note_basic_info?.note_mtime ?? 0;
 }

@@ -1,9 +1,9 @@
-/** One page over a list of folders followed by a list of files. */
+/** One page over a list of folders followed by a list of files; without `count` only folders. */
 export function pageOfBoth<Item>(
   dirs: readonly Item[],
   files: readonly Item[],
-  start: number,
-  count: number,
+  start = 0,
+  count = dirs.length - start,
 ): { dirs: Item[]; files: Item[] } {
   const end = start + count;
   return {

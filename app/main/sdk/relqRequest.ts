@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { RelqRequestRecord, SdkError, ServiceRecord } from '@bridge/records';
-import type { MsgBody } from '@protocol';
+import type { RelqRequestRecord, SdkError } from '@bridge/records';
+import { commandNumbers, type CommandAnswer, type CommandName, type MsgBody } from '@protocol';
 import type { CoreSdk, RelqSdk } from '@native/sdk/core';
 import { delay, errorWrap, execPath, logger } from '../common';
 import { ProtobufPacker } from './protobufPacker';
@@ -48,22 +48,25 @@ export class RelqRequest {
   }
 
   /** Rejects with an `SdkError`; nothing is tried again. */
-  async invoke(request: RelqRequestRecord): Promise<ServiceRecord> {
-    const { name, cmd } = request;
+  async invoke<Name extends CommandName>(
+    request: RelqRequestRecord<Name>,
+  ): Promise<CommandAnswer<Name>> {
+    const { name } = request;
     logger.trace(`[relq-req] ${name}`);
     const answer = await this.send_(request).catch((error: unknown) => {
       throw isSdkError(error) ? error : buildFailure(error);
     });
     try {
       const body = this.packer_.unpack(answer, name).RspMsg_body;
-      return (body?.[`.zyvo.${name}MsgRsp_body`] ?? {}) as ServiceRecord;
+      return (body?.[`.zyvo.${name}MsgRsp_body`] ?? {}) as CommandAnswer<Name>;
     } catch (error) {
-      logger.error(`[relq-err] the answer of ${name} (${cmd}) can't be read`, error);
+      logger.error(`[relq-err] the answer of ${name} can't be read`, error);
       throw { ret: -1, msg: '服务返回的数据无法识别，请稍后再试', from: name } satisfies SdkError;
     }
   }
 
-  private async send_({ name, cmd, data, extReqHead, language }: RelqRequestRecord) {
+  private async send_({ name, data, extReqHead, language }: RelqRequestRecord) {
+    if (!Object.hasOwn(commandNumbers, name)) throw new Error(`no command ${name}`);
     const record = {
       ReqMsg_body: {
         ext_req_head: {
@@ -75,7 +78,7 @@ export class RelqRequest {
       },
     } as MsgBody;
     const bytes = await this.packer_.pack(record);
-    const command = `zyvo.common.${cmd}`;
+    const command = `zyvo.common.${commandNumbers[name]}`;
     logger.trace(`[relq-req] ${command}, ${name}, ${bytes.length} bytes`);
     return new Promise<Uint8Array>((resolve, reject) => {
       this.relq_.sendRequest(command, bytes, (code, answer) => {

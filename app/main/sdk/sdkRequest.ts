@@ -1,4 +1,5 @@
 import type { SdkError } from '@bridge/records';
+import type { RequestSpace } from '@protocol';
 import type { CoreSdk, ResultsOf } from '@native/sdk/core';
 import { green, logger, yellow } from '../common';
 
@@ -18,7 +19,15 @@ export class SDKRequest {
   constructor(
     private readonly sdk_: CoreSdk,
     private readonly cachePath_: string,
+    private readonly operations_: object = sdk_,
   ) {}
+
+  /** The same user's requests for one space. */
+  inSpace(space: RequestSpace): SDKRequest {
+    const request = new SDKRequest(this.sdk_, this.cachePath_, this.sdk_.inSpace(space));
+    request.ctx_ = this.ctx_;
+    return request;
+  }
 
   setContext(context: SdkContext): void {
     this.ctx_ = { ...context, uin: Number.parseInt(String(context.uin), 10) };
@@ -89,8 +98,8 @@ export class SDKRequest {
   }
 
   private operation_(name: string): Operation {
-    const operation = (this.sdk_ as unknown as Record<string, unknown>)[name];
+    const operation = (this.operations_ as Record<string, unknown>)[name];
     if (typeof operation !== 'function') throw new Error(`method: ${name} not exists`);
-    return operation.bind(this.sdk_) as Operation;
+    return operation.bind(this.operations_) as Operation;
   }
 }

@@ -1,4 +1,12 @@
-import type { ServiceRecord } from '@bridge/records';
+import type {
+  RequestSpace,
+  TeamDirBasicInfo,
+  TeamItem,
+  ZyvoTeamDirBasicInfoBatchGetMsgReq,
+  ZyvoTeamDirBasicInfoBatchGetMsgRsp,
+  ZyvoTeamGroupMemberOpMsgReq,
+} from '@protocol';
+import { teamCalls } from '@protocol/builtCalls';
 import { loadCoreSdk, SERVER } from '@native/sdk/core';
 import { logger } from '../common';
 import { Invoker, withBuilt } from './build';
@@ -9,36 +17,18 @@ const REMOVE = 2;
 
 const { messages } = loadCoreSdk();
 
-const TeamRequests = withBuilt(Invoker, {
-  fetchTeamUserAndGroupList: 'ZyvoTeamUserAndGroupGetMsgReq',
-  addTeamUser: 'ZyvoTeamUserAddMsgReq',
-  deleteTeamUser: 'ZyvoTeamUserBatchDeleteMsgReq',
-  modifyTeamUser: 'ZyvoTeamUserModifyMsgReq',
-  addTeamGroup: 'ZyvoTeamMemberGroupAddMsgReq',
-  modifyTeamGroup: 'ZyvoTeamGroupModifyMsgReq',
-  deleteTeamGroup: 'ZyvoTeamMemberGroupDelMsgReq',
-  operateTeamGroupMember: 'ZyvoTeamGroupMemberOpMsgReq',
-  fetchRecordList: 'ZyvoPageGetRecordListMsgReq',
-  fetchDirRecordList: 'ZyvoPageGetDirRecordListMsgReq',
-  fetchRecordDetailList: 'ZyvoPageGetRecordDetailListMsgReq',
-  addTeamUserInvitation: 'ZyvoTeamUserInviteMsgReq',
-  modifyTeamUserInvitation: 'ZyvoTeamUserInviteModifyMsgReq',
-  fetchNoticeList: 'ZyvoPageGetNoticeListMsgReq',
-  fetchUnreadNoticeCount: 'ZyvoGetUnreadNoticeCountMsgReq',
-  operateTeamDirUser: 'ZyvoTeamDirUserBatchOpMsgReq',
-  fetchTeamDirUserList: 'ZyvoTeamDirUserListMsgReq',
-  deleteNoticeItem: 'ZyvoDelNoticeItemMsgReq',
-  processNoticeItem: 'ZyvoProcessNoticeItemMsgReq',
-  fetchTeamData: 'ZyvoTeamTeamDataGetMsgReq',
-  modifyTeam: 'ZyvoTeamModifyTeamMsgReq',
-});
+const TeamRequests = withBuilt(Invoker, teamCalls);
 
-/** Team spaces. The business type and team set here hold for every request of the core SDK. */
+/** Team spaces. The business type and team set here hold for the following team requests only. */
 export class TeamInvoker extends TeamRequests {
   private buzzType_: unknown;
   private teamUin_: unknown;
 
-  setBuzzType(type: number): void {
+  inSpace(space: RequestSpace): TeamInvoker {
+    return new TeamInvoker(this.sdk_.inSpace(space));
+  }
+
+  setBuzzType(type: number | undefined): void {
     logger.trace(`[set buzz type] ${type}`);
     if (this.buzzType_ === type) return;
     this.buzzType_ = type;
@@ -58,7 +48,7 @@ export class TeamInvoker extends TeamRequests {
     }
   }
 
-  getTeamList(greedy = true): Promise<{ user_team_data_list: ServiceRecord[] }> {
+  getTeamList(greedy = true): Promise<{ user_team_data_list: TeamItem[] }> {
     return new Promise((resolve, reject) => {
       this.sdk_.invokeCallback('getTeamList', (error, answer) => {
         if (!answer) return reject(error);
@@ -68,17 +58,20 @@ export class TeamInvoker extends TeamRequests {
     });
   }
 
-  addTeamGroupMember(request: ServiceRecord = {}): Promise<ServiceRecord | undefined> {
+  addTeamGroupMember(request: ZyvoTeamGroupMemberOpMsgReq) {
     return this.operateTeamGroupMember({ ...request, op_type: ADD });
   }
 
-  deleteTeamGroupMember(request: ServiceRecord = {}): Promise<ServiceRecord | undefined> {
+  deleteTeamGroupMember(request: ZyvoTeamGroupMemberOpMsgReq) {
     return this.operateTeamGroupMember({ ...request, op_type: REMOVE });
   }
 
-  async fetchTeamDirListBasicInfo(request?: ServiceRecord): Promise<ServiceRecord | undefined> {
+  async fetchTeamDirListBasicInfo(
+    request: ZyvoTeamDirBasicInfoBatchGetMsgReq,
+  ): Promise<TeamDirBasicInfo | undefined> {
     const message = new messages.ZyvoTeamDirBasicInfoBatchGetMsgReq(request);
     const [answer] = await this.sdk_.invoke('fetchTeamDirListBasicInfo', message);
-    return answer?.toJsObject().dir_basic_info_list?.[0];
+    const folders: ZyvoTeamDirBasicInfoBatchGetMsgRsp | undefined = answer?.toJsObject();
+    return folders?.dir_basic_info_list?.[0];
   }
 }

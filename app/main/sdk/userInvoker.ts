@@ -1,7 +1,8 @@
-import type { SdkError, ServiceRecord } from '@bridge/records';
+import type { SdkError } from '@bridge/records';
+import { userCalls } from '@protocol/builtCalls';
 import { Invoker, withBuilt } from './build';
 
-const UserRequests = withBuilt(Invoker, { fetchUserConfig: 'DiskUserConfigGetMsgReq' });
+const UserRequests = withBuilt(Invoker, userCalls);
 
 /** The signed-in account. */
 export class UserInvoker extends UserRequests {
@@ -27,7 +28,7 @@ export class UserInvoker extends UserRequests {
     return { ticket, keyType };
   }
 
-  async verifyPassword(password: string): Promise<ServiceRecord> {
+  async verifyPassword(password: string): Promise<{ cs_sig: string[] }> {
     return { cs_sig: await this.sdk_.invoke('verifyPassword', password, '') };
   }
 }

@@ -1,8 +1,9 @@
 import { join } from 'node:path';
+import type { RequestSpace } from '@protocol';
 import { readSettings } from '@base/settings';
 import { shareLive, shareMembers, type Shell } from '@shell';
 import { ZyvoApp } from '../application';
-import { BRIDGE_ROOT, type BridgeFacts } from '../bridge';
+import { BRIDGE_ROOT, type BridgeFacts, type BridgeRoot } from '../bridge';
 import { enviroment, execPath } from '../common';
 import { shellUpload } from '../companions';
 import { encryptService } from '../encryption';
@@ -22,8 +23,12 @@ export function publishBridge(shell: Shell, services: Services, times: StartTime
   shareMembers(FileService.prototype, 'fileLookup_');
   const { nativeBridge, sdkService } = services;
   const { user, disk, team, note } = sdkService();
-  const root = {
-    sdk: { user, disk, team, note },
+  const inSpace = (space: RequestSpace) => ({
+    disk: disk.inSpace(space),
+    team: team.inSpace(space),
+  });
+  const root: Omit<BridgeRoot, 'app'> = {
+    sdk: { user, disk, team, note, inSpace },
     relq: nativeBridge.relq(),
     ui: services.uiService,
     fs: services.fsService,
@@ -137,10 +142,13 @@ const pageMethods = [
 ] as const satisfies (keyof ZyvoApp)[];
 
 /** The application object without its windows: a page that held one could run anything in it. */
-function pageSide(zyvoApp: ZyvoApp | undefined): object | undefined {
+function pageSide(zyvoApp: ZyvoApp | undefined): BridgeRoot['app'] | undefined {
   if (!zyvoApp) return undefined;
   return shareLive(
-    Object.fromEntries(pageMethods.map((name) => [name, zyvoApp[name].bind(zyvoApp)])),
+    Object.fromEntries(pageMethods.map((name) => [name, zyvoApp[name].bind(zyvoApp)])) as Pick<
+      ZyvoApp,
+      (typeof pageMethods)[number]
+    >,
   );
 }
 

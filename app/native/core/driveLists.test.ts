@@ -49,6 +49,7 @@ beforeEach(() => {
     },
   };
   lists = new DriveLists(
+    'own',
     caller as unknown as CommandCaller,
     link as unknown as DriveCacheLink,
     () => {},

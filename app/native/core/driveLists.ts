@@ -7,8 +7,8 @@ import type { DriveCacheLink } from './database/driveCacheLink';
 import {
   FOLDER,
   folderList,
-  LIBRARY,
   libraryList,
+  subjectOf,
   type ListPage,
   type ListQuery,
 } from './database/listQuery';
@@ -34,7 +34,7 @@ const BY_NAME = 1;
 const LIBRARY_BY_NAME = 2;
 
 /**
- * The lists of the drive: first as the local database remembers them, then as the service says they
+ * The lists of one space: first as the local database remembers them, then as the service says they
  * are. What this client changes is changed in the database at once.
  */
 export class DriveLists {
@@ -44,6 +44,7 @@ export class DriveLists {
   private changes_ = 0;
 
   constructor(
+    private readonly space_: string,
     private readonly caller_: CommandCaller,
     private readonly cache_: DriveCacheLink,
     private readonly log_: Log,
@@ -51,11 +52,11 @@ export class DriveLists {
   ) {}
 
   folder(key: string): string {
-    return folderList(key);
+    return folderList(this.space_, key);
   }
 
   library(number: number): string {
-    return libraryList(number);
+    return libraryList(this.space_, number);
   }
 
   /** For another user or database. */
@@ -118,24 +119,24 @@ export class DriveLists {
   }
 
   search(kind: 'dirs' | 'files', text: string, count: number): Promise<string[]> {
-    return this.cache_.call('search', kind, text, count);
+    return this.cache_.call('search', this.space_, kind, text, count);
   }
 
   added(folder: string, items: ChangedItems): void {
-    this.change_(this.cache_.call('add', folder, items));
+    this.change_(this.cache_.call('add', this.space_, folder, items));
   }
 
   removed(items: ChangedItems): void {
     if (items.dirs.length + items.files.length === 0) return;
-    this.change_(this.cache_.call('remove', items));
+    this.change_(this.cache_.call('remove', this.space_, items));
   }
 
   moved(items: ChangedItems, destination: string): void {
-    this.change_(this.cache_.call('move', items, destination));
+    this.change_(this.cache_.call('move', this.space_, items, destination));
   }
 
   renamed(items: ChangedItems): void {
-    this.change_(this.cache_.call('rename', items));
+    this.change_(this.cache_.call('rename', this.space_, items));
   }
 
   private change_(done: Promise<void>): void {
@@ -149,7 +150,7 @@ export class DriveLists {
       throw new CommandFailure(code);
     }
     this.refreshed_.set(list, this.now_());
-    if (!hasPath) void this.learnPath_(list.slice(FOLDER.length));
+    if (!hasPath) void this.learnPath_(subjectOf(list));
     return page;
   }
 
@@ -175,11 +176,11 @@ export class DriveLists {
 
   private ask_(list: string): Promise<Buffer> {
     if (list.startsWith(FOLDER)) {
-      const wanted = { dir_key: list.slice(FOLDER.length), get_type: 0, sort_field: BY_NAME };
+      const wanted = { dir_key: subjectOf(list), get_type: 0, sort_field: BY_NAME };
       return this.caller_.callForBytes('DiskDirBatchList', { dir_list: [wanted] });
     }
     return this.caller_.callForBytes('LibNewPageListGet', {
-      lib_id: Number(list.slice(LIBRARY.length)),
+      lib_id: Number(subjectOf(list)),
       group_id: 0,
       sort_type: LIBRARY_BY_NAME,
       is_desc_order: false,

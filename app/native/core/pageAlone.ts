@@ -1,7 +1,7 @@
 import { resultCodes, type DirItem, type FileItem } from '@protocol';
 import type { CommandCaller } from './commandCaller';
 import type { PageOrder } from './database/entryTable';
-import { FOLDER, LIBRARY, orderOf, type ListPage, type ListQuery } from './database/listQuery';
+import { FOLDER, orderOf, subjectOf, type ListPage, type ListQuery } from './database/listQuery';
 
 type Columns = Partial<Record<PageOrder['column'], number>>;
 
@@ -20,15 +20,15 @@ export async function askForPage(
   query: ListQuery,
 ): Promise<ListPage | undefined> {
   const { list, request, suffixes } = query;
-  if (!request) return undefined;
+  if (request?.count === undefined) return undefined;
   const { column, ascending } = orderOf(query) ?? asItCame;
-  const { start, count } = request;
+  const { start = 0, count } = request;
   if (list.startsWith(FOLDER)) {
     const sort_field = folderOrders[column];
     if (!sort_field) return undefined;
     // Times run from the newest on where they aren't reversed, names from the first.
     const reverse_order = column === 'changed' ? ascending : !ascending;
-    const wanted = { dir_key: list.slice(FOLDER.length), start, count, sort_field, reverse_order };
+    const wanted = { dir_key: subjectOf(list), start, count, sort_field, reverse_order };
     const { dir_list } = await caller.call('DiskDirBatchList', { dir_list: [wanted] });
     const [listing] = dir_list ?? [];
     if (listing?.retcode !== resultCodes.done) return undefined;
@@ -37,7 +37,7 @@ export async function askForPage(
   }
   const sort_type = libraryOrders[column];
   if (!sort_type || start > 0 || suffixes?.length) return undefined;
-  const lib_id = Number(list.slice(LIBRARY.length));
+  const lib_id = Number(subjectOf(list));
   const wanted = { lib_id, count, sort_type, is_desc_order: !ascending };
   const { FileItem_items: files, finish_flag } = await caller.call('LibNewPageListGet', wanted);
   // How many follow isn't said, only that there are some.

@@ -1,5 +1,8 @@
 import { join } from 'node:path';
-import { CommandCaller } from './commandCaller';
+import type { RequestSpace } from '@protocol';
+import { diskCalls, noteCalls, userCalls } from '@protocol/builtCalls';
+import { keyOf } from '@protocol/commands';
+import { CommandCaller, type SendCommand } from './commandCaller';
 import { codeText, CommandFailure, coreCodes } from './coreCodes';
 import { DriveCacheLink } from './database/driveCacheLink';
 import { DriveLists } from './driveLists';
@@ -9,6 +12,8 @@ import { driveOperations } from './operations/driveOperations';
 import { listOperations } from './operations/listOperations';
 import { messageOperations } from './operations/messageOperations';
 import { noteOperations } from './operations/noteOperations';
+import { once, type Operations } from './operations/operation';
+import { teamOperations } from './operations/teamOperations';
 
 /** Gives the core SDK its road to the service. */
 export class ZyvoContextV8 {
@@ -26,7 +31,8 @@ export class ZyvoGlobalContextV8 {
 
 /**
  * The core SDK: typed requests of the signed-in user, with a local database that answers lists
- * before the service does. Every operation of `operations/` is a method of this object.
+ * before the service does. Every operation of `operations/` is a method of this object, for the
+ * user's own drive; only those of teams follow `setBuzzType` and `setTeamUin`.
  */
 export class ZyvoSDKV8 {
   private context_: ZyvoContextV8 | undefined;
@@ -36,28 +42,43 @@ export class ZyvoSDKV8 {
 
   private readonly log_ = (message: string, level = 1) =>
     this.globalContext_?.trace(message, level);
-  private readonly caller_ = new CommandCaller(async (command, body) => {
+  private readonly send_: SendCommand = async (command, body) => {
     if (!this.context_?.relq) throw new CommandFailure(coreCodes.notSignedIn);
     return this.context_.relq.send(command, body);
-  });
+  };
   private readonly cache_ = new DriveCacheLink(this.log_);
-  private readonly lists_ = new DriveLists(this.caller_, this.cache_, this.log_);
+  private readonly spaces_ = new Map<string, { lists: DriveLists; operations: Operations }>();
+  private readonly chosenTeam_: RequestSpace = {};
 
   constructor() {
-    const context = { caller: this.caller_, lists: this.lists_ };
-    Object.assign(
-      this,
-      messageOperations(context),
-      listOperations(context),
-      driveOperations(context),
-      noteOperations(context),
-      accountOperations(context),
-    );
+    const chosen = teamOperations(new CommandCaller(this.send_, this.chosenTeam_));
+    Object.assign(this, this.inSpace({ bussType: 0 }), chosen);
+  }
+
+  /** The operations for one space, with its own head and its own lists in the local database. */
+  inSpace(space: RequestSpace): Operations {
+    const key = keyOf(space);
+    const known = this.spaces_.get(key);
+    if (known) return known.operations;
+    const caller = new CommandCaller(this.send_, { ...space });
+    const lists = new DriveLists(key, caller, this.cache_, this.log_);
+    const context = { caller, lists };
+    const operations = {
+      ...messageOperations(caller, { ...diskCalls, ...noteCalls, ...userCalls }),
+      ...listOperations(context),
+      ...driveOperations(context),
+      ...noteOperations(context),
+      ...accountOperations(context),
+      ...teamOperations(caller),
+    };
+    this.spaces_.set(key, { lists, operations });
+    return operations;
   }
 
   registerContext(context: ZyvoContextV8): void {
     this.context_ = context;
-    if (context.relq) context.relq.driveChanged = () => this.lists_.driveChanged();
+    if (!context.relq) return;
+    context.relq.driveChanged = () => this.spaces_.forEach(({ lists }) => lists.driveChanged());
   }
 
   registerGlobalContext(context: ZyvoGlobalContextV8): void {
@@ -78,13 +99,23 @@ export class ZyvoSDKV8 {
   }
 
   reset(): void {
-    this.lists_.reset();
+    this.spaces_.forEach(({ lists }) => lists.reset());
     this.cache_.open(this.databasePath_());
   }
 
   setBuzzType(type: number): void {
-    this.caller_.setBusinessType(type);
+    this.chosenTeam_.bussType = type;
   }
+
+  /** 0 or nothing: no team. */
+  readonly setTeamUin = once((uin: number | string | undefined) => {
+    const number = Number(uin || 0);
+    if (!Number.isSafeInteger(number) || number < 0) {
+      return Promise.reject(new CommandFailure(coreCodes.unreadableRequest));
+    }
+    this.chosenTeam_.teamUin = number;
+    return Promise.resolve([]);
+  });
 
   getErrCodeInfo(code: number): string {
     return codeText(Number(code));

@@ -5,6 +5,7 @@
  * the operation's results. Listings call back several times: first from the local database, then
  * with the answer of the server (source `SERVER`).
  */
+import type { RequestSpace } from '@protocol';
 import * as engine from '../core';
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any
@@ -22,7 +23,7 @@ export interface NativeRecord {
 }
 
 /** A request or item class of the engine, made from a plain record. */
-export type NativeRecordClass = new (fields?: PlainRecord) => NativeRecord;
+export type NativeRecordClass = new (fields?: object) => NativeRecord;
 
 /** Which part of a list is wanted, and in which order. */
 export interface PageRequest {
@@ -118,7 +119,9 @@ export interface CoreSdk {
   presetLocalServices(): void;
   /** Forgets what belongs to an earlier user or path and opens the local database. */
   reset(): void;
-  /** The business type of all following requests. */
+  /** The operations of one space; those of this object are the own drive's. */
+  inSpace(space: RequestSpace): object;
+  /** With `setTeamUin`: the space of this object's team operations. */
   setBuzzType(type: number): void;
   /** What the user reads for a result code. */
   getErrCodeInfo(code: number): string;

@@ -10,11 +10,13 @@ export function sampleFolder({ withPictures = false } = {}): FileNode {
   const root = new FileNode({ dir_key: 'root', dir_name: '全部' });
   root.addNode(folder);
   folder.addNodes([
-    ...[
-      ['产品设计', at(0, 9, 12)],
-      ['旅行照片 2026', at(1, 21, 40)],
-      ['项目资料', at(6, 18, 3)],
-    ].map(
+    ...(
+      [
+        ['产品设计', at(0, 9, 12)],
+        ['旅行照片 2026', at(1, 21, 40)],
+        ['项目资料', at(6, 18, 3)],
+      ] as const
+    ).map(
       ([name, time]) => new FileNode({ dir_key: `d-${name}`, dir_name: name, dir_mtime: time }),
     ),
     ...(

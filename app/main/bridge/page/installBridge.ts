@@ -4,6 +4,7 @@ import { BRIDGE_ROOT, type BridgeFacts, type BridgeRoot } from '../bridgeFacts';
 import { createForwardingConsole } from './forwardingConsole';
 import { keepPageInPlace } from './keepPageInPlace';
 import { processed } from './processed';
+import { sdkOfSpaces } from './sdkOfSpaces';
 
 const QUIT_CHANNEL = 'zv:renderQuit';
 
@@ -76,7 +77,11 @@ function createBridge(facts: BridgeFacts, desktop: Desktop, root: () => BridgeRo
     emit: (channel: string, ...args: unknown[]) => desktop.send(channel, ...args),
   };
   const sdk = withLive({}, ['user', 'disk', 'team', 'note'], () => root().sdk, processed);
-  Object.defineProperty(members, 'sdk', { value: sdk, enumerable: true });
+  const inSpace = sdkOfSpaces(() => root().sdk);
+  Object.defineProperty(members, 'sdk', {
+    value: Object.assign(sdk, { inSpace }),
+    enumerable: true,
+  });
   withLive(members, ['relq'], root, processed);
   return withLive(members, liveMembers, root) as unknown as ZyvoJSBridge;
 }

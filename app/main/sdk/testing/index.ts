@@ -67,7 +67,7 @@ export async function signInClient(
     sdk,
     relq,
     user: new UserInvoker(request),
-    disk: new DiskInvoker(request, { set: async (cookie) => void cookies.push(cookie) }),
+    disk: new DiskInvoker(request, { set: (cookie) => Promise.resolve(void cookies.push(cookie)) }),
     team: new TeamInvoker(request),
     feed: new FeedInvoker(request),
     note: new NoteInvoker(request),
@@ -95,8 +95,8 @@ export function answers<Value>(listing: SdkReadbale<Value>, count: number): Prom
   });
 }
 
-export function parsed({ str }: JsonEnvelope) {
-  return JSON.parse(str);
+export function parsed<Value>({ str }: JsonEnvelope<Value>): Value {
+  return JSON.parse(str) as Value;
 }
 
 function login(sdk: SDKService, { uin, st, stkey }: SignInTickets) {

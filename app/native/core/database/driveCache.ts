@@ -4,7 +4,15 @@ import { decodeAnswer, resultCodes } from '@protocol';
 import type { PlainRecord } from '../records';
 import type { EntryTable } from './entryTable';
 import { FolderPaths } from './folderPaths';
-import { FOLDER, folderList, LIBRARY, orderOf, type ListPage, type ListQuery } from './listQuery';
+import {
+  FOLDER,
+  folderList,
+  libraryList,
+  orderOf,
+  subjectOf,
+  type ListPage,
+  type ListQuery,
+} from './listQuery';
 import { ListStore, type KeptList } from './listStore';
 import { isDamage, isStorageFault, openCache, openMemoryCache, removeCache } from './schema';
 
@@ -72,7 +80,7 @@ export class DriveCache {
   save(query: ListQuery, answer: Uint8Array): SavedList {
     const digest = createHash('sha1').update(answer).digest('hex');
     const isFolder = query.list.startsWith(FOLDER);
-    const key = query.list.slice(FOLDER.length);
+    const key = subjectOf(query.list);
     if (digest !== this.lists_.digestOf(query.list)) {
       const { code, dirs, files } = isFolder ? readFolder(answer) : readLibrary(answer);
       if (code !== resultCodes.done) {
@@ -97,18 +105,18 @@ export class DriveCache {
     this.paths_.keep(folders);
   }
 
-  add(folder: string, { dirs, files }: Items): void {
-    this.lists_.change(folderList(folder), (list) => ({
+  add(space: string, folder: string, { dirs, files }: Items): void {
+    this.lists_.change(folderList(space, folder), (list) => ({
       dirs: dirs.reduce((table: EntryTable, dir) => table.with(dir), list.dirs),
       files: files.reduce((table: EntryTable, file) => table.with(file), list.files),
     }));
   }
 
   /** The items carry their keys and that of the folder in which they lie. */
-  remove({ dirs, files }: Items): void {
+  remove(space: string, { dirs, files }: Items): void {
     const keys = new Set([...dirs.map((dir) => dir.dir_key), ...files.map((file) => file.file_id)]);
-    const folders = new Set([...dirs, ...files].map((item) => folderList(item.pdir_key)));
-    for (const name of [...folders, ...this.lists_.names(LIBRARY)]) {
+    const folders = new Set([...dirs, ...files].map((item) => folderList(space, item.pdir_key)));
+    for (const name of [...folders, ...this.lists_.names(libraryList(space))]) {
       this.lists_.change(name, (list) => ({
         dirs: list.dirs.without(keys),
         files: list.files.without(keys),
@@ -117,35 +125,41 @@ export class DriveCache {
     this.paths_.forget(dirs.map((dir) => dir.dir_key));
   }
 
-  move(items: Items, destination: string): void {
+  move(space: string, items: Items, destination: string): void {
     const place = { pdir_key: destination };
     const moved = {
-      dirs: items.dirs.flatMap((dir) => this.known_(dir, 'dirs', dir.dir_key, place)),
-      files: items.files.flatMap((file) => this.known_(file, 'files', file.file_id, place)),
+      dirs: items.dirs.flatMap((dir) => this.known_(space, dir, 'dirs', dir.dir_key, place)),
+      files: items.files.flatMap((file) => this.known_(space, file, 'files', file.file_id, place)),
     };
-    this.remove(items);
-    this.add(destination, moved);
+    this.remove(space, items);
+    this.add(space, destination, moved);
   }
 
   /** The items carry their new names. */
-  rename({ dirs, files }: Items): void {
+  rename(space: string, { dirs, files }: Items): void {
     for (const dir of dirs) {
       const name = { dir_name: dir.dir_name };
-      this.add(dir.pdir_key, { dirs: this.known_(dir, 'dirs', dir.dir_key, name), files: [] });
+      this.add(space, dir.pdir_key, {
+        dirs: this.known_(space, dir, 'dirs', dir.dir_key, name),
+        files: [],
+      });
       this.paths_.forget([dir.dir_key]);
     }
     for (const file of files) {
       const name = { filename: file.filename };
-      this.add(file.pdir_key, { dirs: [], files: this.known_(file, 'files', file.file_id, name) });
+      this.add(space, file.pdir_key, {
+        dirs: [],
+        files: this.known_(space, file, 'files', file.file_id, name),
+      });
     }
   }
 
   /** Records whose names hold the text, letter case ignored. */
-  search(kind: 'dirs' | 'files', text: string, count: number): string[] {
+  search(space: string, kind: 'dirs' | 'files', text: string, count: number): string[] {
     const field = kind === 'dirs' ? 'dir_name' : 'filename';
     const wanted = text.toLowerCase();
     const found: string[] = [];
-    for (const name of this.lists_.names(FOLDER)) {
+    for (const name of this.lists_.names(folderList(space))) {
       const table = this.lists_.find(name)![kind];
       for (const record of table.page(0, table.length)) {
         if (found.length >= count) return found;
@@ -156,12 +170,13 @@ export class DriveCache {
   }
 
   private known_(
+    space: string,
     item: PlainRecord,
     kind: 'dirs' | 'files',
     key: string,
     changes: PlainRecord,
   ): PlainRecord[] {
-    const record = this.lists_.find(folderList(item.pdir_key))?.[kind].find(key);
+    const record = this.lists_.find(folderList(space, item.pdir_key))?.[kind].find(key);
     return record ? [{ ...record, ...changes }] : [];
   }
 
@@ -177,7 +192,7 @@ function pageOf({ dirs, files }: KeptList, query: ListQuery): ListPage {
   const { request, suffixes } = query;
   const wanted = suffixes?.length ? files.withSuffix(suffixes) : files;
   const start = Math.max(0, request?.start ?? 0);
-  const end = request ? start + request.count : Infinity;
+  const end = request ? start + (request.count ?? dirs.length - start) : Infinity;
   const order = orderOf(query);
   return {
     dirs: dirs.page(start, end, order),

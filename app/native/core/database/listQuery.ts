@@ -1,11 +1,12 @@
 import type { PageOrder } from './entryTable';
 
 export interface PageRequest {
-  start: number;
-  count: number;
-  /** 0 none, 1 modification time, 2 name, 3 time taken, 4 size. */
-  sortField: number;
-  sortReverse: boolean;
+  start?: number;
+  /** Without it: the folders to their end, and no files. */
+  count?: number;
+  /** 0 none, 1 modification time, 2 name, 3 time taken, 4 size; without it by key. */
+  sortField?: number;
+  sortReverse?: boolean;
 }
 
 /** Which part of a list is wanted; without a request all of it, as it came. */
@@ -26,12 +27,17 @@ export interface ListPage {
 export const FOLDER = 'folder:';
 export const LIBRARY = 'library:';
 
-export const folderList = (key: string) => FOLDER + key;
-export const libraryList = (number: number) => LIBRARY + number;
+/** Names of lists. `space` keeps what two spaces answer to the same question apart. */
+export const folderList = (space: string, key = '') => `${FOLDER}${space}/${key}`;
+export const libraryList = (space: string, id: number | '' = '') => `${LIBRARY}${space}/${id}`;
+
+/** The key of the folder, or the number of the library. */
+export const subjectOf = (list: string) => list.slice(list.indexOf('/') + 1);
 
 /** Nothing: the list stays as it came. */
 export function orderOf({ list, request }: ListQuery): PageOrder | undefined {
-  const { sortField = 0, sortReverse = false } = request ?? {};
+  if (!request) return undefined;
+  const { sortField, sortReverse = false } = request;
   const isLibrary = list.startsWith(LIBRARY);
   if (sortField === 0) return undefined;
   if (sortField === 1) return { column: 'changed', ascending: !sortReverse };

@@ -3,7 +3,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 
 /** Raised with every change of the form; a cache in another form is made anew. */
-const FORM = 1;
+const FORM = 2;
 
 const schema = `
   -- What the service last said about a list. "digest" is that of its answer, and empty since the

@@ -17,7 +17,7 @@ export async function checkTerms({ state, getters }: WindowStore): Promise<void>
   const agreement = answer?.item?.[0];
   if (!agreement || Number(agreement.value) === 1) return;
   const { total_space: total, used_space: used, space_clean_info: cleaning } = state.userInfo;
-  if (total - used > 0 || cleaning?.user_status === frozen) return;
+  if ((total ?? 0) - (used ?? 0) > 0 || cleaning?.user_status === frozen) return;
   frameParts.announce({
     title: '关于超额存储管理规则',
     content: '您需要阅读并接受公告内容后再继续使用Zyvo',
@@ -54,9 +54,7 @@ export async function showAccountState(store: WindowStore): Promise<void> {
 async function showResetTip(store: WindowStore): Promise<void> {
   const answer = await request
     .webapp({
-      protocol: 'zyvoCloudConfig',
       name: 'CloudConfigGet',
-      cmd: 207001,
       data: { item: [{ key: 'ZV_SERVICE_TERMS_KNOW_RESETED' }] },
     })
     .catch(() => undefined);

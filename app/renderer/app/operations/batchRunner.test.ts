@@ -1,7 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import type { ServiceRecord } from '@bridge';
 import { FileNode } from '@shared/model/fileNode';
-import { BatchRunner, type BatchOptions, type StepData } from './batchRunner';
+import { BatchRunner, type BatchOptions, type StepData, type StepResults } from './batchRunner';
 
 const folder = (key: string) =>
   new FileNode({ dir_key: key, dir_name: key, pdir_key: 'p', ppdir_key: 'pp' });
@@ -10,13 +9,13 @@ const ids = (nodes: FileNode[]) => nodes.map((node) => node.getId()).join(' ');
 
 /** Every item answered with 0, except those named with another code. */
 function answerAll(codes: Record<string, number> = {}) {
-  return async ({ dir_list = [], file_list = [] }: StepData): Promise<ServiceRecord> => ({
+  return async ({ dir_list = [], file_list = [] }: StepData): Promise<StepResults> => ({
     dir_list: dir_list.map(({ dir_key }) => ({ dir_key, retcode: codes[dir_key] ?? 0 })),
     file_list: file_list.map(({ file_id }) => ({ file_id, retcode: codes[file_id] ?? 0 })),
   });
 }
 
-async function run(options: BatchOptions) {
+async function run<Answer extends object>(options: BatchOptions<Answer>) {
   const events: string[] = [];
   const runner = new BatchRunner(options);
   runner

@@ -1,18 +1,26 @@
-import type { SdkError, ServiceRecord } from '@bridge';
+import type { SdkError } from '@bridge';
+import type { DirResult, FileResult } from '@protocol';
 import { Emitter, type Listener } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import { isDir, isFile, toFileItem, toFullDirItem } from '@shared/requests/itemRecords';
 
-export interface BatchOptions {
+export interface BatchOptions<Answer> {
   files: readonly FileNode[];
   /** The most items in one request. */
   stepNum?: number;
   /** Results of single items that count as success: done, or what was to go is gone already. */
   okRets?: readonly number[];
   /** Sends one step; answers per-item results in `dir_list` and `file_list`. */
-  requestFn: (step: StepData, dirs: FileNode[], files: FileNode[]) => Promise<ServiceRecord>;
+  requestFn: (step: StepData, dirs: FileNode[], files: FileNode[]) => Promise<Answer>;
   /** Unwraps an answer; without a result the answer is read as it is. */
-  handleResponse?: (answer: ServiceRecord) => ServiceRecord | undefined | void;
+  handleResponse?: (answer: Answer) => StepResults | undefined | void;
+}
+
+export type ItemResult = DirResult & FileResult;
+
+export interface StepResults {
+  dir_list?: ItemResult[];
+  file_list?: ItemResult[];
 }
 
 export interface StepData {
@@ -26,7 +34,7 @@ export interface StepData {
  * Events: "process" (done, failed) after every step; at the end either "alldone" (done, failed) or,
  * when a request or its answer fails as a whole, "fail" (error).
  */
-export class BatchRunner {
+export class BatchRunner<Answer extends object = StepResults> {
   readonly totalFiles: readonly FileNode[];
   dirs: FileNode[];
   files: FileNode[];
@@ -35,10 +43,10 @@ export class BatchRunner {
   /** The latest step's first. */
   succList: FileNode[] = [];
   failList: FileNode[] = [];
-  private readonly failRetList: ServiceRecord[] = [];
+  private readonly failRetList: ItemResult[] = [];
   private readonly events = new Emitter();
 
-  constructor(private readonly options: BatchOptions) {
+  constructor(private readonly options: BatchOptions<Answer>) {
     this.totalFiles = options.files;
     this.dirs = isDir(options.files);
     this.files = isFile(options.files);
@@ -50,7 +58,7 @@ export class BatchRunner {
   }
 
   /** The service's results for the failed items, in the order in which they came. */
-  getFailRetList(): ServiceRecord[] {
+  getFailRetList(): ItemResult[] {
     return this.failRetList;
   }
 
@@ -76,14 +84,15 @@ export class BatchRunner {
       ...(this.stepFiles.length > 0 && { file_list: this.stepFiles.map(toFileItem) }),
     };
     const answer = await requestFn(data, this.stepDirs, this.stepFiles);
-    const { dir_list: dirs = [], file_list: files = [] } = handleResponse?.(answer) || answer;
+    const results: StepResults = handleResponse?.(answer) || answer;
+    const { dir_list: dirs = [], file_list: files = [] } = results;
     this.sortOut([...match(dirs, this.stepDirs), ...match(files, this.stepFiles)]);
   }
 
   /** What the answer leaves out was not done. */
-  private sortOut(results: [FileNode, ServiceRecord][]): void {
+  private sortOut(results: [FileNode, ItemResult][]): void {
     const { okRets = [0, 1019, 1020, 1026] } = this.options;
-    const isOk = ([, entry]: [FileNode, ServiceRecord]) => okRets.includes(entry.retcode ?? 0);
+    const isOk = ([, entry]: [FileNode, ItemResult]) => okRets.includes(entry.retcode ?? 0);
     const failed = results.filter((result) => !isOk(result));
     const answered = new Set(results.map(([node]) => node));
     const leftOut = [...this.stepDirs, ...this.stepFiles].filter((node) => !answered.has(node));
@@ -93,13 +102,13 @@ export class BatchRunner {
   }
 }
 
-function notHandled(node: FileNode): ServiceRecord {
+function notHandled(node: FileNode): ItemResult {
   const key = node.isDir() ? 'dir_key' : 'file_id';
   return { [key]: node.getId(), retcode: -1, retmsg: `${node.getName()}未处理` };
 }
 
 /** The node that each entry speaks of. The service may write a folder's key in another case. */
-function match(entries: ServiceRecord[], nodes: FileNode[]): [FileNode, ServiceRecord][] {
+function match(entries: ItemResult[], nodes: FileNode[]): [FileNode, ItemResult][] {
   return entries.map((entry) => {
     const id = entry.file_id || entry.dir_key;
     const key = String(entry.dir_key).toLowerCase();

@@ -1,4 +1,4 @@
-import type { ServiceRecord } from '@bridge';
+import type { DirItem } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
@@ -48,7 +48,7 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
 async function sendFolder(
   placeholder: FileNode,
   { mod, safeToken = '' }: OperatorOptions,
-): Promise<ServiceRecord> {
+): Promise<DirItem> {
   const drive = diskServices('PERSON');
   const dirName = placeholder.getTempname() || placeholder.getName();
   const pdirKey = placeholder.getPdirKey();
@@ -66,10 +66,8 @@ async function createOfficeDocument(
 ): Promise<void> {
   const name = placeholder.getTempname() || placeholder.getName();
   try {
-    const { doc_item: item } = await request.webapp({
-      protocol: 'zyvoDoc',
+    const { doc_item: item = {} } = await request.webapp({
       name: 'ZyvoDocNewEx',
-      cmd: 217209,
       data: {
         type: documentTypes[placeholder.getType()],
         ppdir_key: placeholder.getPPdirKey(),

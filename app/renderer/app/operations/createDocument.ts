@@ -12,8 +12,8 @@ export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls'): void {
   const folder: FileNode | null = nav.curModAlias === 'disk' ? (disk?.curNode ?? null) : null;
   const query = new URLSearchParams({
     type,
-    ppdirKey: folder ? folder.getPdirKey() : userInfo.root_dir_key,
-    pdirKey: folder ? folder.getId() : userInfo.main_dir_key,
+    ppdirKey: folder ? folder.getPdirKey() : (userInfo.root_dir_key ?? ''),
+    pdirKey: folder ? folder.getId() : (userInfo.main_dir_key ?? ''),
   });
   store.commit('control/goLink', serviceAddress(`/create?${query}`));
 

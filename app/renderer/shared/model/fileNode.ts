@@ -1,9 +1,18 @@
 import { shallowReactive, toRaw } from 'vue';
-import type { ServiceRecord } from '@bridge';
+import type { ZyvoTeamDirInfo } from '@protocol';
 import { ChildList } from './childList';
-import { FileRecord } from './fileRecord';
+import { FileRecord, type NodeItem } from './fileRecord';
 import { nodeOrder, type NodeOrderOptions } from './nodeOrder';
 import { teamAuth } from './teamAuth';
+
+/** How a node starts that stands for something under way. */
+export interface NodeOptions {
+  tempcreate?: boolean;
+  renaming?: boolean;
+  tempname?: string;
+  downloading?: boolean;
+  processed?: number;
+}
 
 /**
  * One file or folder of a drive tree: what the service says of it, its children, and what the
@@ -39,8 +48,7 @@ export class FileNode extends FileRecord {
   private _selection_seen = false;
   private _kids: ChildList | undefined = undefined;
 
-  /** The item may also carry `tempcreate`, `renaming`, `tempname`, `downloading` and `processed`. */
-  constructor(item: ServiceRecord) {
+  constructor(item: NodeItem & NodeOptions) {
     super(item);
     this._tempcreate = item.tempcreate;
     this._renaming = item.renaming ?? false;
@@ -82,11 +90,11 @@ export class FileNode extends FileRecord {
   }
 
   /** Its own team record, else the nearest one above. */
-  getTeamInfo(): ServiceRecord | undefined {
+  getTeamInfo(): ZyvoTeamDirInfo | undefined {
     const own = this._zyvo_team_dir_info;
     return own?.auth_level != null ? own : this._parent?.getTeamInfo();
   }
-  setTeamInfo(info: ServiceRecord): void {
+  setTeamInfo(info: ZyvoTeamDirInfo): void {
     this._zyvo_team_dir_info = {
       ...this._zyvo_team_dir_info,
       ...(info.auth_level && { auth_level: info.auth_level }),

@@ -1,12 +1,15 @@
-import type { ServiceRecord } from '@bridge';
+import type { DirDetailInfo, DirItem, FileItem, ItemExtInfo, ZyvoTeamDirInfo } from '@protocol';
 import { constants } from '../base/constants';
 import { fileType } from './fileType';
 import { format } from '../base/format';
 
+/** A folder or a file as the service sends it. Only a placeholder has no times and no size. */
+export type NodeItem = DirItem & FileItem;
+
 /** What the service says of one file or folder, and the questions that its name and kind answer. */
 export class FileRecord {
   _is_dir: boolean;
-  _ori_data: ServiceRecord;
+  _ori_data: NodeItem;
   _id: string;
   _pdir_key: string | undefined;
   _ppdir_key: string | undefined;
@@ -17,15 +20,15 @@ export class FileRecord {
   _file_cursize: number | undefined;
   _file_sha: string | undefined;
   _file_md5: string | undefined;
-  _ext_info: ServiceRecord;
-  _zyvo_team_dir_info: ServiceRecord | undefined;
-  _dir_detail_info: ServiceRecord | undefined;
+  _ext_info: ItemExtInfo;
+  _zyvo_team_dir_info: ZyvoTeamDirInfo | undefined;
+  _dir_detail_info: DirDetailInfo | undefined;
   _readability_size: string | number;
   _type: string;
   _ext: string;
 
   /** A folder exactly when the item has a `dir_key`. */
-  constructor(item: ServiceRecord) {
+  constructor(item: NodeItem) {
     const isFolder = Boolean(item.dir_key);
     this._is_dir = isFolder;
     this._ori_data = item;
@@ -34,21 +37,21 @@ export class FileRecord {
     this._pdir_key = item.pdir_key;
     if (isFolder) {
       const total = item.dir_detail_info?.total_file_size;
-      this._id = item.dir_key;
+      this._id = item.dir_key ?? '';
       this._ppdir_key = item.ppdir_key ?? '';
-      this._name = item.dir_name;
-      this._mtime = item.dir_mtime;
-      this._ctime = item.dir_ctime;
+      this._name = item.dir_name ?? '';
+      this._mtime = item.dir_mtime!;
+      this._ctime = item.dir_ctime!;
       this._dir_detail_info = item.dir_detail_info;
       this._file_size = total || 0;
       this._readability_size = typeof total === 'number' ? format.size(total, 2) : 0;
     } else {
-      this._id = item.file_id;
+      this._id = item.file_id ?? '';
       this._ppdir_key = item.ppdir_key;
-      this._name = item.filename || item.file_name;
-      this._mtime = item.file_mtime;
-      this._ctime = item.file_ctime;
-      this._file_size = this._ext_info.is_morvane_docs ? -1 : item.file_size;
+      this._name = item.filename || item.file_name || '';
+      this._mtime = item.file_mtime!;
+      this._ctime = item.file_ctime!;
+      this._file_size = this._ext_info.is_morvane_docs ? -1 : item.file_size!;
       this._file_cursize = item.file_cursize;
       this._file_sha = item.file_sha;
       this._file_md5 = item.file_md5;
@@ -178,17 +181,17 @@ export class FileRecord {
   getTakeTime(): number | undefined {
     return this._ext_info.take_time;
   }
-  getExtInfo(): ServiceRecord {
+  getExtInfo(): ItemExtInfo {
     return this._ext_info;
   }
-  getDirDetailInfo(): ServiceRecord | undefined {
+  getDirDetailInfo(): DirDetailInfo | undefined {
     return this._dir_detail_info;
   }
   /** The item as the service sent it. */
-  getOriData(): ServiceRecord {
+  getOriData(): NodeItem {
     return this._ori_data;
   }
-  getOwnerUin(): number | string | undefined {
+  getOwnerUin(): number | undefined {
     return this.isDir() ? this._ext_info.owner_uin : this._ext_info.upload_uin;
   }
   getOwnerNickname(): string | undefined {
@@ -200,7 +203,7 @@ export class FileRecord {
     const isImage = this.isImage();
     if (!isImage && !this.isVideo()) return '';
     const { https_url: secure, thumb_url: plain } = this._ext_info;
-    const address: string = (constants.IS_HTTPS ? secure : plain || secure) || '';
+    const address = (constants.IS_HTTPS ? secure : plain || secure) || '';
     if (!address) {
       console.debug(`getThumbUrl ${this._name} is empty`);
       return '';

@@ -1,5 +1,5 @@
 import { shallowReactive } from 'vue';
-import type { ServiceRecord } from '@bridge';
+import type { ItemExtInfo, NoteItem, NoteSpeech } from '@protocol';
 import type { FileNode } from './fileNode';
 
 export const NoteType = { article: 1, richText: 2, markdown: 6, speech: 7 } as const;
@@ -14,8 +14,8 @@ export class NoteNode {
   _note_summary: string;
   _create_time: number;
   _modify_time: number;
-  _star_flag: unknown;
-  _diff_version: number | string;
+  _star_flag: number | undefined;
+  _diff_version: number;
   _md5: string;
   _content: string;
   _ori_content: string;
@@ -27,28 +27,28 @@ export class NoteNode {
   _group_id: number;
   _clear_time: number;
   _group_name: string;
-  _ext_info: ServiceRecord;
-  _speech_note_info: ServiceRecord | undefined;
+  _ext_info: ItemExtInfo;
+  _speech_note_info: NoteSpeech | undefined;
   _parent: FileNode | undefined = undefined;
 
-  constructor(note: ServiceRecord) {
-    const head: ServiceRecord = note.note_basic_info;
-    const article: ServiceRecord = note.item_article ?? {};
-    this._id = head.note_id;
-    this._name = head.note_title;
-    this._thumb_url = head.thumb_url;
-    this._note_type = head.note_type;
-    this._note_subtype = head.note_subtype;
-    this._note_summary = head.note_summary;
-    this._create_time = head.note_ctime;
-    this._modify_time = head.note_mtime;
+  constructor(note: NoteItem & { ext_info?: ItemExtInfo }) {
+    const head = note.note_basic_info ?? {};
+    const article = note.item_article ?? {};
+    this._id = head.note_id ?? '';
+    this._name = head.note_title ?? '';
+    this._thumb_url = head.thumb_url ?? '';
+    this._note_type = head.note_type ?? 0;
+    this._note_subtype = head.note_subtype ?? 0;
+    this._note_summary = head.note_summary ?? '';
+    this._create_time = head.note_ctime ?? 0;
+    this._modify_time = head.note_mtime ?? 0;
     this._star_flag = head.star_flag;
-    this._diff_version = head.diff_version;
-    this._md5 = head.note_md5;
+    this._diff_version = head.diff_version ?? 0;
+    this._md5 = head.note_md5 ?? '';
     this._has_deleted = Boolean(head.deleted);
-    this._group_id = head.group_id;
-    this._clear_time = head.clear_time;
-    this._group_name = head.group_name;
+    this._group_id = head.group_id ?? 0;
+    this._clear_time = head.clear_time ?? 0;
+    this._group_name = head.group_name ?? '';
     this._ext_info = note.ext_info ?? {};
     this._article_url = article.note_artcile_url || article.note_raw_url || '';
     this._speech_note_info = head.note_type === NoteType.speech ? note.item_speech_note : undefined;
@@ -119,7 +119,7 @@ export class NoteNode {
   getClearTime(): number {
     return this._clear_time;
   }
-  getDiffVersion(): number | string {
+  getDiffVersion(): number {
     return this._diff_version;
   }
   getNoteMD5(): string {
@@ -140,10 +140,10 @@ export class NoteNode {
   getStatus(): string {
     return this._status;
   }
-  getSpeechNoteInfo(): ServiceRecord | undefined {
+  getSpeechNoteInfo(): NoteSpeech | undefined {
     return this._speech_note_info;
   }
-  getExtInfo(): ServiceRecord {
+  getExtInfo(): ItemExtInfo {
     return this._ext_info;
   }
   getPid(): string | undefined {
@@ -172,7 +172,7 @@ export class NoteNode {
   setName(name: string): void {
     this._name = name;
   }
-  setDiffVersion(version: number | string): void {
+  setDiffVersion(version: number): void {
     this._diff_version = version;
   }
   setThumbUrl(address: string): void {
@@ -196,7 +196,7 @@ export class NoteNode {
   setGroupName(name: string): void {
     this._group_name = name;
   }
-  setSpeechNoteInfo(info: ServiceRecord): void {
+  setSpeechNoteInfo(info: NoteSpeech): void {
     this._speech_note_info = info;
   }
   setSelected(selected: boolean): void {
@@ -208,12 +208,12 @@ export class NoteNode {
   }
 }
 
-function readContent(note: ServiceRecord): string {
-  switch (note.note_basic_info.note_type) {
+function readContent(note: NoteItem): string {
+  switch (note.note_basic_info?.note_type) {
     case NoteType.markdown:
       return note.item_markdown?.markdown_content || '';
     case NoteType.speech: {
-      const frames: ServiceRecord[] = note.item_speech_note?.frame_list ?? [];
+      const frames = note.item_speech_note?.frame_list ?? [];
       return frames.map((frame) => frame.speech_text).join('<br />');
     }
     default:

@@ -1,11 +1,14 @@
-import type { RequestHead, ServiceRecord } from '@bridge';
+import type { DiskBridge, SpaceSdkBridge } from '@bridge';
+import type {
+  CommandAnswer,
+  CommandName,
+  CommandRequest,
+  ExtReqHead,
+  RequestSpace,
+} from '@protocol';
+import { headOf } from '@protocol/commands';
 import { bridge } from '../bridge';
 import { bussType } from '../base/businessTypes';
-
-export interface ServiceOptions {
-  bussType?: number;
-  teamUin?: number;
-}
 
 /** Requests for one space: the user's own drive, or the team space that is current. */
 export class BaseService {
@@ -13,14 +16,14 @@ export class BaseService {
   _team_uin: number | undefined;
   private readonly savedTypes: (number | undefined)[] = [];
 
-  constructor(options: ServiceOptions) {
+  constructor(options: RequestSpace) {
     this._buss_type = options.bussType;
     this._team_uin = options.teamUin;
   }
 
   setBussType(type: number | undefined): void {
     this._buss_type = type;
-    bridge().sdk.team.setBuzzType(type as number);
+    bridge().sdk.team.setBuzzType(type);
   }
 
   /** Works for the user's own drive until `restoreBussType`. Such pairs may be nested. */
@@ -33,35 +36,37 @@ export class BaseService {
     if (this.savedTypes.length > 0) this.setBussType(this.savedTypes.pop());
   }
 
-  async setTeamUin(uin: number): Promise<void> {
+  setTeamUin(uin: number): Promise<void> {
     this._team_uin = uin;
+    return Promise.resolve();
   }
 
   /** One command of the service. Without another head it goes out for this object's space. */
-  protected send(
-    protocol: string,
-    name: string,
-    cmd: number,
-    data: ServiceRecord = {},
-    extReqHead: RequestHead | undefined = this.head(),
-  ): Promise<ServiceRecord> {
-    return bridge().relq.invoke({ protocol, name, cmd, extReqHead, data });
-  }
-
-  protected head(): RequestHead {
-    return makeHead(this._buss_type, this._team_uin);
+  send<Name extends CommandName>(
+    name: Name,
+    data: CommandRequest<Name> = {},
+    extReqHead: ExtReqHead = headOf(this.space()),
+  ): Promise<CommandAnswer<Name>> {
+    return bridge().relq.invoke({ name, extReqHead, data });
   }
 
   /** Another user's share belongs to none of this user's spaces, so its head names only a saved one. */
-  protected shareHead(): RequestHead {
-    return makeHead(this.savedTypes.at(-1), this._team_uin);
+  sendForeign<Name extends CommandName>(name: Name, data: CommandRequest<Name>) {
+    return this.send(name, data, headOf({ ...this.space(), bussType: this.savedTypes.at(-1) }));
   }
-}
 
-/** What is not set is not sent. */
-function makeHead(type: number | undefined, teamUin: number | undefined): RequestHead {
-  return {
-    ...(type !== undefined && { buss_type: type }),
-    zyvo_team_info: teamUin === undefined ? {} : { team_uin: teamUin },
-  };
+  /** The typed calls of the drive, for this object's space as it is now. */
+  disk(): DiskBridge {
+    const { sdk } = bridge();
+    return this._buss_type ? sdk.inSpace(this.space()).disk : sdk.disk;
+  }
+
+  /** The typed calls of this object's team. */
+  team(): SpaceSdkBridge['team'] {
+    return bridge().sdk.inSpace(this.space()).team;
+  }
+
+  private space(): RequestSpace {
+    return { bussType: this._buss_type, teamUin: this._team_uin };
+  }
 }

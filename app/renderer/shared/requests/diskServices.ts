@@ -1,5 +1,4 @@
-import { bussType } from '../base/businessTypes';
-import { DiskService } from './diskService';
+import { createDiskService } from './diskService';
 import { serviceNamespace } from './serviceNamespace';
 
-export const namespace = serviceNamespace(DiskService, bussType.PERSON);
+export const namespace = serviceNamespace(createDiskService);

@@ -40,7 +40,7 @@ export function groupBy<Item>(
   items: readonly Item[],
   key: (item: Item) => string,
 ): Record<string, Item[]> {
-  const groups: Record<string, Item[]> = Object.create(null);
+  const groups = Object.create(null) as Record<string, Item[]>;
   for (const item of items) (groups[key(item)] ??= []).push(item);
   return groups;
 }

@@ -1,3 +1,4 @@
+import type { BatchRecord, JsonEnvelope } from '@bridge';
 import { bridge } from '../bridge';
 
 /** Takes an answer that the main process fetched during the start; each can be taken once. */
@@ -11,4 +12,18 @@ export function takePrefetched<Value>(key: string): Value | undefined {
   } catch {
     return undefined;
   }
+}
+
+/** Takes the folder page that was fetched during the start; the first miss ends its use. */
+export function pagePrefetch(): (key: string) => JsonEnvelope<BatchRecord> | undefined {
+  let isOver = false;
+  return (key) => {
+    if (isOver) return undefined;
+    const service = bridge().preloadService;
+    const page = service?.getCanUse() && takePrefetched<JsonEnvelope<BatchRecord>>(key);
+    if (page) return page;
+    isOver = true;
+    service?.setCanUse(false);
+    return undefined;
+  };
 }

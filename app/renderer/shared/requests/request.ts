@@ -1,4 +1,5 @@
-import type { RelqRequestRecord, SdkError, ServiceRecord } from '@bridge';
+import type { RelqRequestRecord, SdkError } from '@bridge';
+import type { CommandAnswer, CommandName } from '@protocol';
 import { bridge } from '../bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { account } from './account';
@@ -11,7 +12,9 @@ export const request = {
    * Answers the command's record; rejects with `ret` and `msg`, and with the `errorType`
    * "login:invalid" when the login has ended or another account has signed in.
    */
-  async webapp(command: RelqRequestRecord): Promise<ServiceRecord> {
+  async webapp<Name extends CommandName>(
+    command: RelqRequestRecord<Name>,
+  ): Promise<CommandAnswer<Name>> {
     try {
       return await bridge().relq.invoke(command);
     } catch (error) {
@@ -22,7 +25,7 @@ export const request = {
   },
 
   /** For whom this window shows data. */
-  setLoginUin(uin: number | string): void {
+  setLoginUin(uin: number | string | undefined): void {
     loginUin = uin;
   },
 };

@@ -1,5 +1,3 @@
-import type { ServiceRecord } from '@bridge';
-import { bridge } from '../bridge';
 import { BaseService } from './baseService';
 
 export interface SearchOptions {
@@ -14,18 +12,12 @@ export interface SearchOptions {
 
 export class SearchService extends BaseService {
   /** `tips_word_list` holds the suggested words. */
-  fetchSearchTipsList(): Promise<ServiceRecord> {
-    return bridge().sdk.disk.searchTips({});
+  fetchSearchTipsList() {
+    return this.disk().searchTips({});
   }
 
-  searchByKeyword(options: SearchOptions): Promise<ServiceRecord> {
+  searchByKeyword(options: SearchOptions) {
     const { keyword, localContext, type, suffix, location } = options;
-    return bridge().sdk.disk.fileSearchbyKeyWord(
-      keyword,
-      localContext as string,
-      type,
-      suffix as string,
-      location as string,
-    );
+    return this.disk().fileSearchbyKeyWord(keyword, localContext, type, suffix, location);
   }
 }

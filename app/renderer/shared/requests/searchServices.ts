@@ -1,5 +1,4 @@
-import { bussType } from '../base/businessTypes';
 import { SearchService } from './searchService';
 import { serviceNamespace } from './serviceNamespace';
 
-export const namespace = serviceNamespace(SearchService, bussType.PERSON);
+export const namespace = serviceNamespace((space) => new SearchService(space));

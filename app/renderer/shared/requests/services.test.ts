@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it } from 'vitest';
-import type { ServiceRecord } from '@bridge';
+import type { RelqRequestRecord } from '@bridge';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
 import { FileNode } from '../model/fileNode';
-import { DiskService } from './diskService';
+import { createDiskService } from './diskService';
 import { namespace as diskServices } from './diskServices';
 import { namespace as indepPwdServices } from './indepPwdServices';
 import { SearchService } from './searchService';
@@ -18,12 +18,17 @@ beforeEach(() => {
 });
 
 function useBridge(members: Record<string, unknown> = {}): void {
-  const invoke = async ({ name }: ServiceRecord) => answers[name]?.shift() ?? {};
+  const invoke = ({ name }: RelqRequestRecord) => Promise.resolve(answers[name]?.shift() ?? {});
   main = fakeBridge({ 'relq.invoke': invoke, ...members });
   window.ZyvoJSBridge = main.bridge;
 }
 
-const drive = () => new DiskService({ bussType: 0 });
+const sent = () =>
+  main.calls
+    .filter(([member]) => member === 'relq.invoke')
+    .map(([, request]) => request as RelqRequestRecord);
+
+const drive = () => createDiskService({ bussType: 0 });
 const share = () => new ShareService({ bussType: 0 });
 const search = () => new SearchService({ bussType: 0 });
 
@@ -44,32 +49,19 @@ const fileNodes = [file, folder];
 const loadParams = { start: 0, count: 100, sortField: 2, sortReverse: true };
 const owner = { share_root_dir_uin: 1, share_root_dir_key: 'r' };
 
-type Sent = [
-  call: () => unknown,
-  name: string,
-  cmd: number,
-  data: ServiceRecord,
-  head?: ServiceRecord | null,
-];
+type Sent = [call: () => unknown, name: string, data: object, head?: object | null];
 
 describe('raw commands', () => {
   it.each<Sent>([
-    [
-      () => drive().fetchDirInfo(['k']),
-      'LibGetDirDetail',
-      26361,
-      { dir_list: ['k'], get_all: true },
-    ],
+    [() => drive().fetchDirInfo(['k']), 'LibGetDirDetail', { dir_list: ['k'], get_all: true }],
     [
       () => drive().fetchDirInfo(['k'], false),
       'LibGetDirDetail',
-      26361,
       { dir_list: ['k'], get_all: false },
     ],
     [
       () => drive().fetchDocKey({ pdirKey: 'p', fileId: 'f', shareType: 0 }),
       'ZyvoDocGetDocKey',
-      217210,
       { pdir_key: 'p', file_id: 'f', share_type: 2 },
     ],
     [
@@ -80,7 +72,6 @@ describe('raw commands', () => {
           file_owner: 3,
         }),
       'ZyvoShareBatchDownload',
-      12024,
       {
         file_list: [{ file_id: 'f', pdir_key: 'p', file_name: 'a.txt' }],
         download_type: 0,
@@ -93,41 +84,34 @@ describe('raw commands', () => {
     [
       () => drive().fetchAnnounce(),
       'CloudConfigGet',
-      207001,
       { item: [{ key: 'ZV_SERVICE_TERMS_AGREED' }] },
       null,
     ],
-    [() => drive().fetchShareRecord('s'), 'ZyvoShareGetRecord', 12127, { share_key: 's' }, null],
+    [() => drive().fetchShareRecord('s'), 'ZyvoShareGetRecord', { share_key: 's' }, null],
     [
       () =>
         drive().getDocPreviewUrl({
-          protocol: '',
           name: 'SafeBoxFileDocPreview',
-          cmd: 28422,
           file_id: 'f',
           pdir_key: 'p',
           safe_token: 't',
         }),
       'SafeBoxFileDocPreview',
-      28422,
       { safe_req: { file_id: 'f', pdir_key: 'p' }, safe_token: 't' },
     ],
     [
       () =>
         drive().getDocPreviewUrl({
-          protocol: '',
-          name: 'X',
-          cmd: 1,
+          name: 'ZyvoTeamFileDocDownloadAbs',
           file_id: 'f',
           pdir_key: 'p',
           extReqHead: { buss_type: 9 },
         }),
-      'X',
-      1,
+      'ZyvoTeamFileDocDownloadAbs',
       { file_id: 'f', pdir_key: 'p', owner: undefined },
       { buss_type: 9 },
     ],
-    [() => drive().moveFileToSafeBox({ fileNodes }), 'SafeBoxMoveIn', 28450, fullItems],
+    [() => drive().moveFileToSafeBox({ fileNodes }), 'SafeBoxMoveIn', fullItems],
     [
       () =>
         drive().moveFileOutFromSafeBox({
@@ -138,7 +122,6 @@ describe('raw commands', () => {
           safeToken: 't',
         }),
       'SafeBoxMoveOut',
-      28451,
       {
         safe_req: {
           ...fullItems,
@@ -158,19 +141,16 @@ describe('raw commands', () => {
           loadParams: { ...loadParams, localVersion: 'v' },
         }),
       'LibNewPageListGet',
-      26116,
       { lib_id: 1, local_version: 'v', count: 100, group_id: 3, sort_type: 2, is_desc_order: true },
     ],
     [
       () => share().renameShareDir({ dirKey: 'g', owner, dirName: 'n' }),
       'ShareDirDirModify',
-      245201,
       { dir_key: 'g', owner, dir_name: 'n', dir_desc: '', dir_type: 0 },
     ],
     [
       () => share().openShare({ shareKey: 's', sharePwd: 'w' }),
       'ZyvoShareView',
-      12002,
       { share_key: 's', share_pwd: 'w' },
       foreignHead,
     ],
@@ -187,7 +167,6 @@ describe('raw commands', () => {
           fileId: 'f',
         }),
       'ShareDirFileModify',
-      245228,
       {
         ppdir_key: '1',
         pdir_key: '2',
@@ -201,16 +180,17 @@ describe('raw commands', () => {
     [
       () => indepPwdServices('PERSON').verifyPwd({ pwd: 'm' }),
       'PwdVerify',
-      11005,
       { pwd_md5: 'm', is_get_pwd_token: false },
       { zyvo_team_info: {} },
     ],
-  ])('%s', async (call, name, cmd, data, head = ownHead) => {
+  ])('%s', async (call, name, data, head = ownHead) => {
     await call();
-    const [, request] = main.calls.find(([member]) => member === 'relq.invoke')!;
-    expect(request).toMatchObject({ name, cmd });
-    expect((request as ServiceRecord).data).toStrictEqual(data);
-    expect((request as ServiceRecord).extReqHead ?? null).toStrictEqual(head);
+    const [request] = sent();
+    expect([request.name, request.data, request.extReqHead ?? null]).toStrictEqual([
+      name,
+      data,
+      head,
+    ]);
   });
 });
 
@@ -295,7 +275,7 @@ describe('the prefetch', () => {
   it('answers the user record and the first page once each, and ends with the first miss', async () => {
     const cache = new Map([
       ['2201', '{"uin":7}'],
-      ['main010021', '{"str":"{}","needParse":true}'],
+      ['main010021', JSON.stringify({ str: '{"pdir_key":"main"}', needParse: true })],
     ]);
     let usable = true;
     useBridge({
@@ -308,7 +288,7 @@ describe('the prefetch', () => {
     expect(await service.fetchUserInfo()).toEqual({ uin: 7 });
     expect(await service.fetchUserInfo()).toEqual({});
     const list = () => service.fetchDirFileBatchList({ dirKey: 'main', loadParams });
-    expect(await list()).toEqual({ str: '{}', needParse: true });
+    expect(await list()).toEqual({ pdir_key: 'main' });
     await list();
     cache.set('main010021', '{}');
     await list();
@@ -328,9 +308,7 @@ describe('answers gathered from many', () => {
       dir_list: [{ dir_key: '1' }],
       file_list: [{ file_id: '3', file_status: 0 }],
     });
-    expect(main.calls.map(([, request]) => (request as ServiceRecord).data.start)).toEqual([
-      0, 500,
-    ]);
+    expect(sent().map(({ data }) => data)).toMatchObject([{ start: 0 }, { start: 500 }]);
   });
 
   const page = (more: object) => ({ disk_dir_batch_list_msg_rsp: { dir_list: [more] } });
@@ -340,16 +318,14 @@ describe('answers gathered from many', () => {
   it('reads a whole folder of a shared group, and stops when a page brings nothing', async () => {
     answers.ShareDirAllList = [page({ file_list: [1, 2] }), page({ dir_list: [3] }), page({})];
     expect(await whole()).toEqual({ file_list: [1, 2], dir_list: [3] });
-    const starts = main.calls.map(
-      ([, request]) =>
-        (request as ServiceRecord).data.disk_dir_batch_list_msg_req.dir_list[0].start,
+    expect(sent().map(({ data }) => data)).toMatchObject(
+      [0, 2, 3].map((start) => ({ disk_dir_batch_list_msg_req: { dir_list: [{ start }] } })),
     );
-    expect(starts).toEqual([0, 2, 3]);
   });
 
   it('fails with the code of the page that failed', async () => {
-    answers.ShareDirAllList = [page({ file_list: [1] }), page({ retcode: 1019, retmsg: 'gone' })];
-    await expect(whole()).rejects.toMatchObject({ ret: 1019, msg: 'gone' });
+    answers.ShareDirAllList = [page({ file_list: [1] }), page({ retcode: 1019 })];
+    await expect(whole()).rejects.toMatchObject({ ret: 1019, from: 'ShareDirAllList' });
   });
 
   it('asks the service for a path that the local database does not know', async () => {

@@ -1,13 +1,20 @@
-import type { ServiceRecord } from '@bridge';
+import type {
+  BatchInfo,
+  DirItem,
+  DirListReqItem,
+  FileItem,
+  ItemExtInfo,
+  UploadFileItem,
+  ZyvoShareAddV2MsgReq,
+} from '@protocol';
 import { resultText } from '@protocol/resultCodes';
-import { bridge } from '../bridge';
 import type { FileNode } from '../model/fileNode';
 import { BaseService } from './baseService';
 import { isDir, isFile, toDirItem, toFileItem, toItemLists } from './itemRecords';
 
 /** Owner and root folder of a shared group. */
 export interface GroupOwner {
-  share_root_dir_uin: number | string;
+  share_root_dir_uin: number;
   share_root_dir_key: string;
 }
 
@@ -23,13 +30,22 @@ interface GroupListOptions {
   };
 }
 
+/** A file on its way into a shared group, which its details name. */
+export interface GroupUploadItem extends Omit<UploadFileItem, 'ext_info'> {
+  ext_info?: Omit<ItemExtInfo, 'take_time'> & {
+    take_time?: number | string;
+    album_owner_uin?: number;
+    album_dir_key?: string;
+  };
+}
+
 const wholeFolderPageSize = 100;
 
 /** Requests of share links and of shared groups. */
 export class ShareService extends BaseService {
   shareDirFile({ fileNodes }: { fileNodes: FileNode | readonly FileNode[] }) {
-    const nodes = [fileNodes].flat() as FileNode[];
-    return bridge().sdk.disk.addShareLink({
+    const nodes = [fileNodes].flat();
+    return this.disk().addShareLink({
       share_name: shareName(nodes),
       dir_list: isDir(nodes).map(toDirItem),
       file_list: isFile(nodes).map(toFileItem),
@@ -39,35 +55,35 @@ export class ShareService extends BaseService {
 
   fetchShareList(options: { loadParams: { offset: number; size: number; order: number } }) {
     const { offset, size, order } = options.loadParams;
-    return bridge().sdk.disk.fetchShareLinkList({ offset, size, order });
+    return this.disk().fetchShareLinkList({ offset, size, order });
   }
 
   cancelShare({ shareKeyList }: { shareKeyList: string[] }) {
-    return bridge().sdk.disk.deleteShareLink({ share_key_list: shareKeyList });
+    return this.disk().deleteShareLink({ share_key_list: shareKeyList });
   }
 
   createSharePassword({ shareKey, password }: { shareKey: string; password: string }) {
-    return bridge().sdk.disk.addSharePassword({ share_key: shareKey, share_pwd: password });
+    return this.disk().addSharePassword({ share_key: shareKey, share_pwd: password });
   }
 
   modifySharePassword({ shareKey, password }: { shareKey: string; password: string }) {
-    return bridge().sdk.disk.modifySharePassword({ share_key: shareKey, share_new_pwd: password });
+    return this.disk().modifySharePassword({ share_key: shareKey, share_new_pwd: password });
   }
 
   removeSharePassword({ shareKey }: { shareKey: string }) {
-    return bridge().sdk.disk.deleteSharePassword({ share_key: shareKey });
+    return this.disk().deleteSharePassword({ share_key: shareKey });
   }
 
-  share(request: ServiceRecord) {
-    return this.send('zyvoShare', 'ZyvoShareAddV2', 12100, request);
+  share(request: ZyvoShareAddV2MsgReq) {
+    return this.send('ZyvoShareAddV2', request);
   }
 
   fetchHotShareList({ isGetDetail }: { isGetDetail?: boolean }) {
-    return this.send('zyvoActClient', 'ZyvoActHotShareList', 17028, { is_get_detail: isGetDetail });
+    return this.send('ZyvoActHotShareList', { is_get_detail: isGetDetail });
   }
 
   openShare({ shareKey, sharePwd }: { shareKey: string; sharePwd?: string }) {
-    return this.sendForeign('ZyvoShareView', 12002, { share_key: shareKey, share_pwd: sharePwd });
+    return this.sendForeign('ZyvoShareView', { share_key: shareKey, share_pwd: sharePwd });
   }
 
   saveShareTo(options: {
@@ -76,7 +92,7 @@ export class ShareService extends BaseService {
     dstPpdirKey: string;
     dstPdirKey: string;
   }) {
-    return this.sendForeign('ZyvoSharePartSaveData', 12025, {
+    return this.sendForeign('ZyvoSharePartSaveData', {
       share_key: options.shareKey,
       pwd: options.pwd,
       dst_ppdir_key: options.dstPpdirKey,
@@ -86,13 +102,13 @@ export class ShareService extends BaseService {
   }
 
   queryShareSaveProgress({ saveSessionKey }: { saveSessionKey: string }) {
-    return this.sendForeign('ZyvoShareSaveProgressQuery', 12026, {
+    return this.sendForeign('ZyvoShareSaveProgressQuery', {
       save_session_key: saveSessionKey,
     });
   }
 
   queryShareVideoPlayData(options: { shareKey: string; fileId: string; pDirKey: string }) {
-    return this.sendForeign('ZyvoSharePartDownload', 12023, {
+    return this.sendForeign('ZyvoSharePartDownload', {
       download_type: 20,
       share_key: options.shareKey,
       file_list: [{ file_id: options.fileId, pdir_key: options.pDirKey }],
@@ -101,13 +117,13 @@ export class ShareService extends BaseService {
 
   /** The user's shared groups. */
   fetchShareDirList({ loadType }: { loadType?: number } = {}) {
-    return this.sendGroup('ShareDirDirList', 245205, { load_type: loadType || 0 });
+    return this.send('ShareDirDirList', { load_type: loadType || 0 });
   }
 
   /** One page of a group's folder. */
   fetchShareDirFileList(options: GroupListOptions & { getType?: number }) {
     const { sortField, sortReverse } = options.loadParams;
-    return this.sendGroup('ShareDirAllList', 245260, {
+    return this.send('ShareDirAllList', {
       ...toGroupPage(options, {
         get_type: options.getType || 0,
         sort_field: sortField,
@@ -119,7 +135,7 @@ export class ShareService extends BaseService {
 
   fetchShareDirFileListNoUrl(options: GroupListOptions) {
     const plain = { get_type: 0, sort_field: 0, reverse_order: false, get_abstract_url: false };
-    return this.sendGroup('ShareDirAllList', 245260, toGroupPage(options, plain));
+    return this.send('ShareDirAllList', toGroupPage(options, plain));
   }
 
   /** All items of a group's folder, without what its sub-folders hold. */
@@ -128,15 +144,15 @@ export class ShareService extends BaseService {
     dirKey: string;
     loadParams: { owner: GroupOwner };
   }) {
-    const items = { file_list: [] as ServiceRecord[], dir_list: [] as ServiceRecord[] };
+    const items = { file_list: [] as FileItem[], dir_list: [] as DirItem[] };
     for (;;) {
       const start = items.file_list.length + items.dir_list.length;
       const loadParams = { ...options.loadParams, start, count: wholeFolderPageSize };
       const answer = await this.fetchShareDirFileListNoUrl({ ...options, loadParams });
-      const page: ServiceRecord | undefined = answer.disk_dir_batch_list_msg_rsp?.dir_list?.[0];
+      const page = answer.disk_dir_batch_list_msg_rsp?.dir_list?.[0];
       if (!page || page.retcode) {
-        const ret: number = page?.retcode ?? -1;
-        throw { ret, msg: page?.retmsg || resultText(ret), from: 'ShareDirAllList' };
+        const ret = page?.retcode ?? -1;
+        throw { ret, msg: resultText(ret), from: 'ShareDirAllList' };
       }
       items.file_list.push(...(page.file_list ?? []));
       items.dir_list.push(...(page.dir_list ?? []));
@@ -146,7 +162,7 @@ export class ShareService extends BaseService {
   }
 
   createShareDir(options: { dirName: string; dirDesc?: string; dirType?: number }) {
-    return this.sendGroup('ShareDirDirCreate', 245200, toGroup(options));
+    return this.send('ShareDirDirCreate', toGroup(options));
   }
 
   renameShareDir(options: {
@@ -156,7 +172,7 @@ export class ShareService extends BaseService {
     dirDesc?: string;
     dirType?: number;
   }) {
-    return this.sendGroup('ShareDirDirModify', 245201, {
+    return this.send('ShareDirDirModify', {
       dir_key: options.dirKey,
       owner: options.owner,
       ...toGroup(options),
@@ -164,15 +180,15 @@ export class ShareService extends BaseService {
   }
 
   deleteShareDir(options: { dirKey: string; pdirKey: string; owner: GroupOwner }) {
-    return this.sendGroup('ShareDirDirDelete', 245202, {
+    return this.send('ShareDirDirDelete', {
       dir_key: options.dirKey,
       pdir_key: options.pdirKey,
       owner: options.owner,
     });
   }
 
-  leaveShareDir({ dirKey, uin }: { dirKey: string; uin: number | string }) {
-    return this.sendGroup('ShareDirDirLeave', 245204, { dir_key: dirKey, uin });
+  leaveShareDir({ dirKey, uin }: { dirKey: string; uin: number }) {
+    return this.send('ShareDirDirLeave', { dir_key: dirKey, uin });
   }
 
   createShareDirSubDir(options: {
@@ -180,9 +196,9 @@ export class ShareService extends BaseService {
     ppdirKey: string;
     dirName: string;
     owner: GroupOwner;
-    batchInfo?: ServiceRecord;
+    batchInfo?: BatchInfo;
   }) {
-    return this.sendGroup('ShareDirSubDirCreate', 245207, {
+    return this.send('ShareDirSubDirCreate', {
       pdir_key: options.pdirKey,
       ppdir_key: options.ppdirKey,
       dir_name: options.dirName,
@@ -202,7 +218,7 @@ export class ShareService extends BaseService {
     dirKey?: string;
     fileId?: string;
   }) {
-    return this.sendGroup('ShareDirFileModify', 245228, {
+    return this.send('ShareDirFileModify', {
       ppdir_key: options.ppdirKey,
       pdir_key: options.pdirKey,
       modify_type: options.modifyType,
@@ -214,16 +230,16 @@ export class ShareService extends BaseService {
   }
 
   removeShareDirFile(options: { fileNodes: readonly FileNode[]; owner: GroupOwner }) {
-    return this.sendGroup('ShareDirDirFileBatchDelete', 245221, {
+    return this.send('ShareDirDirFileBatchDelete', {
       ...toItemLists(options.fileNodes),
       owner: options.owner,
     });
   }
 
   /** Takes the item that an upload task sends ahead of a file. */
-  preUploadShareDirFile(item: ServiceRecord) {
-    const details: ServiceRecord = item.ext_info ?? {};
-    return this.sendGroup('ShareDirFileUpload', 245220, {
+  preUploadShareDirFile(item: GroupUploadItem) {
+    const details = item.ext_info ?? {};
+    return this.send('ShareDirFileUpload', {
       ppdir_key: item.ppdir_key,
       pdir_key: item.pdir_key,
       filename: item.filename,
@@ -241,21 +257,12 @@ export class ShareService extends BaseService {
         current_index: details.number || 0,
       },
       ext_info: {
-        take_time: Number.parseInt(details.take_time, 10) || 0,
+        take_time: Number.parseInt(String(details.take_time), 10) || 0,
         long_time: details.long_time,
         height: details.height,
         width: details.width,
       },
     });
-  }
-
-  private sendGroup(name: string, cmd: number, data: ServiceRecord) {
-    return this.send('zyvoShareDir', name, cmd, data);
-  }
-
-  /** On a share link of another user. */
-  private sendForeign(name: string, cmd: number, data: ServiceRecord) {
-    return this.send('zyvoShare', name, cmd, data, this.shareHead());
   }
 }
 
@@ -273,7 +280,7 @@ function toGroup(options: { dirName: string; dirDesc?: string; dirType?: number 
   };
 }
 
-function toGroupPage({ pdirKey, dirKey, loadParams }: GroupListOptions, choice: ServiceRecord) {
+function toGroupPage({ pdirKey, dirKey, loadParams }: GroupListOptions, choice: DirListReqItem) {
   const { start, count, owner } = loadParams;
   return {
     disk_dir_batch_list_msg_req: {

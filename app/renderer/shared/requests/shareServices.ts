@@ -1,5 +1,4 @@
-import { bussType } from '../base/businessTypes';
 import { ShareService } from './shareService';
 import { serviceNamespace } from './serviceNamespace';
 
-export const namespace = serviceNamespace(ShareService, bussType.PERSON);
+export const namespace = serviceNamespace((space) => new ShareService(space));

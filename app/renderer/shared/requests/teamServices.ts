@@ -1,5 +1,4 @@
-import { bussType } from '../base/businessTypes';
 import { TeamService } from './teamService';
 import { serviceNamespace } from './serviceNamespace';
 
-export const namespace = serviceNamespace(TeamService, bussType.PERSON);
+export const namespace = serviceNamespace((space) => new TeamService(space));

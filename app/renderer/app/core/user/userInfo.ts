@@ -1,5 +1,12 @@
 import { defineModule } from '@core/defineModule';
-import type { SdkError, ServiceRecord } from '@bridge';
+import type { SdkError } from '@bridge';
+import type {
+  DiskUserConfigGetMsgRsp,
+  DiskUserInfoGetMsgRsp,
+  Notion,
+  SpaceCleanInfoMsg,
+  ZyvoActGetNotionMsgRsp,
+} from '@protocol';
 import { bridge } from '@shared/bridge';
 import { account } from '@shared/requests/account';
 import { failureText } from '@shared/base/failureText';
@@ -25,12 +32,13 @@ export const userInfoModule = defineModule({
   getters: userInfoGetters,
 
   mutations: {
-    saveUserInfo(state, record: ServiceRecord) {
+    saveUserInfo(state, record: DiskUserInfoGetMsgRsp) {
+      const fields: Record<string, unknown> = state;
       for (const [field, value] of Object.entries(record)) {
         // Readers of a sub-record find at least an empty one.
-        if (value != null || typeof state[field] !== 'object') state[field] = value;
+        if (value != null || typeof fields[field] !== 'object') fields[field] = value;
       }
-      state.lastUin = record.uin;
+      state.lastUin = record.uin ?? null;
       request.setLoginUin(record.uin);
     },
     setLoaded(state, loaded: unknown) {
@@ -55,21 +63,21 @@ export const userInfoModule = defineModule({
       logger.log('showLogin');
       closePasswordDialog();
     },
-    updateSpaceFlowInfo(state, answer: ServiceRecord) {
+    updateSpaceFlowInfo(state, answer: DiskUserConfigGetMsgRsp) {
       const { space_info: space, keshdisk_flow_info: flow, high_speed_flow_info: fast } = answer;
       if (space) {
-        state.used_space = space.used_space;
-        state.total_space = space.total_space;
+        state.used_space = space.used_space ?? null;
+        state.total_space = space.total_space ?? null;
       }
       if (flow) state.keshdisk_flow_info = { ...state.keshdisk_flow_info, ...flow };
       if (fast) state.high_speed_flow_info = { ...state.high_speed_flow_info, ...fast };
     },
-    updateVipInfo(state, answer: ServiceRecord) {
+    updateVipInfo(state, answer: DiskUserConfigGetMsgRsp) {
       if (!answer.zyvo_vip_info) return;
       state.zyvo_vip_info = answer.zyvo_vip_info;
       bridge().upload.vipSpeedup();
     },
-    updateNotionInfo(state, answer: ServiceRecord) {
+    updateNotionInfo(state, answer: ZyvoActGetNotionMsgRsp) {
       if (answer.notion) state.notion = answer.notion;
     },
     updateNotionBarShowHide(state, shown: boolean) {
@@ -91,7 +99,7 @@ export const userInfoModule = defineModule({
     async loadUserInfo({ state, commit }, { silent = false }: { silent?: boolean } = {}) {
       try {
         commit('saveUserInfo', await drive().fetchUserInfo());
-        if (!state.is_pwd_open || indepToken.isKnownFor(state.uin)) commit('setLoaded', true);
+        if (!state.is_pwd_open || indepToken.isKnownFor(state.uin ?? 0)) commit('setLoaded', true);
         else if (!silent) await this.dispatch('renderModalEnterIndPwd');
       } catch (error) {
         const { ret, msg } = error as SdkError;
@@ -157,8 +165,8 @@ export const userInfoModule = defineModule({
       if (state.noLogin) return;
       closePasswordDialog();
       closeOpenPasswordDialog = windowDialogs.enterIndepPassword({
-        uin: state.uin,
-        name: state.nick_name,
+        uin: state.uin ?? 0,
+        name: state.nick_name ?? '',
         done: () => commit('setLoaded', true),
         leave: () => void this.dispatch('logout'),
       });
@@ -221,16 +229,14 @@ export const userInfoModule = defineModule({
           commit('set', { isShowResetDialog: false });
           void ignoreFailure(
             request.webapp({
-              protocol: 'zyvoCloudConfig',
               name: 'CloudConfigSet',
-              cmd: 207002,
               data: { item: [{ key: 'ZV_SERVICE_TERMS_KNOW_RESETED', value: '1' }] },
             }),
           );
         },
       });
     },
-    showFrozenDialog(_context, userClearInfo: ServiceRecord) {
+    showFrozenDialog(_context, userClearInfo: SpaceCleanInfoMsg) {
       windowDialogs.frozenDialog({ userClearInfo });
     },
     showSpaceEmergencyDialog(_context, { clearDir }: { clearDir: () => void }) {
@@ -242,7 +248,7 @@ export const userInfoModule = defineModule({
   },
 });
 
-export interface UserInfoFlags {
+export type UserInfoFlags = {
   /** The record is there and the independent password was given. */
   loaded: boolean;
   /** The check for notices ended without a pop-up. */
@@ -256,15 +262,17 @@ export interface UserInfoFlags {
   isShowResetToast: boolean;
   isShowResetDialog: boolean;
   isCloudConfigLoaded: boolean;
-  cleanCloudConfig: ServiceRecord | null;
-  notion: ServiceRecord | null;
+  cleanCloudConfig: Record<string, unknown> | null;
+  notion: Notion | null;
   notionBarShow: boolean;
   notionPop: boolean;
   notionBarReported: boolean;
-}
+};
 
 /** The fields of the user record keep the service's names. */
-export type UserInfoState = UserInfoFlags & ServiceRecord;
+export type UserInfoState = UserInfoFlags &
+  typeof userInfoState &
+  Omit<DiskUserInfoGetMsgRsp, keyof typeof userInfoState>;
 
 interface SpaceDialogOptions {
   isShow: boolean;
@@ -319,9 +327,11 @@ async function hasLeftCleaning(): Promise<boolean> {
 async function loadCleaningTexts(): Promise<Partial<UserInfoFlags>> {
   try {
     const answer = await drive().fetchCloudConfig();
-    const items: ServiceRecord[] = answer.key_value_info.items;
-    const texts = items.find(({ key }) => key === 'ServiceAjustment_frozen_tips')!.value;
-    return { cleanCloudConfig: JSON.parse(texts), isCloudConfigLoaded: true };
+    const texts = answer.key_value_info?.items?.find(
+      ({ key }) => key === 'ServiceAjustment_frozen_tips',
+    );
+    const cleanCloudConfig = JSON.parse(texts?.value ?? '') as Record<string, unknown>;
+    return { cleanCloudConfig, isCloudConfigLoaded: true };
   } catch (error) {
     logger.log('fetchCloudConfig err ', toText(error));
     return {};

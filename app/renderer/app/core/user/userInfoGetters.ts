@@ -23,7 +23,7 @@ export const userInfoGetters = {
   notionBar: ({ space_clean_info: cleaning, notion, notionBarShow }: UserInfoState) =>
     cleaning?.user_status === 0 &&
     Boolean(notion?.yellow_bar?.text) &&
-    notion!.yellow_bar.act_id > 0 &&
+    (notion?.yellow_bar?.act_id ?? 0) > 0 &&
     notionBarShow,
   avatar: (state: UserInfoState) =>
     constants.IS_HTTPS ? state.https_head_img_url : state.head_img_url,
@@ -58,7 +58,8 @@ export const userInfoGetters = {
   spaceNotEnough: (state: UserInfoState) => spaceLeft(state) <= 0,
   spaceLeft,
   spaceEmergency: (state: UserInfoState) =>
-    spaceLeft(state) > 0 && Math.ceil((state.used_space * 100) / state.total_space) >= 80,
+    spaceLeft(state) > 0 &&
+    Math.ceil(((state.used_space ?? 0) * 100) / (state.total_space ?? 0)) >= 80,
   /** The largest archive that the service extracts for this user. */
   maxDecompressSize: (state: UserInfoState) =>
     state.zyvo_vip_info.super_vip
@@ -67,7 +68,8 @@ export const userInfoGetters = {
         ? 2048 * mebibyte
         : 400 * mebibyte,
 
-  cleanAlertStatus: (state: UserInfoState) => state.space_clean_info?.left_cleaning_days < 60,
+  cleanAlertStatus: (state: UserInfoState) =>
+    (state.space_clean_info?.left_cleaning_days ?? Infinity) < 60,
   spaceCleanInfo: (state: UserInfoState) => state.space_clean_info,
   isNewUser: (state: UserInfoState) => state.is_new_user,
   isLoginBack: (state: UserInfoState) => state.is_login_back,

@@ -1,3 +1,5 @@
+import type { SpaceCleanInfoMsg } from '@protocol';
+
 export interface ToastOptions {
   message: string;
   actionText?: string;
@@ -30,14 +32,14 @@ export interface WindowDialogs {
     leave: () => void;
   }): () => void;
   cleanNotice(options: {
-    spaceCleanInfo: Record<string, unknown> | undefined;
+    spaceCleanInfo: SpaceCleanInfoMsg | undefined;
     isCleanAlertStatus: boolean;
     isFromActionForbidden: boolean | undefined;
     cleanCloudConfig: Record<string, unknown> | null;
     subSubmit: () => void;
     close: () => void;
   }): void;
-  frozenDialog(options: { userClearInfo: Record<string, unknown> }): void;
+  frozenDialog(options: { userClearInfo: SpaceCleanInfoMsg }): void;
   resetNotice(options: { close: () => void }): void;
   spaceEmergency(options: { clearDir: () => void }): void;
   notion(address: string): void;

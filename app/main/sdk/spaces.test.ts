@@ -1,0 +1,49 @@
+import { expect, it, onTestFinished } from 'vitest';
+import { loadCoreSdk } from '@native/sdk/core';
+import { commandNumbers, decodeRequest, encodeAnswer, type CommandName } from '@protocol';
+import { DiskInvoker, SDKRequest, TeamInvoker } from './index';
+import { answers, parsed } from './testing';
+
+const MUSIC = 3;
+const teamSpace = { bussType: 10001, teamUin: 7 };
+const firstPage = { start: 0, count: 100, sortField: 2, sortReverse: true };
+
+/** A service that notes the team of every request, and whose libraries hold one file named after it. */
+function start() {
+  const teams: number[] = [];
+  const send = (number: number, body: Uint8Array) => {
+    const [name] = Object.entries(commandNumbers).find(([, each]) => each === number)!;
+    const team = decodeRequest(name as CommandName, body).head.zyvo_team_info?.team_uin ?? 0;
+    teams.push(team);
+    const FileItem_items = [{ file_id: `${team}`, filename: `of ${team}` }];
+    return Promise.resolve(encodeAnswer(name as CommandName, { FileItem_items }));
+  };
+  const core = new (loadCoreSdk().ZyvoSDKV8)();
+  core.registerContext({ relq: { send } });
+  onTestFinished(() => core.destroy());
+  const request = new SDKRequest(core, '');
+  const disk = new DiskInvoker(request, { set: () => Promise.resolve() });
+  return { teams, disk, team: new TeamInvoker(request) };
+}
+
+it('a check that waits in the queue goes out for its own space, whatever team is set meanwhile', async () => {
+  const { teams, disk, team } = start();
+  const checks = [disk, disk.inSpace(teamSpace), disk].map((each) => each.checkUploadFile({}));
+  team.setBuzzType(10001);
+  await team.setTeamUin(8);
+  await Promise.all(checks);
+  await team.fetchTeamData({});
+  await team.inSpace(teamSpace).fetchTeamData({});
+  expect(teams).toEqual([0, 7, 0, 8, 7]);
+});
+
+it('a space is never shown what the local database keeps of another', async () => {
+  const { disk } = start();
+  const names = async (invoker: DiskInvoker, count: number) => {
+    const pages = await answers(invoker.fetchLibFileList(MUSIC, 0, {}, firstPage), count);
+    return pages.map((page) => parsed(page).FileItem_items[0].filename);
+  };
+  expect(await names(disk, 1)).toEqual(['of 0']);
+  expect(await names(disk.inSpace(teamSpace), 1)).toEqual(['of 7']);
+  expect(await names(disk, 2)).toEqual(['of 0', 'of 0']);
+});
