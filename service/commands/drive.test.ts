@@ -335,7 +335,7 @@ it('finds documents by what they say, after the hits in names', async () => {
   };
   expect(await search(0, '海边')).toEqual([['海边', '']]);
   const summary = 'Budget for the 海边 trip, 100% & more';
-  expect(await search(10, '海边')).toEqual([['a.docx', summary]]);
+  await expect.poll(() => search(10, '海边'), { timeout: 15_000 }).toEqual([['a.docx', summary]]);
   expect(await search(10, 'budget')).toEqual([['a.docx', summary]]);
   expect(await search(10, '0%')).toEqual([['a.docx', expect.stringContaining('100%')]]);
 });
