@@ -1,6 +1,8 @@
+import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { resultCodes } from '@protocol';
 import { startTestService, type TestService, type TestUser } from './testing';
 import { BlobStore } from './transfer/blobStore';
 
@@ -10,7 +12,7 @@ let service: TestService;
 let user: TestUser;
 
 beforeEach(async () => {
-  service = await startTestService();
+  service = await startTestService({ log: () => {} });
   user = await service.addUser('mira');
 });
 afterEach(() => service.remove());
@@ -58,4 +60,12 @@ it("leaves nothing of a purged document's text in the database", async () => {
     meanwhile: () => (stored = readFileSync(join(service.dataFolder, 'drive.db'), 'latin1')),
   });
   expect(stored.includes('secret word')).toBe(false);
+});
+
+it('lists no empty file whose content could not be written', async () => {
+  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
+  mkdirSync(blobs.path(createHash('sha1').digest('hex')), { recursive: true });
+  const upload = user.command('DiskFileUpload', { pdir_key: user.mainFolder, filename: 'empty' });
+  await expect(upload).rejects.toMatchObject({ ret: resultCodes.serviceFault });
+  expect((await user.command('DiskUserInfoGet', {})).file_total).toBe(0);
 });

@@ -60,7 +60,7 @@ export class Previewer {
     const access = this.access(request, url);
     if (!access) return answerNotice(response, url, 403, '预览地址已失效，请重新打开');
     const entries = await this.readers
-      .read(access.caller.uin, 'archiveEntries', this.blobs.path(access.sha), mostEntries)
+      .read(access.file.space, 'archiveEntries', this.blobs.path(access.sha), mostEntries)
       .catch(() => undefined);
     if (!entries) return answerNotice(response, url, 200, '该压缩包无法预览，请下载后查看');
     const rows = entries.map(
