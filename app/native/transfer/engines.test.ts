@@ -216,7 +216,7 @@ it('reaches the service through a proxy, with the name and password for it', asy
     seen.push(url.hostname);
     const onward = connect(Number(url.port), '127.0.0.1', () => {
       onward.write(`${request.method} ${url.pathname}${url.search} HTTP/1.1\r\n`);
-      const headers = { ...request.headers, connection: 'close' };
+      const headers = { ...request.headers, host: `127.0.0.1:${url.port}`, connection: 'close' };
       for (const [field, value] of Object.entries(headers)) onward.write(`${field}: ${value}\r\n`);
       onward.write('\r\n');
       request.pipe(onward, { end: false });
