@@ -2,8 +2,11 @@
  * `ZyvoJSBridge`: a window's only road to the main process. Implemented by the main process, used
  * by every window and by the fakes of tests.
  *
- * A call of a member is synchronous and costs some milliseconds: read a fact once, send a list as
- * one JSON text, never call in a loop. Callbacks are called later, by message.
+ * In `sdk`, `relq`, `fs`, `upload`, `download`, `preferences` and `app`, a call that answers a promise
+ * or nothing does not block the page. Its failure rejects the promise; where there is none, it is the
+ * window's unhandled rejection, unless the member says otherwise. Every other call, and reading a
+ * field of a live member, blocks for some milliseconds: read a fact once, never ask in a loop.
+ * All calls reach the main process in their order. Callbacks are called later, by message.
  */
 import type {
   ClipboardPasteValue,
@@ -94,6 +97,13 @@ export interface UiBridge {
   setRenderFinish(): void;
 }
 
+/** A member as the main process serves it: what a window gets as a promise may be answered at once. */
+export type Served<Member> = {
+  [Name in keyof Member]: Member[Name] extends (...args: infer Args) => Promise<infer Result>
+    ? (...args: Args) => Result | Promise<Result>
+    : Member[Name];
+};
+
 export interface FileServiceBridge {
   selectFile(callback: (error: unknown, files: string) => void): void;
   selectDirectory(
@@ -112,9 +122,9 @@ export interface FileServiceBridge {
   fileLookup_(paths: string[]): Promise<LocalFileRecord[]>;
   selectSaveDirectory(): Promise<string>;
   createDirectory(path: string, callback: (error: unknown) => void): void;
-  checkFoldernameConflict(folder: string, name: string): string;
-  deleteFile(path: string): void;
-  deleteFolderRecursive(path: string): void;
+  checkFoldernameConflict(folder: string, name: string): Promise<string>;
+  deleteFile(path: string): Promise<void>;
+  deleteFolderRecursive(path: string): Promise<void>;
   calcSha1(path: string): Promise<string | undefined>;
   rawFs(): { existsSync(path: string): boolean; rmdirSync(path: string): void };
   openFile(path: string, callback?: () => void): void;
@@ -126,6 +136,11 @@ export interface FileServiceBridge {
   clearFolderSpace(folder: string, bytes: number): Promise<void>;
 }
 
+/**
+ * Handles are made in the window, so a job is created and started without waiting. A job that the
+ * main process can't create or start ends with a "fail" event (`ret` -2). An end that was on its way
+ * when the job was stopped still arrives.
+ */
 export interface UploadBridge {
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void;
   createEncrypt(taskId: string, path: string, callback: TransferCallback): string;
@@ -134,11 +149,13 @@ export interface UploadBridge {
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string;
   startUpload(handle: string): void;
   stopUpload(handle: string): void;
+  /** Empty for what is no video. */
   getVideoInfo(path: string): Promise<VideoInfo>;
   vipSpeedup(): void;
   isVipSpeed(): boolean;
 }
 
+/** A download that can't be started ends with a "fail" event, as an upload does. */
 export interface DownloadBridge {
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void;
   createDownload(
@@ -147,7 +164,7 @@ export interface DownloadBridge {
     info: DownloadInfo,
     overwrite: boolean,
     callback: TransferCallback,
-  ): { fileId: string; filename: string };
+  ): Promise<{ fileId: string; filename: string }>;
   startDownload(handle: string): void;
   stopDownload(handle: string): void;
 }

@@ -115,6 +115,10 @@ export interface TransferBatchItem {
   event: TransferEvent;
 }
 
+export type VideoInfo = Partial<
+  Record<'width' | 'height' | 'long_time' | 'latitude' | 'longitude', number>
+>;
+
 export interface UploadInfo {
   checkKey: string;
   fileSha1: string[];

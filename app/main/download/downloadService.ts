@@ -4,6 +4,7 @@ import type {
   DownloadBridge,
   DownloadInfo,
   HttpProxy,
+  Served,
   TransferBatchItem,
   TransferCallback,
 } from '@bridge';
@@ -25,7 +26,7 @@ const BAD_NAME = 30122;
 const logger = loggerService.getLogger('uploaddownload');
 
 /** Fetches files for the windows: finds each its name, and tells how it goes. */
-export class DownloadService implements DownloadBridge {
+export class DownloadService implements Served<DownloadBridge> {
   private uin_ = 0;
   private readonly downloads_ = new Map<string, Download>();
   private readonly names_: TargetNames;

@@ -1,7 +1,7 @@
 import { existsSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import type { FileServiceBridge, LocalFileRecord } from '@bridge';
+import type { FileServiceBridge, LocalFileRecord, Served } from '@bridge';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
@@ -40,7 +40,7 @@ class RawFileSystem {
 }
 
 /** The local files for the windows: picked, dropped, measured, opened and watched. */
-export class FileService implements FileServiceBridge {
+export class FileService implements Served<FileServiceBridge> {
   private readonly rawFs_ = new RawFileSystem();
   private readonly editWatch_ = new EditWatch(() => enviroment.editPath);
   private readonly platform_: NodeJS.Platform;

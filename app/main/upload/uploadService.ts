@@ -76,13 +76,13 @@ export class UploadService implements UploadBridge {
 
   startEncrypt(handle: string, blockSize: number): void {
     if (this.isDestroyed_) return logger.trace('[encrypt] start after destroy');
-    this.engine_.startCalcSHA(handle, blockSize);
+    this.engine_.startCalcSHA(normalHandle(handle), blockSize);
   }
 
   stopEncrypt(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[encrypt] stop after destroy');
-    this.engine_.stopCalcSHA(handle);
-    this.encrypts_.delete(handle);
+    this.engine_.stopCalcSHA(normalHandle(handle));
+    this.encrypts_.delete(normalHandle(handle));
   }
 
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string {
@@ -115,17 +115,17 @@ export class UploadService implements UploadBridge {
 
   startUpload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[upload] start after destroy');
-    const upload = this.uploads_.get(handle);
+    const upload = this.uploads_.get(normalHandle(handle));
     if (!upload) throw new Error(`There is no upload to start: ${handle}`);
     this.engine_.startTask(upload.task);
   }
 
   stopUpload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[upload] stop after destroy');
-    const upload = this.uploads_.get(handle);
+    const upload = this.uploads_.get(normalHandle(handle));
     if (!upload) return logger.trace(`[upload] stop file not in map ${handle}`);
     this.engine_.stopTask(upload.task);
-    this.forget_(handle);
+    this.forget_(upload.handle);
   }
 
   getVideoInfo(path: string) {
@@ -195,4 +195,10 @@ export class UploadService implements UploadBridge {
 /** Handle, engine's file id and key of the job in one; the engine finds the file by it. */
 function handleOf(taskId: string, path: string): string {
   return JSON.stringify({ fileID: path2norm(path), taskId });
+}
+
+/** A window makes its handles itself, with the path as it has it. */
+function normalHandle(handle: string): string {
+  const { fileID, taskId } = JSON.parse(handle) as { fileID: string; taskId: string };
+  return handleOf(taskId, fileID);
 }

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { UploadInfo } from '@bridge';
 import type { Desktop } from '@shell';
-import type { BridgeFacts, BridgeRoot } from '../bridgeFacts';
+import type { BridgeFacts } from '../bridgeFacts';
 import { createForwardingConsole, type ConsoleRecord } from './forwardingConsole';
 import { installBridge } from './installBridge';
 
@@ -25,26 +26,41 @@ const desktop = {
   remote: { get },
 } as unknown as Desktop;
 
+/** A method of the main process that must not be waited for. */
+function postedOnly(method: (...args: unknown[]) => unknown) {
+  const post = (...args: unknown[]) => Promise.resolve().then(() => method(...args));
+  return Object.assign(() => refuse('The page was blocked'), { post });
+}
+
+function refuse(message: string): never {
+  throw new Error(message);
+}
+
 const shared = { dir_list: [{ name: 'a', left: undefined, call: () => {} }] };
 const multiShot = { nocopy: () => true, then: () => {} };
 const root = {
   sdk: {
+    user: { getUin: () => shared },
     disk: {
-      enveloped: () => Promise.resolve({ str: '[1]', needParse: true }),
-      plain: () => Promise.resolve(shared),
-      list: () => multiShot,
-      fail: () => Promise.reject({ ret: -1, msg: '失败' }),
-      now: () => shared,
+      enveloped: postedOnly(() => ({ str: '[1]', needParse: true })),
+      plain: postedOnly(() => shared),
+      fetchDirList: () => multiShot,
+      fail: postedOnly(() => vi.fn().mockRejectedValue({ ret: -1, msg: '失败' })()),
     },
   },
   relq: {},
+  upload: {
+    createUpload: postedOnly((_id, path) => path === '/uncreated' && refuse('not created')),
+    startUpload: postedOnly(() => refuse('not started')),
+    stopUpload: postedOnly(() => {}),
+  },
   ui: { setRenderFinish: vi.fn() },
   env: {},
 };
 
 beforeEach(() => {
   listeners.clear();
-  get.mockReset().mockReturnValue(root as unknown as BridgeRoot);
+  get.mockReset().mockReturnValue(root);
   root.ui.setRenderFinish.mockReset();
   installBridge(facts, desktop);
 });
@@ -68,10 +84,31 @@ describe('ZyvoJSBridge', () => {
     const copied = (await disk.plain!()) as typeof shared;
     expect(copied).toEqual({ dir_list: [{ name: 'a' }] });
     expect(Object.keys(copied.dir_list[0]!)).toEqual(['name']);
-    expect(disk.now!()).not.toBe(shared);
-    expect(disk.list!()).toBe(multiShot);
+    expect(window.ZyvoJSBridge.sdk.user.getUin()).not.toBe(shared);
+    expect(disk.fetchDirList!()).toBe(multiShot);
     await expect(disk.fail!()).rejects.toEqual({ ret: -1, msg: '失败' });
     expect(disk.missing).toBeUndefined();
+  });
+
+  it('tells a task once what its calls threw, unless it has stopped the job', async () => {
+    const { upload } = window.ZyvoJSBridge;
+    const events: unknown[] = [];
+    const start = (path: string): string => {
+      const handle = upload.createUpload('1', path, {} as UploadInfo, (event) => {
+        events.push([path, event]);
+      });
+      upload.startUpload(handle);
+      return handle;
+    };
+    start('/uncreated');
+    upload.stopUpload(start('/stopped'));
+    const ended = start('/unstarted');
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(events).toEqual([
+      ['/uncreated', { type: 'fail', error: { ret: -2, msg: 'not created' } }],
+      ['/unstarted', { type: 'fail', error: { ret: -2, msg: 'not started' } }],
+    ]);
+    expect(() => upload.startUpload(ended)).toThrow('no job to start');
   });
 
   it('lets the client quit at once while the page has nothing to save', () => {

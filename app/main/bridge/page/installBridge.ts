@@ -1,10 +1,13 @@
 import type { BridgeListener, ZyvoJSBridge } from '@bridge';
-import type { Desktop } from '@shell';
+import type { Desktop, RemoteFunction } from '@shell';
 import { BRIDGE_ROOT, type BridgeFacts, type BridgeRoot } from '../bridgeFacts';
 import { createForwardingConsole } from './forwardingConsole';
 import { keepPageInPlace } from './keepPageInPlace';
 import { processed } from './processed';
 import { sdkOfSpaces } from './sdkOfSpaces';
+import { createRemoteRequire } from './remoteRequire';
+import { windowDownloads, windowUploads } from './transfers';
+import { unblocked, type Blocking } from './unblocked';
 
 const QUIT_CHANNEL = 'zv:renderQuit';
 
@@ -15,15 +18,11 @@ export function installBridge(facts: BridgeFacts, desktop: Desktop = window.desk
 
   const bridge = createBridge(facts, desktop, root);
   define('ZyvoJSBridge', bridge);
-  define('calcFileMd5', (path: string) => root().calcFileMd5(path));
+  define('calcFileMd5', (path: string) =>
+    (root().calcFileMd5 as unknown as RemoteFunction).post(path),
+  );
   define('process', { env: facts.variables, platform: facts.platform });
-  define('remoteRequire', (name: string) => {
-    const { utilities } = root();
-    if (name === 'desktop') return { ...desktop, shell: utilities.find('shell') };
-    const found = utilities.find(name);
-    if (!found) console.error(`require remote error ${name}`);
-    return found;
-  });
+  define('remoteRequire', createRemoteRequire(desktop, root));
   if (!facts.env.devMode) {
     const forward = createForwardingConsole(window.console, (entries) =>
       desktop.send('zv:console', entries),
@@ -83,22 +82,28 @@ function createBridge(facts: BridgeFacts, desktop: Desktop, root: () => BridgeRo
     enumerable: true,
   });
   withLive(members, ['relq'], root, processed);
+  withLive(members, ['upload'], root, windowUploads);
+  withLive(members, ['download'], root, windowDownloads);
+  for (const [name, methods] of Object.entries(blocking)) {
+    withLive(members, [name], root, (member) => unblocked(member, methods));
+  }
   return withLive(members, liveMembers, root) as unknown as ZyvoJSBridge;
 }
 
+const blocking: { [Name in 'fs' | 'preferences' | 'app']: Blocking<ZyvoJSBridge[Name]> } = {
+  fs: { rawFs: true, isRootDirectiry: true },
+  preferences: {},
+  app: { showModalIfExist: true },
+};
+
 const liveMembers = [
   'ui',
-  'fs',
   'enc',
-  'upload',
-  'download',
-  'preferences',
   'autoLauncherService',
   'shellUploadService',
   'preloadService',
   'clipboard',
   'nativeMonitor',
-  'app',
   'loginInfo',
   'commandLine',
   'promlyData',

@@ -1,22 +1,25 @@
-import type { JsonEnvelope } from '@bridge';
+import type { JsonEnvelope, ZyvoJSBridge } from '@bridge';
+import { unblocked, type Blocking } from './unblocked';
 
-type Method = (...args: unknown[]) => unknown;
+type Sdk = ZyvoJSBridge['sdk'];
+
+const blocking: Blocking<
+  Sdk['user'] & Sdk['disk'] & Sdk['team'] & Sdk['note'] & ZyvoJSBridge['relq']
+> = {
+  getUin: true,
+  getOpenid: true,
+  getLoginType: true,
+  fetchDirFileList: true,
+  fetchDirFileBatchList: true,
+  fetchDirList: true,
+  fetchFileList: true,
+  fetchLibFileList: true,
+  fetchSafeBoxList: true,
+};
 
 /** An object of the main process whose results arrive as the window's own plain data. */
 export function processed(target: object): unknown {
-  const methods = new Map<string, Method>();
-  return new Proxy(Object.preventExtensions({}), {
-    get(_, name) {
-      if (typeof name !== 'string' || name === 'then' || name in Object.prototype) return undefined;
-      const known = methods.get(name);
-      if (known) return known;
-      const member = (target as Record<string, unknown>)[name];
-      if (typeof member !== 'function') return member;
-      const method: Method = (...args) => processResult((member as Method)(...args));
-      methods.set(name, method);
-      return method;
-    },
-  });
+  return unblocked(target, blocking, processResult);
 }
 
 export function processResult(result: unknown): unknown {
