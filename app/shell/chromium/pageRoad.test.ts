@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { createOutbox } from '../page/outbox';
 import { shareMembers } from '../remote/reachable';
 import { PageRoad } from './pageRoad';
@@ -153,6 +153,8 @@ test('what is said in one turn travels to the page together', async () => {
 });
 
 test('notes and questions keep their order, however late notes and receipts are', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
   const heard: unknown[] = [];
   const posted: string[] = [];
   const receipts: number[] = [];
@@ -181,7 +183,7 @@ test('notes and questions keep their order, however late notes and receipts are'
     else if (step === 6) expect(() => outbox.ask({ kind: 'get', name: 'unheard' })).toThrow();
     else if (step === 7) outbox.taken(receipts.shift() ?? 0);
     else if (step < 10) road.take(posted.shift() ?? '');
-    else await Promise.resolve();
+    else await vi.advanceTimersByTimeAsync(20);
   }
   await Promise.resolve();
   for (const text of posted.splice(0)) road.take(text);

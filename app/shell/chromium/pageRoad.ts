@@ -14,6 +14,8 @@ export interface PageRoadOptions {
   failed: (error: unknown) => void;
 }
 
+/** One receipt serves all notes of so many milliseconds. */
+const RECEIPT_DELAY = 50;
 const noAccess = 'This window has no access to remote objects';
 
 /** The two ways between a window's page and the main process: questions, and messages either way. */
@@ -26,6 +28,7 @@ export class PageRoad {
   private visit = '';
   private readonly endedVisits = new Set<string>();
   private notesTaken = 0;
+  private receipt?: NodeJS.Timeout;
   private objects?: ObjectHost;
   private outgoing: Delivery[] = [];
 
@@ -49,14 +52,17 @@ export class PageRoad {
     } catch {
       return false;
     }
-    this.deliver({ kind: 'taken', visit: this.visit, count: this.notesTaken });
+    this.receipt ??= setTimeout(() => {
+      this.receipt = undefined;
+      this.deliver({ kind: 'taken', visit: this.visit, count: this.notesTaken });
+    }, RECEIPT_DELAY).unref();
     return true;
   }
 
   /** Everything that is said in one turn travels together. */
   deliver(delivery: Delivery): void {
     if (this.outgoing.push(delivery) > 1) return;
-    queueMicrotask(() => {
+    setImmediate(() => {
       const text = JSON.stringify(JSON.stringify(this.outgoing));
       this.outgoing = [];
       this.options.evaluate(`globalThis.__desktop?.deliver(${text})`);

@@ -11,3 +11,4 @@ export { signIn } from './signIn';
 export { readClientLog, startClient, type TestClient } from './testClient';
 export { startWebBrowser, type WebBrowser } from './webBrowser';
 export { startDesktop, type TestDesktop } from './testDesktop';
+export { transferInPage } from './transfersInPage';
