@@ -400,7 +400,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.shownOrigin = URL.canParse(address) ? new URL(address).origin : '';
     if (withoutHash(address) === withoutHash(this.address)) this.hasArrived = true;
     else if (this.hasArrived && this.hasRoad && !this.isOwn(address)) {
-      this.page?.session.post('Page.navigate', { url: this.address });
+      const expression = `location.replace(${JSON.stringify(this.address)})`;
+      this.page?.session.post('Runtime.evaluate', { expression });
     }
   }
 
