@@ -115,10 +115,6 @@ export interface TransferBatchItem {
   event: TransferEvent;
 }
 
-export type VideoInfo = Partial<
-  Record<'width' | 'height' | 'long_time' | 'latitude' | 'longitude', number>
->;
-
 export interface UploadInfo {
   checkKey: string;
   fileSha1: string[];

@@ -3,6 +3,7 @@ import type {
   JsonEnvelope,
   ListingRecord,
   SdkBridge,
+  Served,
   SpaceSdkBridge,
   ZyvoJSBridge,
 } from '@bridge';
@@ -14,10 +15,8 @@ export const BRIDGE_ROOT = 'zyvo';
 type Live =
   | 'relq'
   | 'ui'
-  | 'fs'
   | 'enc'
   | 'upload'
-  | 'download'
   | 'preferences'
   | 'autoLauncherService'
   | 'shellUploadService'
@@ -40,6 +39,8 @@ export interface BridgeRoot extends Pick<ZyvoJSBridge, Live | 'env'> {
     disk: ServedDisk;
     inSpace(space: RequestSpace): { disk: ServedDisk; team: SpaceSdkBridge['team'] };
   };
+  fs: Served<ZyvoJSBridge['fs']>;
+  download: Served<ZyvoJSBridge['download']>;
   utilities: { find(name: string): object | undefined };
   calcFileMd5(path: string): Promise<string>;
 }

@@ -5,7 +5,10 @@ export interface ConsoleRecord {
 
 const GATHERING_TIME = 200;
 
-/** A console whose lines also reach the main log, several at a time. */
+/** Printing costs the page more than a call of the main process, so only trouble is printed too. */
+const printed = ['warn', 'error'];
+
+/** A console whose lines reach the main log, several at a time. */
 export function createForwardingConsole(
   local: Console,
   forward: (records: ConsoleRecord[]) => void,
@@ -21,7 +24,7 @@ export function createForwardingConsole(
       const method: unknown = Reflect.get(target, name);
       if (typeof method !== 'function' || typeof name !== 'string') return method;
       return (...args: unknown[]) => {
-        Reflect.apply(method, target, args);
+        if (printed.includes(name)) Reflect.apply(method, target, args);
         if (waiting.length === 0) setTimeout(flush, GATHERING_TIME);
         waiting.push({
           level: name,

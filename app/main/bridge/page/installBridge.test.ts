@@ -132,5 +132,5 @@ it('gathers console lines as the main log wants them', async () => {
     { level: 'log', message: ' a 1' },
     { level: 'warn', message: '' },
   ]);
-  expect(local.log).toHaveBeenCalledWith('a', 1);
+  expect(local.warn).toHaveBeenCalledWith();
 });
