@@ -111,7 +111,7 @@ export class Files {
   }
 
   /** Puts a file into a folder. Its content must be among the stored ones. */
-  add(folder: Folder, file: NewFile): DriveFile {
+  add(folder: Folder, file: NewFile, key = newKey()): DriveFile {
     const now = this.now();
     const id = this.database
       .prepare(
@@ -123,7 +123,7 @@ export class Files {
       .run({
         ...file,
         ...describe(file.name),
-        key: newKey(),
+        key,
         space: folder.space,
         folder: folder.id,
         now,

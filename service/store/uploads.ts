@@ -9,7 +9,7 @@ export interface Upload {
   /** Names the upload at the data road. */
   check_key: string;
   uin: number;
-  /** The sender's own mark, with which the upload can be dropped. */
+  /** The key that the file will have; with it the upload can be dropped. */
   mark: string;
   folder: number;
   name: string;
@@ -28,6 +28,8 @@ export interface Upload {
 }
 
 export interface ArrivingFile extends NewFile {
+  /** The key that was announced for a new file. */
+  key?: string;
   replace: boolean;
   batch: string;
 }
@@ -116,7 +118,7 @@ export class Uploads {
     const taken = this.files.inFolder(folder.id, file.name);
     if (taken && file.replace) return this.files.replace(taken.id, file);
     const name = freeName(file.name, (wanted) => Boolean(this.files.inFolder(folder.id, wanted)));
-    return this.files.add(folder, { ...file, name });
+    return this.files.add(folder, { ...file, name }, file.key);
   }
 
   /** Answers whether the upload was still there. */

@@ -35,6 +35,8 @@ export function endUpload(core: ServiceCore, upload: Upload, md5: string): Drive
       store.uploads.markFinished(upload);
       return putFile(actor, folder, {
         ...upload,
+        // The key of a file that was to be replaced stays that file's, wherever it has gone.
+        key: upload.replace ? undefined : upload.mark,
         uploader: upload.uin,
         replace: upload.replace === 1,
         details: JSON.parse(upload.details) as MediaDetails,

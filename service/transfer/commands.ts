@@ -124,7 +124,9 @@ function announceUpload(
     checkSpace(context, folder, size);
     return { file_exist: true, ...placeOf(putFile(context, folder, file)) };
   }
-  const wanted = { ...file, mark: newKey(), caller: JSON.stringify(remembered(context.caller)) };
+  const replaced = file.replace ? store.files.inFolder(folder.id, name) : undefined;
+  const mark = replaced?.key ?? newKey();
+  const wanted = { ...file, mark, caller: JSON.stringify(remembered(context.caller)) };
   const resumed = store.uploads.resume(wanted, lifetimeOfUploads);
   if (resumed) return announcement(context, resumed);
   checkSpace(context, folder, size);

@@ -125,6 +125,16 @@ it('replaces a file, or keeps both with a number, as the sender wishes', async (
   expect(await find(mira, 'doc(1).txt')).toMatchObject({ file_size: 30 });
 });
 
+it.each([6, 3])('announces the id that the file then has (option %i)', async (option) => {
+  const name = `announced ${option}`;
+  if (option === 3) await upload(mira, name, randomBytes(5));
+  const content = randomBytes(10);
+  const more = { file_exist_option: option };
+  const { file_id, check_key = '' } = await announce(mira, name, content, more);
+  await sendBlock(mira, check_key, 0, content);
+  expect(await find(mira, name)).toMatchObject({ file_id });
+});
+
 it('drops unfinished uploads and contents that nobody needs, and nothing else', async () => {
   const incoming = () => readdirSync(join(service.dataFolder, 'incoming'));
   const content = randomBytes(2 * blockSize);
