@@ -23,8 +23,10 @@ import type {
   VideoInfo,
   VideoPlayRequest,
 } from './records';
+import type { RemoteModules } from './modules';
 import type { RelqBridge, SdkBridge } from './sdk';
 
+export type * from './modules';
 export * from './records';
 export type * from './sdk';
 
@@ -250,8 +252,18 @@ export interface EnvironmentBridge {
   readonly screenPrimaryDisplay: { size: { width: number; height: number } };
 }
 
+/** All that is put into a page before its first script. */
+export interface PageGlobals {
+  ZyvoJSBridge: ZyvoJSBridge;
+  /** In small hexadecimal digits. */
+  calcFileMd5: (path: string) => Promise<string>;
+  remoteRequire: <Name extends keyof RemoteModules>(name: Name) => RemoteModules[Name];
+}
+
 declare global {
   interface Window {
-    ZyvoJSBridge: ZyvoJSBridge;
+    ZyvoJSBridge: PageGlobals['ZyvoJSBridge'];
+    calcFileMd5: PageGlobals['calcFileMd5'];
+    remoteRequire: PageGlobals['remoteRequire'];
   }
 }

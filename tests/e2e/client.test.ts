@@ -1,9 +1,12 @@
 import { execFile } from 'node:child_process';
-import { readFile } from 'node:fs/promises';
+import { once } from 'node:events';
+import { readFile, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
 import { testPassword } from '@service/testing';
 import { desktopForTest, openDrive, type TestClient, type TestDesktop } from './harness';
 
@@ -50,20 +53,80 @@ describe('a signed-in client', () => {
 
   it('lends its windows the modules they may name', async () => {
     const found = await page.evaluate(async () => {
-      const load = (window as unknown as { remoteRequire: (name: string) => never }).remoteRequire;
+      const load = window.remoteRequire;
       const { env, fs } = window.ZyvoJSBridge;
-      const path: typeof import('node:path') = load('path');
+      const path = load('path');
       const folder = path.join(env.tempPath, 'watched');
       const file = path.join(folder, 'a.txt');
-      (load('fs-extra') as { mkdirsSync(folder: string): void }).mkdirsSync(folder);
-      const watcher = (load('chokidar') as typeof import('chokidar')).watch(folder);
+      load('fs-extra').mkdirsSync(folder);
+      const watcher = load('chokidar').watch(folder);
       const added = new Promise((resolve) => watcher.on('add', resolve));
-      (load('fs') as typeof import('node:fs')).writeFileSync(file, 'text');
+      load('fs').writeFileSync(file, 'text');
       const [record] = await fs.fileLookup_([file]);
-      const tags = await (load('exifr') as typeof import('exifr')).parse(file).catch(() => 'none');
-      return { isAdded: (await added) === file, size: record?.size, tags, other: load('vue') };
+      const tags = await load('exifr')
+        .parse(file)
+        .catch(() => 'none');
+      return {
+        isAdded: (await added) === file,
+        size: record?.size,
+        tags,
+        other: load('vue' as never),
+      };
     });
     expect(found).toEqual({ isAdded: true, size: 4, tags: 'none', other: undefined });
+  });
+
+  it('gives its windows what they get beside the bridge', async () => {
+    const server = createServer((request, response) => {
+      response.writeHead(201).write(`${request.method} ${request.headers.cookie} `);
+      request.pipe(response);
+    });
+    onTestFinished(() => void server.close());
+    await once(server.listen(0, '127.0.0.1'), 'listening');
+    const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+    const file = join(desktop.dataFolder, 'chosen.txt');
+    await writeFile(file, 'text');
+    const found = await page.evaluate(
+      async ({ url, file }) => {
+        const { remote, ...desktop } = window.remoteRequire('desktop');
+        const net = window.remoteRequire('net');
+        const headers = { Cookie: 'uin=7' };
+        return {
+          answer: await net.request({ url, method: 'POST', headers, body: '正文' }),
+          local: await net.request({ url: `file://${file}` }).catch(() => 'refused'),
+          md5: await window.calcFileMd5(file),
+          isFile: window.remoteRequire('fs').lstatSync(file).isFile(),
+          notifies: typeof remote.get('ShellNotifier').NotifyChangeStart,
+          othersItem: desktop.sendSync('zv:preview:fileItem') ?? null,
+          ownFile: desktop.filePath(new File([], 'made here')),
+        };
+      },
+      { url, file },
+    );
+    expect(found).toEqual({
+      answer: { status: 201, body: 'POST uin=7 正文' },
+      local: 'refused',
+      md5: '1cb251ec0d568de6a929b520c4aed8d1',
+      isFile: true,
+      notifies: 'function',
+      othersItem: null,
+      ownFile: '',
+    });
+  });
+
+  it('lends its windows the drive of a space, with plain records', async () => {
+    const key = await page.evaluate(async () => {
+      const { relq, sdk } = window.ZyvoJSBridge;
+      const { main_dir_key: pdir_key } = await relq.invoke({ name: 'DiskUserInfoGet', data: {} });
+      const { disk } = sdk.inSpace({ bussType: 0 });
+      const { dir_key = '' } = await disk.createDirReqRsp({ pdir_key, dir_name: 'Made' });
+      await disk.fetchDirFileListAll(dir_key);
+      return dir_key;
+    });
+    const lookUp = (key: string) => window.ZyvoJSBridge.sdk.disk.fetchDir(key);
+    await expect
+      .poll(() => page.evaluate(lookUp, key))
+      .toMatchObject({ dir_item: { dir_name: 'Made' } });
   });
 
   it('survives whatever a page sends, and keeps to itself what it did not publish', async () => {

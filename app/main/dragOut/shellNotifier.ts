@@ -1,3 +1,4 @@
+import type { ShellNotifierBridge } from '@bridge';
 import type { EventMonitor } from '@native/sdk/monitor';
 
 export type TargetPathCallback = (name: string, folder: string) => void;
@@ -15,7 +16,7 @@ interface DragWatcher {
 const TRACE_DELAY = 3000;
 
 /** Lets the main window drag cloud items out to the file manager, as far as the system offers it. */
-export class ShellNotifier {
+export class ShellNotifier implements ShellNotifierBridge {
   private readonly watcher_: DragWatcher;
 
   constructor(

@@ -1,9 +1,11 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
+import type { SystemModule, UtilityModules } from '@bridge';
 import { digestOfFile } from '@native/sdk/digest';
 import { shareLive, type System } from '@shell';
 import { loggerService, memorize, requireExpr } from '../common';
+import { webRequests } from './webRequests';
 
 export function calcFileMd5(file: string): Promise<string> {
   return digestOfFile(file, 'md5');
@@ -11,15 +13,16 @@ export function calcFileMd5(file: string): Promise<string> {
 
 /** Modules that windows may load by name; a package is loaded when the first window asks for it. */
 export function createUtilities(system: System): { find(name: string): object | undefined } {
-  const modules: Record<string, () => object> = {
+  const modules: { [Name in keyof UtilityModules]: () => UtilityModules[Name] } = {
     fs: () => fs,
     'fs-extra': () => ({ ...fs, ...wholeTrees }),
     path: () => path,
     os: () => os,
-    chokidar: () => requireExpr('chokidar'),
-    exifr: () => requireExpr('exifr'),
+    chokidar: () => requireExpr<typeof import('chokidar')>('chokidar'),
+    exifr: () => requireExpr<typeof import('exifr')>('exifr'),
     log: () => loggerService.getLogger('renderer'),
     shell: () => pathsAndAddresses(system),
+    net: () => webRequests,
   };
   const shared = new Map(
     Object.entries(modules).map(([name, load]) => [name, memorize(() => shareLive(load()))]),
@@ -35,7 +38,7 @@ const wholeTrees = {
   removeSync: (place: string) => fs.rmSync(place, { recursive: true, force: true }),
 };
 
-function pathsAndAddresses(system: System): object {
+function pathsAndAddresses(system: System): SystemModule {
   return {
     openExternal: (address: string) => system.openExternal(address),
     openPath: (place: string) => system.openPath(place),

@@ -1,4 +1,4 @@
-import type { PreviewRequest } from '@bridge';
+import type { PreviewRequest, SynchronousAnswers } from '@bridge';
 import type { Shell, ShellWindow } from '@shell/api';
 import { enviroment } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
@@ -20,7 +20,11 @@ export class UIPreview extends PageController {
     this.answerOwnWindow_(shell, 'zv:preview:currentIndex', request.currentIndex);
   }
 
-  private answerOwnWindow_(shell: Shell, channel: string, value: unknown): void {
+  private answerOwnWindow_<Channel extends keyof SynchronousAnswers>(
+    shell: Shell,
+    channel: Channel,
+    value: SynchronousAnswers[Channel],
+  ): void {
     const stop = shell.messages.answer(channel, ({ window }) =>
       window === this.window_ ? value : undefined,
     );

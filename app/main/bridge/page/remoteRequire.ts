@@ -2,8 +2,8 @@ import type { Desktop } from '@shell';
 import type { BridgeRoot } from '../bridgeFacts';
 import { unblocked } from './unblocked';
 
-/** Modules that a transfer uses for every file, and whose functions answer a promise or nothing. */
-const neverBlocking = ['exifr', 'log'];
+/** Modules whose functions all answer a promise or nothing. */
+const neverBlocking = ['exifr', 'log', 'net'];
 
 /** Modules of the main process by their name; each is asked for once. */
 export function createRemoteRequire(

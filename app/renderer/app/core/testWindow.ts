@@ -1,3 +1,4 @@
+import { expect, onTestFinished } from 'vitest';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
 import { controlModule } from './control';
 import { store, untypedStore } from './store';
@@ -6,7 +7,9 @@ import { userInfoModule } from './user/userInfo';
 /** For tests: a bridge with these answers, and the window's store with its core modules anew. */
 export function startTestWindow(...answers: Parameters<typeof fakeBridge>): FakeBridge {
   const main = fakeBridge(...answers);
-  window.ZyvoJSBridge = main.bridge;
+  Object.assign(window, main.globals);
+  // The window catches most failures, and would hide a refusal from the test.
+  onTestFinished(() => expect(main.refused, 'calls without an answer').toEqual([]));
   for (const name of ['control', 'userInfo'] as const) {
     if (store.hasModule(name)) untypedStore.unregisterModule(name);
   }

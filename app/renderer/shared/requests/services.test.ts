@@ -252,12 +252,14 @@ describe('typed calls', () => {
       0,
     ],
   ])('%s calls %s', async (call, member, ...args) => {
+    useBridge({ [`sdk.disk.${member}`]: () => Promise.resolve({}) });
     await call();
     expect(main.calls).toStrictEqual([[`sdk.disk.${member}`, ...args]]);
   });
 });
 
 it('keeps one object for each space, and tells its team in every later head', async () => {
+  useBridge({ 'sdk.team.setBuzzType': () => {} });
   const team = diskServices('ZYVO_TEAM');
   expect(diskServices('ZYVO_TEAM')).toBe(team);
   await team.setTeamUin(42);
@@ -271,6 +273,47 @@ it('keeps one object for each space, and tells its team in every later head', as
   });
 });
 
+it('names the team of the moment with a typed call, and none for the own drive', async () => {
+  useBridge({ 'sdk.disk.fetchRecycleList': () => Promise.resolve({}) });
+  const team = createDiskService({ bussType: 10001, teamUin: 1 });
+  await team.setTeamUin(2);
+  await team.fetchRecycleList({ loadParams });
+  await drive().fetchRecycleList({ loadParams });
+  expect(main.calls).toMatchObject([
+    ['sdk.inSpace', { bussType: 10001, teamUin: 2 }],
+    ['sdk.disk.fetchRecycleList', {}],
+    ['sdk.disk.fetchRecycleList', {}],
+  ]);
+});
+
+it('hands on every answer of a list as a record, and an unreadable one as a failure', () => {
+  const then = (received: (answer: object) => void) => {
+    for (const str of ['{"dir_key":"early"}', '{"dir_key":"late"}', '{'])
+      received({ str, needParse: true });
+  };
+  useBridge({ 'sdk.disk.fetchDirList': () => ({ then }) });
+  const seen: unknown[] = [];
+  drive()
+    .fetchDirList({ dirKey: 'k' })
+    .then(
+      ({ dir_key }) => seen.push(dir_key),
+      ({ ret }) => seen.push(ret),
+    );
+  expect(seen).toEqual(['early', 'late', -1]);
+});
+
+it('lets no wrong name compile, and no call pass that the test has not named', () => {
+  // @ts-expect-error: no such space
+  void (() => diskServices('PERSNO'));
+  // @ts-expect-error: no such command
+  void (() => drive().send('PwdAd'));
+  // @ts-expect-error: no such field of the request
+  void (() => drive().send('PwdAdd', { pwd: '' }));
+  // @ts-expect-error: no such field of the answer
+  void (async () => void (await drive().fetchUserInfo()).nickname);
+  expect(() => drive().fetchRecycleList({ loadParams })).toThrow('sdk.disk.fetchRecycleList');
+});
+
 describe('the prefetch', () => {
   it('answers the user record and the first page once each, and ends with the first miss', async () => {
     const cache = new Map([
@@ -281,6 +324,7 @@ describe('the prefetch', () => {
     useBridge({
       'preloadService.getCacheData': (key: string) => cache.get(key),
       'preloadService.clearCacheData': (key: string) => cache.delete(key),
+      'sdk.disk.fetchDirFileBatchList': () => Promise.resolve({ str: '{}', needParse: true }),
       'preloadService.getCanUse': () => usable,
       'preloadService.setCanUse': (value: boolean) => (usable = value),
     });

@@ -36,6 +36,7 @@ beforeEach(async () => {
       ],
     }),
     'sdk.disk.fetchDirPath': async (key: string) => ({ items: paths[key]!.map(folder) }),
+    'preferences.setCommonField': () => Promise.resolve(),
   });
   window.ZyvoJSBridge = main.bridge;
   const stores = await import('@core/store');
