@@ -79,7 +79,19 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     ...(options.moreParts?.(core) ?? []),
   ];
   const accounts = new AccountRoad(signIn);
-  const commands = new CommandRoad(core, new CommandTable(parts));
+  const closeParts = async () => {
+    await core.readers.close();
+    for (const part of parts) await part.close?.();
+    store.close();
+  };
+  const giveUp = async (error: unknown): Promise<never> => {
+    await closeParts();
+    throw error;
+  };
+  const table = await Promise.resolve()
+    .then(() => new CommandTable(parts))
+    .catch(giveUp);
+  const commands = new CommandRoad(core, table);
 
   const route = async (request: IncomingMessage, response: ServerResponse) => {
     if (await options.intercept?.(request, response)) return;
@@ -105,27 +117,24 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   // A client may send on an old connection at the very moment at which it would be closed here.
   server.keepAliveTimeout = hour;
 
-  const tidy = () => {
-    store.transaction(() => {
-      store.tickets.removeEnded();
-      store.recycleBin.clearEnded();
-    });
+  const tidy = async () => {
+    store.tickets.removeEnded();
+    await store.commits.inSlices(store.recycleBin.tidy());
     for (const part of parts) part.tidy?.();
     store.emptyLog();
   };
-  tidy();
-  const tidying = setInterval(tidy, hour);
-  tidying.unref();
+  // Nobody is let in before the changes that a crash broke off are whole again.
+  store.recycleBin.clearDrafts();
+  await tidy().catch(giveUp);
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(options.port, host, resolve);
-  }).catch(async (error: Error) => {
-    clearInterval(tidying);
-    for (const part of parts) await part.close?.();
-    store.close();
-    throw error;
-  });
+  }).catch(giveUp);
+  const tidying = setInterval(() => {
+    tidy().catch((error: Error) => log(`Tidying failed: ${error.stack}`));
+  }, hour);
+  tidying.unref();
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
 
@@ -141,9 +150,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
         server.closeIdleConnections();
         setTimeout(() => server.closeAllConnections(), 2000).unref();
       });
-      await core.readers.close();
-      for (const part of parts) await part.close?.();
-      store.close();
+      await closeParts();
     },
   };
 }

@@ -7,10 +7,11 @@ import {
 } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Need } from '../rights';
+import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
-import type { CommandContext } from './command';
 import { requireFile, requireFolder } from './access';
+import type { Actor } from './command';
 
 export interface ItemBatch {
   dir_list?: DirItem[];
@@ -22,7 +23,7 @@ interface ItemResult {
   retmsg: string;
 }
 
-interface ItemResults {
+export interface ItemResults {
   dir_list: DirResult[];
   file_list: FileResult[];
 }
@@ -31,40 +32,44 @@ interface ItemResults {
  * Does the same to every item and answers one result for each, in the order sent. An item that is
  * refused, or is no longer there, leaves the others to be done. One that is named again is done once.
  */
-export function changeItems(
-  context: CommandContext,
+export function* changeItems(
+  actor: Actor,
   need: Need,
   batch: ItemBatch,
-  changeFolder: (folder: Folder) => void,
-  changeFile: (file: DriveFile) => void,
-): ItemResults {
-  const results = new Map<string, ItemResult>();
-  const once = (item: string, change: () => void) => {
-    const result = results.get(item) ?? resultOf(context, change);
-    results.set(item, result);
+  changeFolder: (folder: Folder) => Steps | void,
+  changeFile: (file: DriveFile) => Steps | void,
+): Steps<ItemResults> {
+  const done = new Map<string, ItemResult>();
+  function* once(item: string, change: () => Steps | void): Steps<ItemResult> {
+    const result = done.get(item) ?? (yield* resultOf(actor, change));
+    done.set(item, result);
     return result;
-  };
-  return {
-    dir_list: (batch.dir_list ?? []).map(({ dir_key, dir_name }) => ({
-      dir_key,
-      dir_name,
-      ...once(`folder ${dir_key}`, () => changeFolder(requireFolder(context, need, dir_key))),
-    })),
-    file_list: (batch.file_list ?? []).map(({ file_id, filename }) => ({
-      file_id,
-      filename,
-      ...once(`file ${file_id}`, () => changeFile(requireFile(context, need, file_id))),
-    })),
-  };
+  }
+  const results: ItemResults = { dir_list: [], file_list: [] };
+  for (const { dir_key, dir_name } of batch.dir_list ?? []) {
+    const change = () => changeFolder(requireFolder(actor, need, dir_key));
+    results.dir_list.push({ dir_key, dir_name, ...(yield* once(`folder ${dir_key}`, change)) });
+  }
+  for (const { file_id, filename } of batch.file_list ?? []) {
+    const change = () => changeFile(requireFile(actor, need, file_id));
+    results.file_list.push({ file_id, filename, ...(yield* once(`file ${file_id}`, change)) });
+  }
+  return results;
 }
 
-/** The outcome of one item's change; a refused one takes back what it did, and only that. */
-export function resultOf(context: CommandContext, change: () => void): ItemResult {
+/**
+ * The outcome of one item's change; a refused one takes back what it did, and only that. Steps that
+ * it answers are run too; where they refuse, they clean up after themselves.
+ */
+export function* resultOf(actor: Actor, change: () => Steps | void): Steps<ItemResult> {
+  let result = { retcode: resultCodes.done as number, retmsg: '' };
   try {
-    context.store.transaction(change);
-    return { retcode: resultCodes.done, retmsg: '' };
+    const steps = actor.store.transaction(change);
+    if (steps) yield* steps;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
-    return { retcode: error.code, retmsg: error.message };
+    result = { retcode: error.code, retmsg: error.message };
   }
+  yield;
+  return result;
 }

@@ -3,6 +3,7 @@ import type { WrongTries } from '../accounts/wrongTries';
 import type { Caller, Rights } from '../rights';
 import type { Store } from '../store';
 import type { Account } from '../store/accounts';
+import type { Steps } from '../store/commits';
 import type { AccessKeys } from '../transfer/accessKeys';
 
 /** Somebody at work in the store: by a command, a data road or a long task. */
@@ -32,7 +33,7 @@ export interface CommandContext extends Actor {
 type Handler<Name extends CommandName> = (
   context: CommandContext,
   request: CommandMessages[Name]['request'],
-) => CommandMessages[Name]['answer'];
+) => CommandMessages[Name]['answer'] | Steps<CommandMessages[Name]['answer']>;
 
 type SlowHandler<Name extends CommandName> = (
   context: CommandContext,
@@ -45,10 +46,19 @@ export class EncodedAnswer {
 }
 
 /**
- * Commands by name. Each runs in one transaction: a `Refusal` (or any other error) takes back all
- * that it changed.
+ * Commands by name. A `Refusal` (or any other error) takes back all that one changed. One that may
+ * take long answers `Steps`; it refuses as a whole only before its first change.
  */
 export type Commands = { [Name in CommandName]?: Handler<Name> };
 
-/** Commands that have to wait for something; they make their own `store.transaction`. */
+/** Commands that have to wait for something; they change the store by `store.commits`. */
 export type SlowCommands = { [Name in CommandName]?: SlowHandler<Name> };
+
+/** Puts groups of commands together; throws where two of them carry out the same one. */
+export function joinCommands<Group extends object>(groups: (Group | undefined)[]): Group {
+  const entries = groups.flatMap((group) => Object.entries(group ?? {}));
+  const names = entries.map(([name]) => name);
+  const twice = names.find((name, index) => names.indexOf(name) !== index);
+  if (twice) throw new Error(`The command ${twice} is registered twice`);
+  return Object.fromEntries(entries) as Group;
+}

@@ -3,7 +3,7 @@ import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
 import { findFolder, may, requireFolder } from './access';
-import type { CommandContext, Commands } from './command';
+import type { Actor, Commands } from './command';
 import { dirItem } from './items';
 import { deepestFolder } from './limits';
 import { checkRoom } from './room';
@@ -76,7 +76,7 @@ export const folderCommands: Commands = {
 };
 
 /** Refuses to put `levels` levels of folders into the parent when that goes too deep. */
-export function checkDepth(context: CommandContext, parent: Folder, levels: number): void {
-  const depth = context.store.folders.path(parent).length - 1;
+export function checkDepth({ store }: Actor, parent: Folder, levels: number): void {
+  const depth = store.folders.path(parent).length - 1;
   if (depth + levels > deepestFolder) throw new Refusal(resultCodes.tooDeep);
 }

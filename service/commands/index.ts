@@ -1,11 +1,13 @@
+import { isGeneratorObject } from 'node:util/types';
 import { commandNumbers, encodeAnswer, resultCodes, type CommandName } from '@protocol';
 import { Refusal } from '../refusal';
 import { DocumentTexts } from '../contents/documentTexts';
 import type { ServiceCore, ServicePart } from '../part';
 import { driveRule } from '../rights/driveRule';
+import type { Steps } from '../store/commits';
 import { accountCommands } from './account';
 import { activityCommands } from './activity';
-import { EncodedAnswer, type CommandContext } from './command';
+import { EncodedAnswer, joinCommands, type CommandContext, type Commands } from './command';
 import { fileCommands } from './files';
 import { folderCommands } from './folders';
 import { independentPasswordCommands } from './independentPassword';
@@ -21,20 +23,20 @@ export function startDrive(core: ServiceCore): ServicePart {
   core.rights.define('drive', driveRule(core.store));
   const texts = new DocumentTexts(core);
   return {
-    commands: {
-      ...accountCommands,
-      ...activityCommands,
-      ...fileCommands,
-      ...folderCommands,
-      ...libraryCommands,
-      ...recycleBinCommands,
-    },
-    slowCommands: {
-      ...independentPasswordCommands,
-      ...libraryListingCommands,
-      ...listingCommands,
-      ...searchCommands(texts),
-    },
+    commands: joinCommands<Commands>([
+      accountCommands,
+      activityCommands,
+      fileCommands,
+      folderCommands,
+      libraryCommands,
+      recycleBinCommands,
+    ]),
+    slowCommands: joinCommands([
+      independentPasswordCommands,
+      libraryListingCommands,
+      listingCommands,
+      searchCommands(texts),
+    ]),
   };
 }
 
@@ -55,8 +57,11 @@ export class CommandTable {
   private readonly slowCommands: Partial<Record<CommandName, RunSlowly>>;
 
   constructor(parts: ServicePart[]) {
-    this.commands = Object.assign({}, ...parts.map((part) => part.commands));
-    this.slowCommands = Object.assign({}, ...parts.map((part) => part.slowCommands));
+    this.commands = joinCommands(parts.map((part) => part.commands)) as typeof this.commands;
+    this.slowCommands = joinCommands(
+      parts.map((part) => part.slowCommands),
+    ) as typeof this.slowCommands;
+    joinCommands<object>([this.commands, this.slowCommands]);
   }
 
   /** Runs a command and answers the parts of its answer's bytes; throws a `Refusal` when it is refused. */
@@ -72,9 +77,14 @@ export class CommandTable {
     const runSlowly = this.slowCommands[name];
     if (!run && !runSlowly) throw new Refusal(resultCodes.notAvailableYet);
     const answer = run
-      ? context.store.transaction(() => run(context, request))
+      ? await context.store.commits.inSlices(stepsOf(() => run(context, request)))
       : await runSlowly!(context, request);
     for (const work of afterwards) work();
     return answer instanceof EncodedAnswer ? answer.parts : [encodeAnswer(name, answer as never)];
   }
+}
+
+function* stepsOf(run: () => object): Steps<object> {
+  const answer = run();
+  return isGeneratorObject(answer) ? yield* answer as Steps<object> : answer;
 }

@@ -1,6 +1,7 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
-import type { Need } from '../rights';
+import type { Item, Need } from '../rights';
+import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { requireFolder, spaceOfHead } from './access';
@@ -13,10 +14,10 @@ const byTime = 1;
 const everything = 1_000_000_000;
 
 export const recycleBinCommands: Commands = {
-  DiskRecycleList(context, request) {
+  *DiskRecycleList(context, request) {
     const { recycleBin } = context.store;
-    recycleBin.clearEnded();
     const space = spaceOfHead(context, 'change').id;
+    yield* recycleBin.clearEnded(space);
     const order = request.sort_field === byTime ? 'time' : 'name';
     const reverse = request.reverse_order ?? false;
     const start = request.start ?? 0;
@@ -55,62 +56,66 @@ export const recycleBinCommands: Commands = {
     };
   },
 
-  DiskRecycleDirFileBatchRestore(context, request) {
-    const chosen = request.dst_pdir_key
-      ? requireFolder(context, 'add', request.dst_pdir_key)
-      : undefined;
-    const { recycleBin, spaces } = context.store;
-    const targetOf = (item: Folder | DriveFile) => {
-      if (chosen && chosen.space !== item.space) throw new Refusal(resultCodes.otherSpace);
-      const place =
-        chosen ?? recycleBin.oldPlace(recycleBin.entryOf(item), spaces.byId(item.space)!);
-      return requireFolder(context, 'add', place.key);
+  *DiskRecycleDirFileBatchRestore(context, request) {
+    const { recycleBin, spaces, folders } = context.store;
+    const { dst_pdir_key: chosen } = request;
+    if (chosen) requireFolder(context, 'add', chosen);
+    const targetOf = (item: Item) => {
+      const key =
+        chosen || recycleBin.oldPlace(recycleBin.entryOf(item), spaces.byId(item.space)!).key;
+      const target = requireFolder(context, 'add', key);
+      if (target.space !== item.space) throw new Refusal(resultCodes.otherSpace);
+      return target;
     };
     return {
-      dir_list: (request.dir_list ?? []).map((item) => ({
-        ...item,
-        ...resultOf(context, () => {
-          const folder = requireRecycledFolder(context, 'change', item.recycle_dir_key);
-          const target = targetOf(folder);
-          checkDepth(context, target, context.store.folders.height(folder.id));
-          recycleBin.restoreFolder(folder, target);
-        }),
-      })),
-      file_list: (request.file_list ?? []).map((item) => ({
-        ...item,
-        ...resultOf(context, () => {
-          const file = requireRecycledFile(context, 'change', item.recycle_file_id);
-          recycleBin.restoreFile(file, targetOf(file));
-        }),
-      })),
+      dir_list: yield* withResults(context, request.dir_list, ({ recycle_dir_key: key }) => {
+        const folder = requireRecycledFolder(context, 'change', key);
+        const target = targetOf(folder);
+        checkDepth(context, target, folders.height(folder.id));
+        context.rights.record(context.caller, { action: 'restored', item: folder });
+        return recycleBin.restoreFolder(folder, target);
+      }),
+      file_list: yield* withResults(context, request.file_list, ({ recycle_file_id: key }) => {
+        const file = requireRecycledFile(context, 'change', key);
+        context.rights.record(context.caller, { action: 'restored', item: file });
+        recycleBin.restoreFile(file, targetOf(file));
+      }),
     };
   },
 
-  DiskRecycleDirFileClear(context, request) {
+  *DiskRecycleDirFileClear(context, request) {
     const { recycleBin } = context.store;
     return {
-      dir_list: (request.dir_list ?? []).map(({ dir_key, dir_name }) => ({
-        dir_key,
-        dir_name,
-        ...resultOf(context, () =>
-          recycleBin.clear(requireRecycledFolder(context, 'manage', dir_key).recycled!),
-        ),
-      })),
-      file_list: (request.file_list ?? []).map(({ file_id, filename }) => ({
-        file_id,
-        filename,
-        ...resultOf(context, () =>
-          recycleBin.clear(requireRecycledFile(context, 'manage', file_id).recycled!),
-        ),
-      })),
+      dir_list: yield* withResults(context, request.dir_list, ({ dir_key }) =>
+        recycleBin.clear(requireRecycledFolder(context, 'manage', dir_key).recycled!),
+      ),
+      file_list: yield* withResults(context, request.file_list, ({ file_id }) =>
+        recycleBin.clear(requireRecycledFile(context, 'manage', file_id).recycled!),
+      ),
     };
   },
 
-  DiskRecycleClear(context) {
-    context.store.recycleBin.clearAll(spaceOfHead(context, 'manage').id);
+  *DiskRecycleClear(context) {
+    yield* context.store.recycleBin.clearAll(spaceOfHead(context, 'manage').id);
     return {};
   },
 };
+
+function* withResults<Named>(
+  context: CommandContext,
+  items: Named[] | undefined,
+  change: (item: Named) => Steps | void,
+): Steps<Named[]> {
+  const results = [];
+  for (const item of items ?? []) {
+    results.push({ ...item, ...(yield* resultOf(context, () => change(item))) });
+  }
+  return results;
+}
+
+function isKept(context: CommandContext, item: Item): boolean {
+  return item.recycled !== null && context.store.recycleBin.entryOf(item).state === 'kept';
+}
 
 /** Only what was deleted itself is an entry of the bin, not what lay in a deleted folder. */
 function requireRecycledFolder(
@@ -119,7 +124,7 @@ function requireRecycledFolder(
   key: string | undefined,
 ): Folder {
   const folder = key ? context.store.folders.byKey(key) : undefined;
-  const isEntry = folder && folder.recycled !== null && folder.parent === null;
+  const isEntry = folder?.parent === null && isKept(context, folder);
   if (!isEntry) throw new Refusal(resultCodes.recycleItemGone);
   context.rights.check(context.caller, need, folder, resultCodes.recycleItemGone);
   return folder;
@@ -131,7 +136,7 @@ function requireRecycledFile(
   id: string | undefined,
 ): DriveFile {
   const file = id ? context.store.files.byKey(id) : undefined;
-  const isEntry = file && file.recycled !== null && file.folder === null;
+  const isEntry = file?.folder === null && isKept(context, file);
   if (!isEntry) throw new Refusal(resultCodes.recycleItemGone);
   context.rights.check(context.caller, need, file, resultCodes.recycleItemGone);
   return file;

@@ -56,6 +56,11 @@ export interface NewFile {
 export const selectFile =
   'SELECT files.*, md5 FROM files JOIN contents ON contents.sha = files.sha';
 
+/** Sets `@space`. Picture groups and thumbnail keys don't go along to another space. */
+export const intoSpace = `space = @space,
+  library_group = iif(library = ${Library.pictures}, 1, library_group),
+  thumb_key = iif(thumb_key IS NULL, NULL, lower(hex(randomblob(16))))`;
+
 const fileOrders: Record<ItemOrder, [string, string]> = {
   none: ['name_order, id', 'name_order, id'],
   name: ['name_order, id', 'name_order DESC, id DESC'],
@@ -177,6 +182,15 @@ export class Files {
     this.database
       .prepare('UPDATE files SET folder = ?, name = ?, name_order = ? WHERE id = ?')
       .run(folder, name, nameOrder(name), id);
+  }
+
+  /** Puts the file into a folder of any space. */
+  move(file: DriveFile, target: Folder, name: string): void {
+    this.place(file.id, target.id, name);
+    if (file.space === target.space) return;
+    this.database
+      .prepare(`UPDATE files SET ${intoSpace} WHERE id = @id`)
+      .run({ id: file.id, space: target.space });
   }
 
   /** Copies the file under a new key. */

@@ -24,9 +24,15 @@ export interface FolderSize {
 
 export type ItemOrder = 'none' | 'name' | 'time';
 
+/** Folders, and files, that one step of a long change takes. */
+export const itemsOfStep = 100;
+
 /** All folders at and below the folder `?`. */
 const tree = `WITH RECURSIVE tree (id) AS (
   VALUES (?) UNION ALL SELECT folders.id FROM folders JOIN tree ON folders.parent = tree.id)`;
+
+/** Not to be guessed, yet next to its neighbours' in the index: a commit writes far fewer pages. */
+const keyOfCopy = "printf('%08x', id & 0xffffffff) || lower(hex(randomblob(12)))";
 
 const folderOrders: Record<ItemOrder, [string, string]> = {
   none: ['name_order, id', 'name_order, id'],
@@ -77,6 +83,22 @@ export class Folders {
       .get(parent) as number;
   }
 
+  /** The next sub-folders, in an order that renaming doesn't change. */
+  childrenAfter(parent: number, after: number): Folder[] {
+    return this.database
+      .prepare<[number, number], Folder>(
+        `SELECT * FROM folders WHERE parent = ? AND id > ? ORDER BY id LIMIT ${itemsOfStep}`,
+      )
+      .all(parent, after);
+  }
+
+  fileIdsAfter(folder: number, after: number): number[] {
+    return this.database
+      .prepare(`SELECT id FROM files WHERE folder = ? AND id > ? ORDER BY id LIMIT ${itemsOfStep}`)
+      .pluck()
+      .all(folder, after) as number[];
+  }
+
   /** The folders from the space's top folder down to this one. */
   path(folder: Folder): Folder[] {
     const path = [folder];
@@ -116,14 +138,23 @@ export class Folders {
       .get(id) as number;
   }
 
-  add(parent: Folder, name: string): Folder {
+  add(parent: Pick<Folder, 'space' | 'recycled'> & { id: number | null }, name: string): Folder {
     const now = this.now();
     const id = this.database
       .prepare(
-        `INSERT INTO folders (key, space, parent, name, name_order, created, modified)
-         VALUES (?, ?, ?, ?, ?, ?, ?)`,
+        `INSERT INTO folders (key, space, parent, name, name_order, created, modified, recycled)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
       )
-      .run(newKey(), parent.space, parent.id, name, nameOrder(name), now, now).lastInsertRowid;
+      .run(
+        newKey(),
+        parent.space,
+        parent.id,
+        name,
+        nameOrder(name),
+        now,
+        now,
+        parent.recycled,
+      ).lastInsertRowid;
     return this.byId(Number(id))!;
   }
 
@@ -139,26 +170,22 @@ export class Folders {
       .run(parent, name, nameOrder(name), id);
   }
 
-  /** Copies the folder with its whole content under new keys. */
-  copy(source: Folder, parent: Folder, name: string, uploader: number): Folder {
-    const copy = this.add(parent, name);
+  /**
+   * Copies the source's files with ids beyond `after` up to `last` under new keys. Of a name that was
+   * copied by an earlier step and has been given to another file since, the first copy stays.
+   */
+  copyFiles(source: Folder, target: Folder, after: number, last: number, uploader: number): void {
     this.database
       .prepare(
         `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
-           library, library_group, taken, details, thumb_key, uploader)
-         SELECT lower(hex(randomblob(16))), @space, @folder, name, name_order, size, sha, @now,
+           library, library_group, taken, details, thumb_key, uploader, recycled)
+         SELECT ${keyOfCopy}, @space, @id, name, name_order, size, sha, @now,
            modified, library, CASE library WHEN 2 THEN 1 ELSE library_group END, taken, details,
-           CASE WHEN thumb_key IS NULL THEN NULL ELSE lower(hex(randomblob(16))) END, @uploader
-         FROM files WHERE folder = @source`,
+           CASE WHEN thumb_key IS NULL THEN NULL ELSE ${keyOfCopy} END, @uploader,
+           @recycled
+         FROM files WHERE folder = @source AND id > @after AND id <= @last
+         ON CONFLICT (folder, name) DO NOTHING`,
       )
-      .run({
-        space: parent.space,
-        folder: copy.id,
-        now: this.now(),
-        uploader,
-        source: source.id,
-      });
-    for (const child of this.list(source.id)) this.copy(child, copy, child.name, uploader);
-    return copy;
+      .run({ ...target, now: this.now(), uploader, source: source.id, after, last });
   }
 }

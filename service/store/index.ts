@@ -1,5 +1,6 @@
 import { Accounts } from './accounts';
 import { Activity } from './activity';
+import { Commits } from './commits';
 import { openDatabase, openSnapshot, type Database } from './database';
 import { Files } from './files';
 import { Folders } from './folders';
@@ -8,6 +9,7 @@ import { RecycleBin } from './recycleBin';
 import { Search } from './search';
 import { Spaces } from './spaces';
 import { Tickets } from './tickets';
+import { Trees } from './trees';
 import { Uploads } from './uploads';
 
 /**
@@ -15,11 +17,13 @@ import { Uploads } from './uploads';
  * Changes that belong together are made within one `transaction`.
  */
 export class Store {
+  readonly commits: Commits;
   readonly accounts: Accounts;
   readonly tickets: Tickets;
   readonly spaces: Spaces;
   readonly folders: Folders;
   readonly files: Files;
+  readonly trees: Trees;
   readonly recycleBin: RecycleBin;
   readonly uploads: Uploads;
   readonly libraries: LibraryFiles;
@@ -30,12 +34,14 @@ export class Store {
     readonly database: Database,
     now: () => number = Date.now,
   ) {
+    this.commits = new Commits(database);
     this.accounts = new Accounts(database, now);
     this.tickets = new Tickets(database, now);
     this.spaces = new Spaces(database, now);
     this.folders = new Folders(database, now);
     this.files = new Files(database, now);
-    this.recycleBin = new RecycleBin(database, this.folders, this.files, now);
+    this.trees = new Trees(database, this.folders);
+    this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, now);
     this.uploads = new Uploads(database, this.files, now);
     this.libraries = new LibraryFiles(database);
     this.search = new Search(database);
@@ -46,7 +52,7 @@ export class Store {
     return new Store(openDatabase(path), now);
   }
 
-  /** All or nothing. When it returns, the changes are on the disk. */
+  /** All or nothing. When the outermost one returns, the changes are on the disk. */
   transaction<Result>(work: () => Result): Result {
     return this.database.transaction(work)();
   }

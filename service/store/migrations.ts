@@ -257,6 +257,34 @@ const steps: readonly string[] = [
   ALTER TABLE uploads ADD COLUMN caller TEXT NOT NULL DEFAULT '';
   UPDATE uploads SET caller = json_object('uin', uin, 'session', '', 'proof', json_object());
   `,
+  `
+  -- Long changes go through a folder's content in the order of its ids.
+  CREATE INDEX files_of_folder ON files (folder, id, size);
+  CREATE INDEX folders_of_parent ON folders (parent, id);
+
+  -- Folders whose content has yet to take their "space" and "recycled".
+  CREATE TABLE unsettled (
+    job TEXT NOT NULL,
+    folder INTEGER NOT NULL REFERENCES folders ON DELETE CASCADE,
+    last_file INTEGER NOT NULL,
+    last_folder INTEGER NOT NULL,
+    PRIMARY KEY (job, folder)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX unsettled_by_folder ON unsettled (folder);
+
+  ALTER TABLE recycle_bin ADD COLUMN state TEXT NOT NULL DEFAULT 'kept'
+    CHECK (state IN ('kept', 'draft', 'restored', 'cleared'));
+  CREATE INDEX recycle_bin_cleared ON recycle_bin (space) WHERE state = 'cleared';
+
+  -- What goes to another space leaves no trace in the one that it came from.
+  CREATE TRIGGER file_left AFTER UPDATE OF space ON files WHEN old.space != new.space BEGIN
+    DELETE FROM activity_items WHERE file = old.id;
+    UPDATE picture_groups SET cover = NULL WHERE cover = old.id;
+  END;
+  CREATE TRIGGER folder_left AFTER UPDATE OF space ON folders WHEN old.space != new.space BEGIN
+    DELETE FROM activity_items WHERE folder = old.id;
+  END;
+  `,
 ];
 
 /**

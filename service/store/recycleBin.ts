@@ -1,10 +1,12 @@
 import { believedTime } from './believedTime';
+import type { Steps } from './commits';
 import type { Database } from './database';
 import type { DriveFile } from './files';
-import type { Folder, Folders } from './folders';
+import { itemsOfStep, type Folder, type Folders } from './folders';
 import { freeFolderName, freeName } from './names';
 import type { Files } from './files';
 import type { Space } from './spaces';
+import type { Trees } from './trees';
 
 export interface RecycleEntry {
   id: number;
@@ -16,10 +18,17 @@ export interface RecycleEntry {
   expires: number;
   /** Bytes of the entry's whole content. */
   size: number;
+  /**
+   * Only what is `kept` shows in the bin. A `draft` is a tree that is being built; the other two wait
+   * until no item names them any more.
+   */
+  state: 'kept' | 'draft' | 'restored' | 'cleared';
 }
 
 export type RecycledFolder = RecycleEntry & { key: string; name: string };
 export type RecycledFile = RecycledFolder & { thumb_key: string | null };
+
+const lifetimeOfDrafts = 24 * 60 * 60 * 1000;
 
 const orders = {
   name: ['name_order, recycle_bin.id', 'name_order DESC, recycle_bin.id DESC'],
@@ -32,27 +41,38 @@ export class RecycleBin {
     private readonly database: Database,
     private readonly folders: Folders,
     private readonly files: Files,
+    private readonly trees: Trees,
     private readonly now: () => number,
   ) {}
 
-  putFolder(folder: Folder, keptFor: number): void {
+  /** The folder is in the bin at once; the steps bring its content along. */
+  putFolder(folder: Folder, keptFor: number): Steps {
     const size = this.folders.size(folder.id).bytes;
     const entry = this.addEntry(this.folders.byId(folder.parent!)!, size, keptFor);
-    const tree = `WITH RECURSIVE tree (id) AS (
-      VALUES (?) UNION ALL SELECT folders.id FROM folders JOIN tree ON folders.parent = tree.id)`;
-    this.database
-      .prepare(`${tree} UPDATE files SET recycled = ? WHERE folder IN (SELECT id FROM tree)`)
-      .run(folder.id, entry);
-    this.database
-      .prepare(`${tree} UPDATE folders SET recycled = ? WHERE id IN (SELECT id FROM tree)`)
-      .run(folder.id, entry);
-    this.folders.place(folder.id, null, folder.name);
+    const following = this.trees.detach(folder, entry);
+    return keptFor > 0 ? following : this.clear(entry);
   }
 
   putFile(file: DriveFile, keptFor: number): void {
+    if (keptFor <= 0) {
+      this.database.prepare('DELETE FROM files WHERE id = ?').run(file.id);
+      return;
+    }
     const entry = this.addEntry(this.folders.byId(file.folder!)!, file.size, keptFor);
     this.database.prepare('UPDATE files SET recycled = ? WHERE id = ?').run(entry, file.id);
     this.files.place(file.id, null, file.name);
+  }
+
+  /** A folder that nobody sees until it is restored. A restart clears it. */
+  addDraft(place: Folder, name: string): Folder {
+    const entry = this.addEntry(place, 0, lifetimeOfDrafts);
+    this.setState(entry, 'draft');
+    return this.folders.add({ id: null, space: place.space, recycled: entry }, name);
+  }
+
+  isDraft({ key }: Folder): boolean {
+    const folder = this.folders.byKey(key);
+    return Boolean(folder?.recycled) && this.entryOf(folder!).state === 'draft';
   }
 
   listFolders(
@@ -66,7 +86,7 @@ export class RecycleBin {
       .prepare<[number, number, number], RecycledFolder>(
         `SELECT recycle_bin.*, folders.key, folders.name FROM recycle_bin
          JOIN folders ON folders.recycled = recycle_bin.id AND folders.parent IS NULL
-         WHERE recycle_bin.space = ?
+         WHERE recycle_bin.space = ? AND state = 'kept'
          ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
       )
       .all(space, count, start);
@@ -83,7 +103,7 @@ export class RecycleBin {
       .prepare<[number, number, number], RecycledFile>(
         `SELECT recycle_bin.*, files.key, files.name, files.thumb_key FROM recycle_bin
          JOIN files ON files.recycled = recycle_bin.id AND files.folder IS NULL
-         WHERE recycle_bin.space = ?
+         WHERE recycle_bin.space = ? AND state = 'kept'
          ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
       )
       .all(space, count, start);
@@ -93,7 +113,7 @@ export class RecycleBin {
     return this.database
       .prepare<[number]>(
         `SELECT count(*) FROM recycle_bin JOIN folders
-         ON folders.recycled = recycle_bin.id AND folders.parent IS NULL WHERE recycle_bin.space = ?`,
+         ON folders.recycled = recycle_bin.id AND folders.parent IS NULL WHERE recycle_bin.space = ? AND state = 'kept'`,
       )
       .pluck()
       .get(space) as number;
@@ -116,49 +136,88 @@ export class RecycleBin {
     return place;
   }
 
-  restoreFolder(folder: Folder, target: Folder): string {
+  /** The folder is back at once; the steps bring its content along. */
+  restoreFolder(folder: Folder, target: Folder): Steps {
     const name = freeFolderName(folder.name, (wanted) =>
       Boolean(this.folders.inFolder(target.id, wanted)),
     );
-    this.folders.place(folder.id, target.id, name);
-    this.takeOut(folder.recycled!);
-    return name;
+    this.setState(folder.recycled!, 'restored');
+    return this.trees.move(folder, target, name);
   }
 
-  restoreFile(file: DriveFile, target: Folder): string {
+  restoreFile(file: DriveFile, target: Folder): void {
     const name = freeName(file.name, (wanted) => Boolean(this.files.inFolder(target.id, wanted)));
     this.files.place(file.id, target.id, name);
-    this.takeOut(file.recycled!);
-    return name;
+    this.database.prepare('UPDATE files SET recycled = NULL WHERE id = ?').run(file.id);
+    this.database.prepare('DELETE FROM recycle_bin WHERE id = ?').run(file.recycled);
   }
 
-  /** Deletes an entry's whole content for ever. */
-  clear(entry: number): void {
-    this.database.prepare('DELETE FROM files WHERE recycled = ?').run(entry);
-    this.database.prepare('DELETE FROM folders WHERE recycled = ?').run(entry);
-    this.database.prepare('DELETE FROM recycle_bin WHERE id = ?').run(entry);
+  /** The entry is gone for ever at once; the steps free its space. */
+  clear(entry: number): Steps {
+    this.setState(entry, 'cleared');
+    return this.purge('id = ?', entry);
   }
 
-  clearAll(space: number): void {
-    const entries = this.database
-      .prepare<[number]>('SELECT id FROM recycle_bin WHERE space = ?')
-      .pluck()
-      .all(space) as number[];
-    for (const entry of entries) this.clear(entry);
+  clearAll(space: number): Steps {
+    this.database
+      .prepare("UPDATE recycle_bin SET state = 'cleared' WHERE space = ? AND state = 'kept'")
+      .run(space);
+    return this.purge('space = ?', space);
   }
 
-  clearEnded(): void {
-    const entries = this.database
-      .prepare<[number]>('SELECT id FROM recycle_bin WHERE expires <= ?')
-      .pluck()
-      .all(believedTime(this.database, this.now())) as number[];
-    for (const entry of entries) this.clear(entry);
+  /** Clears the entries of a space whose time has ended. */
+  *clearEnded(space: number): Steps {
+    if (this.endEntries('space = ?', space)) yield* this.purge('space = ?', space);
   }
 
-  private takeOut(entry: number): void {
-    this.database.prepare('UPDATE files SET recycled = NULL WHERE recycled = ?').run(entry);
-    this.database.prepare('UPDATE folders SET recycled = NULL WHERE recycled = ?').run(entry);
-    this.database.prepare('DELETE FROM recycle_bin WHERE id = ?').run(entry);
+  clearDrafts(): void {
+    this.database.prepare("UPDATE recycle_bin SET state = 'cleared' WHERE state = 'draft'").run();
+  }
+
+  /** Clears what has ended in all spaces, and finishes every change that was broken off. */
+  *tidy(): Steps {
+    this.endEntries('TRUE');
+    yield* this.trees.settleAll();
+    this.database.prepare("DELETE FROM recycle_bin WHERE state = 'restored'").run();
+    yield* this.purge('TRUE');
+  }
+
+  private endEntries(condition: string, ...values: number[]): boolean {
+    const { changes } = this.database
+      .prepare(
+        `UPDATE recycle_bin SET state = 'cleared'
+         WHERE expires <= ? AND state IN ('kept', 'draft') AND ${condition}`,
+      )
+      .run(believedTime(this.database, this.now()), ...values);
+    return changes > 0;
+  }
+
+  /** Each step looks its entry up anew: another may have finished it, and its id be in use again. */
+  private *purge(condition: string, ...values: number[]): Steps {
+    const next = this.database
+      .prepare<number[], number>(
+        `SELECT id FROM recycle_bin WHERE state = 'cleared' AND ${condition} LIMIT 1`,
+      )
+      .pluck();
+    for (let entry = next.get(...values); entry; entry = next.get(...values)) {
+      if (!this.trees.settleInEntry(entry)) this.purgeSome(entry);
+      yield;
+    }
+  }
+
+  private purgeSome(entry: number): void {
+    const removes = (statement: string) => this.database.prepare(statement).run(entry).changes > 0;
+    const files = `DELETE FROM files WHERE id IN (
+      SELECT id FROM files WHERE recycled = ? LIMIT ${itemsOfStep})`;
+    const emptyFolders = `DELETE FROM folders WHERE id IN (
+      SELECT id FROM folders AS own
+      WHERE recycled = ? AND NOT EXISTS (SELECT 1 FROM folders WHERE parent = own.id)
+      ORDER BY id DESC LIMIT ${itemsOfStep})`;
+    if (!removes(files) && !removes(emptyFolders)) removes('DELETE FROM recycle_bin WHERE id = ?');
+  }
+
+  private setState(entry: number, state: RecycleEntry['state']): void {
+    this.database.prepare('UPDATE recycle_bin SET state = ? WHERE id = ?').run(state, entry);
   }
 
   private addEntry(place: Folder, size: number, keptFor: number): number {

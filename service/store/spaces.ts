@@ -67,6 +67,12 @@ export class Spaces {
       .get({ id, now: this.now() }) as number;
   }
 
+  /** Whether the files of both spaces count against the same quota. */
+  shareQuota(first: number, second: number): boolean {
+    const [one, other] = [this.byId(first)!, this.byId(second)!];
+    return one.owner === other.owner && one.total_space === null && other.total_space === null;
+  }
+
   /** Bytes that count against the account's space, the recycle bin included. */
   usedBy(uin: number): number {
     return this.database

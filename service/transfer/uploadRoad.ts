@@ -142,7 +142,7 @@ export class UploadRoad {
     }
     await this.blobs.adopt(path, sha);
     IncomingFile.remove(path);
-    const end = store.transaction(() => endUpload(this.core, upload, md5));
+    const end = await store.commits.run(() => endUpload(this.core, upload, md5));
     return end instanceof Refusal ? refused(end.code) : stored(upload.size);
   }
 

@@ -1,0 +1,118 @@
+import { resultCodes } from '@protocol';
+import { Refusal } from '../refusal';
+import type { Steps } from '../store/commits';
+import { itemsOfStep, type Folder } from '../store/folders';
+import { newKey } from '../store/keys';
+import { checkSpace, findFile, findFolder, may, requireFolder } from './access';
+import { changeItems, type ItemBatch, type ItemResults } from './changes';
+import type { Actor } from './command';
+import { checkDepth } from './folders';
+import { mostCopiedItems } from './limits';
+import { checkPlace, freeFileNameIn, freeFolderNameIn } from './placing';
+import { checkRoom } from './room';
+
+/** Copies items into a folder of any space. Folders that the caller can't read stay behind. */
+export function* copyItems(
+  actor: Actor,
+  batch: ItemBatch,
+  targetKey: string | undefined,
+  action: 'copied' | 'saved',
+): Steps<ItemResults> {
+  const { store, rights, caller } = actor;
+  const deed = { action, batch: newKey() };
+  const findTarget = () => requireFolder(actor, 'add', targetKey);
+  yield* checkCopyFits(actor, batch, findTarget());
+  return yield* changeItems(
+    actor,
+    'read',
+    batch,
+    function* (folder) {
+      const copy = yield* copyFolder(actor, folder, findTarget);
+      rights.record(caller, { ...deed, item: copy });
+    },
+    (file) => {
+      const target = findTarget();
+      checkSpace(actor, target, file.size);
+      const name = freeFileNameIn(actor, target, file.name);
+      rights.record(caller, { ...deed, item: store.files.copy(file, target, name, caller.uin) });
+    },
+  );
+}
+
+function* checkCopyFits(actor: Actor, batch: ItemBatch, target: Folder): Steps {
+  let direct = 0;
+  let below = 0;
+  let bytes = 0;
+  for (const key of new Set(batch.dir_list?.map((item) => item.dir_key))) {
+    const folder = findFolder(actor, 'read', key);
+    if (!folder) continue;
+    const size = actor.store.folders.size(folder.id);
+    direct += 1;
+    below += size.folders + size.files;
+    bytes += size.bytes;
+    if (direct + below > mostCopiedItems) throw new Refusal(resultCodes.tooManyItems);
+    yield;
+  }
+  for (const key of new Set(batch.file_list?.map((item) => item.file_id))) {
+    const file = findFile(actor, 'read', key);
+    if (!file) continue;
+    direct += 1;
+    bytes += file.size;
+    yield;
+  }
+  checkRoom(actor.store, target, direct, direct + below);
+  checkSpace(actor, target, bytes);
+}
+
+/** The copy grows out of sight and is put into the target when it is whole. */
+function* copyFolder(actor: Actor, source: Folder, findTarget: () => Folder): Steps<Folder> {
+  const { folders, recycleBin } = actor.store;
+  checkPlace(actor, source, findTarget());
+  const draft = recycleBin.addDraft(findTarget(), source.name);
+  try {
+    const growing = copyContent(actor, source, draft);
+    while (!growing.next().done) {
+      checkSpace(actor, draft, 0);
+      yield;
+      requireFolder(actor, 'read', source.key);
+      if (!recycleBin.isDraft(draft)) throw new Refusal(resultCodes.folderGone);
+    }
+    const target = findTarget();
+    if (target.space !== draft.space) throw new Refusal(resultCodes.otherSpace);
+    checkDepth(actor, target, folders.height(draft.id));
+    const showing = recycleBin.restoreFolder(draft, target);
+    const copy = folders.byId(draft.id)!;
+    yield* showing;
+    return copy;
+  } catch (error) {
+    if (error instanceof Refusal && recycleBin.isDraft(draft)) {
+      yield* recycleBin.clear(draft.recycled!);
+    }
+    throw error;
+  }
+}
+
+function* copyContent(actor: Actor, source: Folder, copy: Folder): Steps {
+  const { folders } = actor.store;
+  const isOpen = ({ key }: Folder) => {
+    const folder = folders.byKey(key);
+    return folder !== undefined && may(actor, 'read', folder);
+  };
+  const waiting = [{ from: source, to: copy, lastFile: 0, lastFolder: 0 }];
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const { from, to } = next;
+    if (!isOpen(from)) continue;
+    const files = folders.fileIdsAfter(from.id, next.lastFile);
+    const lastFile = files.at(-1) ?? next.lastFile;
+    folders.copyFiles(from, to, next.lastFile, lastFile, actor.caller.uin);
+    const children = folders.childrenAfter(from.id, next.lastFolder);
+    if (files.length === itemsOfStep || children.length === itemsOfStep) {
+      waiting.push({ from, to, lastFile, lastFolder: children.at(-1)?.id ?? next.lastFolder });
+    }
+    for (const child of children.filter(isOpen)) {
+      const name = freeFolderNameIn(actor, to, child.name);
+      waiting.push({ from: child, to: folders.add(to, name), lastFile: 0, lastFolder: 0 });
+    }
+    yield;
+  }
+}

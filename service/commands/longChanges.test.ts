@@ -1,0 +1,159 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { resultCodes } from '@protocol';
+import type { ServiceCore } from '../part';
+import type { Steps } from '../store/commits';
+import { itemsOfStep, type Folder } from '../store/folders';
+import { startTestService, type TestService, type TestUser } from '../testing';
+import type { Actor } from './command';
+import { copyItems } from './copyItems';
+import { moveItems } from './moveItems';
+
+const filesOfFolder = itemsOfStep + 20;
+const filesOfTree = 3 * filesOfFolder;
+
+let service: TestService;
+let user: TestUser;
+let actor: Actor;
+let top: Folder;
+let tree: Folder;
+let deepest: Folder;
+let vault: Folder;
+
+async function start(dataFolder?: string): Promise<void> {
+  let core: ServiceCore;
+  service = await startTestService({
+    dataFolder,
+    moreParts(started) {
+      core = started;
+      core.rights.define('vault', { allows: ({ need }) => need !== 'read' });
+      return [];
+    },
+  });
+  user = await (dataFolder ? service.signInUser('mira') : service.addUser('mira'));
+  actor = { ...core!, caller: { uin: user.tickets.uin, session: '', proof: {} } };
+}
+
+beforeEach(async () => {
+  await start();
+  const { store } = service;
+  top = store.folders.byKey(user.mainFolder)!;
+  vault = store.folders.byId(store.spaces.add('vault', user.tickets.uin, 'vault').top_folder)!;
+  store.transaction(() => {
+    tree = store.folders.add(top, 'tree');
+    const middle = store.folders.add(tree, 'middle');
+    deepest = store.folders.add(middle, 'deepest');
+    for (const { key } of [tree, middle, deepest]) {
+      for (let number = 0; number < filesOfFolder; number += 1) {
+        service.addFile(key, `secret ${number}.jpg`, 1);
+      }
+    }
+  });
+});
+afterEach(() => service.remove());
+
+const batch = () => ({ dir_list: [{ dir_key: tree.key }] });
+const bin = () => service.store.recycleBin;
+const treeNow = () => service.store.folders.byKey(tree.key)!;
+
+function advance(steps: Steps<unknown>, count: number): void {
+  for (let step = 0; step < count; step += 1) expect(steps.next().done).toBe(false);
+}
+
+function finish<Result>(steps: Steps<Result>): Promise<Result> {
+  return service.store.commits.inSlices(steps);
+}
+
+async function whatShows() {
+  const { file_total: files, used_space: bytes } = await user.command('DiskUserInfoGet', {});
+  const { dir_list: entries = [] } = await user.command('DiskRecycleList', {});
+  return { files, bytes, entries: entries.length };
+}
+
+async function deleteTree(): Promise<Folder> {
+  await user.command('DiskDirFileBatchDelete', batch());
+  return treeNow();
+}
+
+it.each([
+  ['copy', async () => copyItems(actor, batch(), top.key, 'copied'), filesOfTree, filesOfTree, 0],
+  ['deletion', async () => bin().putFolder(tree, 60_000), 0, filesOfTree, 1],
+  ['deletion without a bin', async () => bin().putFolder(tree, 0), 0, 0, 0],
+  [
+    'restoring',
+    async () => bin().restoreFolder(await deleteTree(), top),
+    filesOfTree,
+    filesOfTree,
+    0,
+  ],
+  ['clearing', async () => bin().clearAll((await deleteTree()).space), 0, 0, 0],
+  ['move', async () => moveItems(actor, batch(), vault.key, 'any space'), 0, filesOfTree, 0],
+])('leaves no half of a %s that was broken off', async (_, begin, files, bytes, entries) => {
+  advance(await begin(), 3);
+  await service.close();
+  await start(service.dataFolder);
+  expect(await whatShows()).toEqual({ files, bytes, entries });
+});
+
+it('shows nothing of a copy before it is whole, and drops it when its target goes', async () => {
+  const target = service.store.folders.add(top, 'target');
+  const copy = copyItems(actor, batch(), target.key, 'copied');
+  advance(copy, 3);
+  expect(await whatShows()).toMatchObject({ files: filesOfTree, entries: 0 });
+  await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: target.key }] });
+  expect((await finish(copy)).dir_list).toMatchObject([{ retcode: resultCodes.folderGone }]);
+  expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 1 });
+});
+
+it('loses nothing of a folder that is restored while it is deleted, and the bin emptied', async () => {
+  const deletion = bin().putFolder(tree, 60_000);
+  advance(deletion, 3);
+  const restoring = bin().restoreFolder(treeNow(), top);
+  advance(restoring, 1);
+  await user.command('DiskRecycleClear', {});
+  await Promise.all([finish(deletion), finish(restoring)]);
+  expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 0 });
+});
+
+it('keeps what is moved out of a folder while that is deleted', async () => {
+  const deletion = bin().putFolder(tree, 60_000);
+  advance(deletion, 1);
+  await finish(moveItems(actor, { dir_list: [{ dir_key: deepest.key }] }, top.key, 'same space'));
+  await user.command('DiskRecycleClear', {});
+  await finish(deletion);
+  expect(await whatShows()).toEqual({ files: filesOfFolder, bytes: filesOfFolder, entries: 0 });
+});
+
+it('leaves no trace of a tree in the drive that it left, and takes it back', async () => {
+  const file_id = service.addFile(deepest.key, 'picture.jpg', Buffer.from('bytes')).key;
+  const file_list = [{ file_id }];
+  await user.command('DiskFileRename', { file_id, filename: 'secret.jpg' });
+  await user.command('DiskDirAttrModify', { dir_key: deepest.key, dst_dir_name: 'secret' });
+  await user.command('LibSetGroupCover', { group_id: 1, file_id });
+  const [listed] = (await user.command('DiskFileBatchQuery', { file_list })).file_list!;
+  const download = await user.command('DiskFileBatchDownload', { file_list, download_type: 16 });
+  const addresses = [listed.ext_info!.thumb_url!, download.file_list![0].download_url!];
+  const statuses = () => Promise.all(addresses.map(async (each) => (await fetch(each)).status));
+  const views = () =>
+    Promise.all([
+      user.command('GetRecentFeedDayList', {}),
+      user.command('FileSearchbyKeyWord', { keyword: 'secret' }),
+      user.command('LibNewPageListGet', { lib_id: 2 }),
+      user.command('LibGetPicGroup', {}),
+    ]).then((answers) => answers.map((answer) => JSON.stringify(answer).includes('secret')));
+  expect(await views()).toEqual([true, true, true, true]);
+  expect(await statuses()).toEqual([200, 200]);
+
+  const ordinary = await user.command('DiskDirFileBatchMove', {
+    ...batch(),
+    dst_pdir_key: vault.key,
+  });
+  expect(ordinary.dir_list).toMatchObject([{ retcode: resultCodes.otherSpace }]);
+  await finish(moveItems(actor, batch(), vault.key, 'any space'));
+  expect(await views()).toEqual([false, false, false, false]);
+  expect(await statuses()).toEqual([404, 403]);
+  expect(service.store.spaces.byId(top.space)).toMatchObject({ used_space: 0, items: 0 });
+
+  await finish(moveItems(actor, batch(), top.key, 'any space'));
+  expect(await views()).toEqual([false, true, true, true]);
+  expect(await statuses()).toEqual([404, 200]);
+});
