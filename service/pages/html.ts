@@ -59,7 +59,7 @@ export function answerPage(
         }
         td + td {
           width: 120px;
-          color: #86909c;
+          color: #626b79;
         }
         h1 {
           font-size: 18px;
@@ -74,19 +74,19 @@ export function answerPage(
         }
         .notice {
           padding-top: 160px;
-          color: #86909c;
+          color: #626b79;
           text-align: center;
         }
         .notice a {
           padding: 10px 24px;
           border-radius: 8px;
-          background: #2f6bff;
+          background: #245eeb;
           color: #fff;
           text-decoration: none;
         }
         .hint {
           margin-top: 28px;
-          color: #86909c;
+          color: #626b79;
           font-size: 13px;
         }
         .notice + .hint {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
-import { openDrive, type OpenDrive, type TestDesktop } from './harness';
+import { itemNamed, namesOnScreen, openDrive, type OpenDrive, type TestDesktop } from './harness';
 
 let drive: OpenDrive;
 let page: Page;
@@ -20,11 +20,8 @@ async function fill(desktop: TestDesktop): Promise<void> {
   desktop.service.addFile(work.dir_key!, 'plan 10.pdf', 1000);
 }
 
-const items = () => page.getByRole('option');
-const item = (name: string) => page.getByRole('option', { name, exact: true });
-const namesOnScreen = () =>
-  items().evaluateAll((rows) => rows.map((row) => row.getAttribute('aria-label')));
-const expectNames = (...names: string[]) => expect.poll(namesOnScreen).toEqual(names);
+const item = (name: string) => itemNamed(page, name);
+const expectNames = (...names: string[]) => expect.poll(() => namesOnScreen(page)).toEqual(names);
 
 it('walks the drive by keyboard alone: opens a folder, selects, renames, goes back', async () => {
   await page.keyboard.press('ArrowDown');
@@ -84,7 +81,7 @@ it('finds everything as it was after a restart', async () => {
   expect(await page.locator('.thumb-item').count()).toBe(3);
   await item('Work').dblclick();
   await expect
-    .poll(async () => (await namesOnScreen()).sort())
+    .poll(async () => (await namesOnScreen(page)).sort())
     .toEqual(['plan 10.pdf', 'plan 2.pdf']);
 });
 

@@ -17,7 +17,7 @@ function escapeMarkup(text: string): string {
 }
 
 const commonStyles = `
-:root { color-scheme: light; --text: #1d2129; --secondary: #86909c; --accent: #2f6bff; --line: #e5e8ef; }
+:root { color-scheme: light; --text: #1d2129; --secondary: #626b79; --accent: #245eeb; --line: #e5e8ef; }
 * { box-sizing: border-box; }
 html, body { margin: 0; height: 100%; }
 body { display: flex; flex-direction: column; background: #fff; color: var(--text); overflow: hidden;

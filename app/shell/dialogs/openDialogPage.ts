@@ -36,7 +36,7 @@ li[aria-selected=true] { background: #eaf1ff; }
 ul:focus-visible li.current { box-shadow: inset 0 0 0 1px var(--accent); }
 li b { flex: 1; font-weight: 400; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 li small { color: var(--secondary); font-size: 12px; }
-svg { flex: none; width: 20px; height: 20px; fill: none; stroke: #86909c; stroke-width: 1.5; stroke-linejoin: round; }
+svg { flex: none; width: 20px; height: 20px; fill: none; stroke: #626b79; stroke-width: 1.5; stroke-linejoin: round; }
 .folder svg { fill: #ffd36b; stroke: #e0a92e; }
 .notice { padding: 48px 20px; text-align: center; color: var(--secondary); }
 footer { border-top: 1px solid var(--line); padding: 14px 20px; align-items: center; }

@@ -23,7 +23,7 @@ export function showMenu(entries: MenuEntry[], position: { x: number; y: number 
       box-sizing: border-box; padding: 6px 10px; border-radius: 6px; }
     button:focus { background: #eaf1ff; color: #1d2129; }
     button:disabled { color: #a0a7b4; }
-    small { font-size: 12px; color: #86909c; }
+    small { font-size: 12px; color: #626b79; }
     hr { margin: 6px 4px; border: 0; border-top: 1px solid #e5e8ef; }
   </style><menu role="menu"></menu>`;
   const menu = root.querySelector('menu')!;

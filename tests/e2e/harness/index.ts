@@ -2,10 +2,12 @@
  * Starts the built client against a service of its own, and gives its windows as Playwright pages.
  * Most tests need one line: `const { page, user, service } = await openDrive({ fill })`.
  */
+export { accessibilityFaults } from './accessibility';
 export { startDisplay } from './display';
 export { processesOf } from './endLeftovers';
 export { desktopForTest, openDrive, type OpenDrive } from './forTest';
 export { freePort } from './freePort';
+export { itemNamed, namesOnScreen } from './listedItems';
 export { prepareClient, type ClientOptions, type ClientWindows } from './preparedClient';
 export { signIn } from './signIn';
 export { readClientLog, startClient, type TestClient } from './testClient';

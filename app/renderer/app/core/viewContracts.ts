@@ -1,3 +1,4 @@
+import type { DirItem, FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import type { GroupOwner } from '@shared/requests/shareService';
 import type { ModuleShape } from './storeTypes';
@@ -8,6 +9,7 @@ type Plain = () => void;
 /** The mutations by which operations update whichever view called them. */
 export interface ViewMutations {
   remove: Takes<FileNode[]>;
+  createDir: Takes<{ dirInfo: DirItem; pdirKey: string }>;
   removeFromCurNode: Takes<FileNode>;
   unshiftToCurNode: Takes<FileNode>;
   removeFromDirNode: Takes<{ fileNode: FileNode; dirNode: FileNode }>;
@@ -17,6 +19,15 @@ export interface ViewMutations {
 /** The actions by which the frame and the operations reach whichever view is shown. */
 export interface ViewActions {
   refresh: Plain;
+  loadMoreFiles: Plain;
+  retryLoad: Plain;
+  switchView: Takes<string>;
+  switchSort: Takes<{ sortField?: number; reverse: boolean }>;
+  openDirNode: Takes<FileNode>;
+  location: Takes<DirItem[]>;
+  insertFileNode: Takes<{ fileInfo: DirItem | FileItem; destDirKey: string }>;
+  moveToDir: Takes<string>;
+  copyToDir: Takes<string>;
   returnRoot: Plain;
   createFolder: Plain;
   showEmptyContextMenu: Takes<{ x: number; y: number }>;
@@ -29,7 +40,6 @@ type SearchActions = { onFocus: Plain; onBlur: Plain; onSearch: Takes<string> };
  * the place of the one here.
  */
 export interface ExpectedViewModules {
-  disk: ModuleShape<{ curNode: FileNode | null }>;
   safebox: ModuleShape<{ status: string; safeToken: string }>;
   search: ModuleShape<{ keyword: string }, object, object, SearchActions>;
   teamSearch: ModuleShape<object, object, object, SearchActions>;

@@ -1,9 +1,8 @@
-import type { DirItem } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
-import { namespace as diskServices } from '@shared/requests/diskServices';
+import { spaceOf } from '@shared/spaces';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
@@ -15,26 +14,24 @@ export async function create(nodes: Nodes, options: OperatorOptions = {}): Promi
   const placeholder = firstOf(nodes);
   if (!placeholder) return;
   const mistake = placeholder.checkTempname();
-  if (mistake) return zvToast.error(zvLimit(mistake));
+  if (mistake) return refuse(placeholder, zvLimit(mistake));
   if (placeholder.isDir()) await createFolder(placeholder, options);
   else await createOfficeDocument(placeholder, options);
 }
 
-async function createFolder(placeholder: FileNode, options: OperatorOptions): Promise<void> {
-  const { mod } = options;
+async function createFolder(placeholder: FileNode, { mod }: OperatorOptions): Promise<void> {
+  const space = spaceOf(mod, placeholder);
+  const place = { dirKey: placeholder.getPdirKey(), pdirKey: placeholder.getPPdirKey() };
   const parent = placeholder.getParent();
   let created: FileNode;
   try {
-    created = new FileNode(await sendFolder(placeholder, options));
+    created = new FileNode(await space.createDir(place, placeholder.getTempname()));
   } catch (error) {
     const msg = failureText(error);
     logger.error(`createdir fail msg: ${msg}`);
-    zvToast.error(msg);
-    // The user may be in another folder by now.
-    parent?.removeNode(placeholder);
-    return;
+    return refuse(placeholder, msg);
   }
-  if (mod !== 'safebox') store.commit('control/setRecentNeedUpdate', true);
+  if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
   if (parent) {
     store.view(mod).commit('removeFromDirNode', { fileNode: placeholder, dirNode: parent });
     store.view(mod).commit('unshiftToDirNode', { fileNode: created, dirNode: parent });
@@ -43,19 +40,6 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
     store.view(mod).commit('unshiftToCurNode', created);
   }
   zvToast.ok('新建文件夹成功');
-}
-
-async function sendFolder(
-  placeholder: FileNode,
-  { mod, safeToken = '' }: OperatorOptions,
-): Promise<DirItem> {
-  const drive = diskServices('PERSON');
-  const dirName = placeholder.getTempname() || placeholder.getName();
-  const pdirKey = placeholder.getPdirKey();
-  if (mod === 'safebox') {
-    return (await drive.createSafeBoxDir({ safeReq: { pdirKey, dirName }, safeToken })).safe_rsp;
-  }
-  return drive.createDir({ pdirKey, ppdirKey: placeholder.getPPdirKey(), dirName, createType: 1 });
 }
 
 const documentTypes: Record<string, number> = { doc: 1, xls: 2, ppt: 3 };
@@ -89,6 +73,11 @@ async function createOfficeDocument(
   } catch (error) {
     const msg = failureText(error);
     logger.error(`createfile fail msg: ${msg}`);
-    zvToast.error(msg);
+    refuse(placeholder, msg);
   }
+}
+
+function refuse(placeholder: FileNode, reason: string): void {
+  zvToast.error(reason);
+  placeholder.refuseName(placeholder.getTempname());
 }

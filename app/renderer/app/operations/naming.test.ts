@@ -36,10 +36,12 @@ describe('submitRename', () => {
     refusal = answer;
     const node = new FileNode({ file_id: '1', filename: 'a.txt' });
     operator.rename!([node]);
+    node.setSelected(true);
     expect(node.isRenaming()).toBe(true);
     node.setTempname(typed);
     await operator.submitRename!([node], { mod: 'disk' });
-    expect([node.getName(), node.isRenaming(), node.getTempname()]).toEqual([shown, false, '']);
+    const kept = typed === shown ? '' : typed;
+    expect([node.getName(), node.isRenaming(), node.getTempname()]).toEqual([shown, !!kept, kept]);
     expect(sent('sdk.disk.modifyFile')).toBe(requests);
     expect(said()).toEqual(toast ? [[toast]] : []);
     expect(store.state.control.recentNeedUpdate).toBe(toast === '重命名成功');
@@ -49,7 +51,7 @@ describe('submitRename', () => {
 describe('create', () => {
   it.each([
     ['puts the created folder in the place of the named one', undefined, ['new', 'old']],
-    ['takes the named one away when the service refuses', { ret: 5, msg: 'full' }, ['old']],
+    ['keeps the named one when the service refuses', { ret: 5, msg: 'full' }, ['x', 'old']],
   ])('%s', async (_case, answer, remaining) => {
     refusal = answer;
     const parent = new FileNode({ dir_key: 'p', dir_name: 'p' });

@@ -7,8 +7,6 @@ export interface OperatorOptions {
   mod?: string;
   /** The chosen menu entry's own. */
   payload?: unknown;
-  /** Of the open safebox. */
-  safeToken?: string;
   progressCb?: (processed: number) => void;
   failCb?: (error: SdkError) => void;
   completeCb?: () => void;

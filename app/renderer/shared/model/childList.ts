@@ -16,7 +16,7 @@ export class ChildList {
   private readonly byId = new Map<string, FileNode>();
   /** Children that got another id since they were added, with the id under which they are held. */
   private readonly renamed = new Map<FileNode, string>();
-
+  private readonly removedIds: string[] = [];
   private changes = 0;
 
   constructor(private readonly parent: FileNode) {}
@@ -69,6 +69,7 @@ export class ChildList {
     let left = 0;
     for (const node of nodes) {
       const record = toRaw(node);
+      this.removedIds.push(record._id);
       if (record._parent === this.parent) record._parent = undefined;
       const child = this.findSame(record._id);
       if (!child) continue;
@@ -83,34 +84,20 @@ export class ChildList {
     return left;
   }
 
-  /**
-   * Puts nodes in the place of earlier ones, folders ahead of files. A child that is known by its id
-   * stays the same node and takes the newer word on it. Answers the children that stand for `nodes`.
-   */
-  replace(earlier: readonly FileNode[], nodes: readonly FileNode[]): FileNode[] {
-    const leaving = new Set(earlier.map((node) => toRaw(node)));
-    const standing = nodes.map((node) => {
-      const known = this.findSame(toRaw(node)._id);
-      if (known) known._self.update(node);
-      return known ?? toRaw(node);
-    });
-    const placed = [...new Set(standing)].filter(
-      (record) => leaving.has(record) || this.take(record),
+  /** Holds these from now on and no others, folders ahead of files. */
+  set(nodes: readonly FileNode[]): void {
+    const wanted = new Set(nodes.map((node) => toRaw(node)));
+    for (const record of this.records.nodes) if (!wanted.has(record)) this.release(record);
+    const held = [...wanted].filter((record) => record._holder === this || this.take(record));
+    this.arrange(
+      held.filter((record) => record._is_dir),
+      held.filter((record) => !record._is_dir),
     );
-    const staying = new Set(placed);
-    for (const record of leaving) if (!staying.has(record)) this.release(record);
-    const [dirs, files] = (['dirs', 'files'] as const).map((kind) => {
-      const records = this.records[kind];
-      const start = records.findIndex((record) => leaving.has(record));
-      const position = start < 0 ? records.length : start;
-      return [
-        ...records.slice(0, position),
-        ...placed.filter((record) => record._is_dir === (kind === 'dirs')),
-        ...records.slice(position).filter((record) => !leaving.has(record)),
-      ];
-    });
-    this.arrange(dirs!, files!);
-    return standing.map((record) => record._self);
+  }
+
+  /** The ids that `remove` was given since the last call. */
+  takeRemovedIds(): string[] {
+    return this.removedIds.splice(0);
   }
 
   /** Sorts folders and files among themselves; the folders go ahead. */

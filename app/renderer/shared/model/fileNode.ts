@@ -26,6 +26,7 @@ export class FileNode extends FileRecord {
   _tempcreate: boolean | undefined;
   _renaming: boolean;
   _tempname: string;
+  _name_refusals = 0;
   _downloading: boolean;
   _processed: number;
   _isCut = false;
@@ -175,14 +176,13 @@ export class FileNode extends FileRecord {
     if (this.children().size === 0) this._hide_kid_count = 0;
     this._kids_changes += 1;
   }
-  /**
-   * Puts nodes in the place of earlier children, or behind all, folders ahead of files. A child with
-   * the same id stays the same node. Answers the children that stand for the nodes.
-   */
-  replaceNodes(earlier: readonly FileNode[], nodes: readonly FileNode[]): FileNode[] {
-    const standing = this.children().replace(earlier, nodes);
+  /** Its children are these from now on, folders ahead of files. */
+  setKidNodes(nodes: readonly FileNode[]): void {
+    this.children().set(nodes);
     this._kids_changes += 1;
-    return standing;
+  }
+  takeRemovedIds(): string[] {
+    return this.children().takeRemovedIds();
   }
   /** Takes a newer word of the service on the same item; what the window does with it stays. */
   update(newer: FileNode): void {
@@ -289,6 +289,15 @@ export class FileNode extends FileRecord {
   }
   getTempname(): string {
     return this._tempname;
+  }
+  /** The typed name was not accepted: it goes back into the item's field, to be mended. */
+  refuseName(typed: string): void {
+    this._tempname = typed;
+    this._renaming = !this._tempcreate;
+    this._name_refusals += 1;
+  }
+  getNameRefusals(): number {
+    return this._name_refusals;
   }
   getByteLength(text: string): number {
     return new TextEncoder().encode(text).length;

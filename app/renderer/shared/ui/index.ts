@@ -4,3 +4,4 @@ export * from './menus';
 export { vFocus } from './directives/focus';
 export { vPlaceholder } from './directives/placeholder';
 export { default as ZvIcon } from './icons/ZvIcon.vue';
+export { default as ZvName } from './ZvName.vue';

@@ -1,25 +1,26 @@
 import type { FileNode } from '@shared/model/fileNode';
+import type { ListItem } from '@shared/model/listItem';
 
 /** What a row or tile tells its list; the list applies it to the selection or hands it on. */
-export interface ItemEvents {
-  singleSelect: [node: FileNode];
-  ctrlAndClick: [node: FileNode];
-  shiftAndClick: [node: FileNode];
-  lastItemSelect: [node: FileNode];
-  itemClick: [node: FileNode];
+export interface ItemEvents<Item = FileNode> {
+  singleSelect: [node: Item];
+  ctrlAndClick: [node: Item];
+  shiftAndClick: [node: Item];
+  lastItemSelect: [node: Item];
+  itemClick: [node: Item];
   /** A click while another item's name is being edited only ends that edit. */
   blurEditingItem: [];
-  itemContextmenu: [node: FileNode, position: { x: number; y: number }];
-  confirmRename: [node: FileNode];
-  confirmCreate: [node: FileNode];
-  cancelOnlineEdit: [node: FileNode];
+  itemContextmenu: [node: Item, position: { x: number; y: number }];
+  confirmRename: [node: Item];
+  confirmCreate: [node: Item];
+  cancelOnlineEdit: [node: Item];
   /** The user has finished a name by keyboard, which belongs to the list again. */
   leaveEditing: [];
 }
 
-export type ItemEmit = <Name extends keyof ItemEvents>(
+export type ItemEmit<Item = FileNode> = <Name extends keyof ItemEvents>(
   name: Name,
-  ...values: ItemEvents[Name]
+  ...values: ItemEvents<Item>[Name]
 ) => void;
 
 const doubleClickTime = 300;
@@ -29,28 +30,28 @@ const doubleClickTime = 300;
  * first click selects and a second one shortly after opens. The second half of a double click that
  * falls on what the first has just opened counts for nothing.
  */
-export function createItemClicks(
-  node: () => FileNode,
+export function createItemClicks<Item extends ListItem>(
+  node: () => Item,
   isEditing: () => boolean,
-  emit: ItemEmit,
+  emit: ItemEmit<Item>,
 ): (event: MouseEvent, opensAtOnce: boolean) => void {
   let lastClick = 0;
-  let lastNode: FileNode | undefined;
+  let lastNode: Item | undefined;
   return (event, opensAtOnce) => {
-    const fileNode = node();
-    if (fileNode.isTempcreate()) return;
-    const isSameNode = fileNode === lastNode;
+    const item = node();
+    if (item.isTempcreate?.()) return;
+    const isSameNode = item === lastNode;
     if (event.detail > 1 && !isSameNode) return;
     const now = Date.now();
     const isSecond = isSameNode && now - lastClick < doubleClickTime;
     lastClick = now;
-    lastNode = fileNode;
+    lastNode = item;
 
-    if (event.shiftKey) emit('shiftAndClick', fileNode);
-    else if (event.ctrlKey) emit('ctrlAndClick', fileNode);
+    if (event.shiftKey) emit('shiftAndClick', item);
+    else if (event.ctrlKey) emit('ctrlAndClick', item);
     else if (opensAtOnce && isSecond) return;
     else if (isEditing()) emit('blurEditingItem');
-    else if (opensAtOnce || isSecond) emit('itemClick', fileNode);
-    else emit('singleSelect', fileNode);
+    else if (opensAtOnce || isSecond) emit('itemClick', item);
+    else emit('singleSelect', item);
   };
 }

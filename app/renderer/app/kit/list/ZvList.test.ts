@@ -74,6 +74,29 @@ it('walks, extends, opens, renames and goes up by keyboard alone', async () => {
   expect(list.emitted('openParent')).toHaveLength(1);
 });
 
+it('gives F2, Space and the menu keys to the row that has the keyboard, selected or not', async () => {
+  await press('ArrowDown');
+  await press('ArrowDown', { ctrlKey: true });
+  await press(' ');
+  expect(selected()).toEqual([0, 1]);
+  await press('F10', { shiftKey: true });
+  expect(selected()).toEqual([0, 1]);
+  await press('ArrowDown', { ctrlKey: true });
+  await press('F2');
+  expect(selected()).toEqual([2]);
+  expect(list.emitted('itemRename')).toEqual([[folder.getKidNodes()[2]]]);
+  await press('ContextMenu');
+  expect(list.emitted('itemContextmenu')).toHaveLength(2);
+});
+
+it('names only a row that is drawn as the active one', async () => {
+  const active = () => list.get('[role=listbox]').attributes('aria-activedescendant');
+  await press('ArrowDown');
+  expect(active()).toBe(rows()[0]!.attributes('id'));
+  await list.setProps({ nodeList: folder.getKidNodes().slice(1) });
+  expect(active()).toBeUndefined();
+});
+
 it('opens at once by the name, and elsewhere by the second click', async () => {
   const start = Date.now() + 1000;
   vi.useFakeTimers({ now: start });
@@ -123,7 +146,9 @@ it('hands a new name over for the renamed node, and nothing after Esc', async ()
   expect(list.emitted('confirmRename')).toEqual([[node]]);
   expect(node.getTempname()).toBe('neu.txt');
 
-  field.element.focus();
+  node.refuseName('neu.txt');
+  await nextTick();
+  expect(document.activeElement).toBe(field.element);
   await field.trigger('keydown', { key: 'Escape' });
   await field.trigger('keyup', { key: 'Escape' });
   expect(list.emitted('confirmRename')).toHaveLength(1);

@@ -1,38 +1,39 @@
-import { computed, ref, watch, type ComputedRef, type Ref } from 'vue';
+import { computed, ref, useId, watch, type ComputedRef, type Ref } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
+import type { ListItem } from '@shared/model/listItem';
 import type { ItemEvents } from '../items/itemClicks';
 import { rangesMeet, type Range } from '../selection/bandGeometry';
 import { createListKeyboard } from '../selection/listKeyboard';
-import { createNodeSelection, type NodeSelection } from '../selection/nodeSelection';
+import { createNodeSelection, folderOf, type NodeSelection } from '../selection/nodeSelection';
 import type { SelectBoxBinding } from '../selection/selectBox';
 import './itemList.css';
 import { useVisibleRows, type VisibleRows } from './visibleRows';
 
 /** What rows and tiles alike ask of the view that shows them. */
-export interface ItemListEvents {
+export interface ItemListEvents<Item = FileNode> {
   /** The node is to be opened. */
-  itemClick: [node: FileNode];
+  itemClick: [node: Item];
   /** The selection is already adjusted; the position is the pointer's in the window. */
   itemContextmenu: [position: { x: number; y: number }];
   loadMore: [];
   /** The node's temporary name holds the new name. */
-  confirmRename: [node: FileNode];
+  confirmRename: [node: Item];
   /** An empty temporary name means that the user gave up. */
-  confirmCreate: [node: FileNode];
-  cancelOnlineEdit: [node: FileNode];
+  confirmCreate: [node: Item];
+  cancelOnlineEdit: [node: Item];
   /** F2 on a node. */
-  itemRename: [node: FileNode];
+  itemRename: [node: Item];
   /** Backspace or Alt+Up. */
   openParent: [];
 }
 
-type ItemListEmit = <Name extends keyof ItemListEvents>(
+type ItemListEmit<Item> = <Name extends keyof ItemListEvents>(
   name: Name,
-  ...values: ItemListEvents[Name]
+  ...values: ItemListEvents<Item>[Name]
 ) => void;
 
-export interface ItemListOptions {
-  nodes: () => FileNode[];
+export interface ItemListOptions<Item extends ListItem> {
+  nodes: () => Item[];
   scrollBox: Readonly<Ref<HTMLElement | null>>;
   hasLoadDone: () => boolean;
   columns: () => number;
@@ -42,29 +43,30 @@ export interface ItemListOptions {
   selectable: () => boolean;
   clearsByOutsideClick: () => boolean;
   keepsOthers?: () => boolean;
-  emit: ItemListEmit;
+  emit: ItemListEmit<Item>;
 }
 
-export interface ItemList extends VisibleRows {
-  selection: NodeSelection;
-  visibleItems: ComputedRef<VisibleItem[]>;
+export interface ItemList<Item extends ListItem> extends VisibleRows {
+  selection: NodeSelection<Item>;
+  visibleItems: ComputedRef<VisibleItem<Item>[]>;
   /** The id of the node whose name is being edited, or empty. */
   editingItemKey: Readonly<Ref<string>>;
   selectBox: SelectBoxBinding;
-  itemEvents: { [Name in keyof ItemEvents]: (...values: ItemEvents[Name]) => void };
+  itemEvents: { [Name in keyof ItemEvents]: (...values: ItemEvents<Item>[Name]) => void };
   press: (event: KeyboardEvent) => void;
   /** The user works with the keyboard, so the list shows where that is. */
   showsKeyboard: Readonly<Ref<boolean>>;
   /** The scrolling element's own, with which the list knows that. */
   focusEvents: { focus: () => void; blur: () => void; mousedown: () => void };
   /** The keyboard is the list's and goes on from this item. */
-  focus: (startingAt?: FileNode) => void;
-  /** The menu key, pressed while the list itself has the keyboard. */
-  openMenuByKey: (event: MouseEvent) => void;
+  focus: (startingAt?: Item) => void;
+  /** The id of an item's element, and of the drawn one that has the keyboard. */
+  elementId: (node: Item) => string;
+  activeDescendant: ComputedRef<string | undefined>;
 }
 
-export interface VisibleItem {
-  node: FileNode;
+export interface VisibleItem<Item> {
+  node: Item;
   place: number;
   /**
    * Names the component that draws it. One that scrolls out of view goes on to draw the next that
@@ -73,14 +75,14 @@ export interface VisibleItem {
   key: string | number;
 }
 
-/** The common inside of the list and the thumbnail view. */
-export function useItemList(options: ItemListOptions): ItemList {
+/** The inside of any list or grid of rows of one height: selection, keyboard, what is drawn. */
+export function useItemList<Item extends ListItem>(options: ItemListOptions<Item>): ItemList<Item> {
   const { nodes, scrollBox, emit } = options;
   const selection = createNodeSelection(nodes, { keepsOthers: options.keepsOthers });
 
   const editingNode = computed(() =>
-    [selection.selected.value[0], nodes()[0]].find(
-      (node) => node?.isRenaming() || node?.isTempcreate(),
+    [selection.selected.value[0], selection.current.value, nodes()[0]].find(
+      (node) => (node?.isRenaming?.() || node?.isTempcreate?.()) && nodes().includes(node),
     ),
   );
   const editingItemKey = ref('');
@@ -106,19 +108,19 @@ export function useItemList(options: ItemListOptions): ItemList {
     const edited = items.findIndex(({ node }) => node === editingNode.value);
     return edited > 0 ? [items[edited]!, ...items.toSpliced(edited, 1)] : items;
   });
-  function keyOf(node: FileNode, place: number): string | number {
+  function keyOf(node: Item, place: number): string | number {
     if (node === editingNode.value) return node.getId();
     return place % (visible.rowLimit.value * options.columns());
   }
 
   watch(
-    () => nodes()[0]?.getParent(),
+    () => folderOf(nodes()),
     (folder, before) => {
       if (folder && before && folder !== before && scrollBox.value) scrollBox.value.scrollTop = 0;
     },
   );
 
-  function focus(startingAt?: FileNode): void {
+  function focus(startingAt?: Item): void {
     if (startingAt) selection.lastItemSelect(startingAt);
     scrollBox.value?.focus({ preventScroll: true });
   }
@@ -132,7 +134,26 @@ export function useItemList(options: ItemListOptions): ItemList {
     reveal: (place) => visible.scrollToRow(Math.floor(place / options.columns())),
     open: (node) => emit('itemClick', node),
     rename: (node) => emit('itemRename', node),
+    openMenu: openMenuByKey,
     openParent: () => emit('openParent'),
+  });
+
+  function openMenuByKey(node: Item): void {
+    const box = scrollBox.value;
+    if (!box) return;
+    const place = nodes().indexOf(node);
+    selection.selectForMenu(node);
+    visible.scrollToRow(Math.floor(place / options.columns()));
+    const { left, top } = box.getBoundingClientRect();
+    const { x1, y2 } = options.itemRange(place);
+    emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop });
+  }
+
+  const listId = useId();
+  const elementId = (node: Item) => `${listId}-${node.getId()}`;
+  const activeDescendant = computed(() => {
+    const drawn = visibleItems.value.find(({ node }) => node === selection.current.value);
+    return drawn && elementId(drawn.node);
   });
 
   function selectCovered(range: Range): void {
@@ -152,6 +173,8 @@ export function useItemList(options: ItemListOptions): ItemList {
     visibleItems,
     editingItemKey,
     focus,
+    elementId,
+    activeDescendant,
     selectBox: {
       selectEnable: options.selectable,
       selectCallback: (drawing) => {
@@ -164,7 +187,10 @@ export function useItemList(options: ItemListOptions): ItemList {
       ctrlAndClick: selection.ctrlAndClick,
       shiftAndClick: selection.shiftAndClick,
       lastItemSelect: selection.lastItemSelect,
-      itemClick: (node) => emit('itemClick', node),
+      itemClick(node) {
+        selection.lastItemSelect(node);
+        emit('itemClick', node);
+      },
       blurEditingItem() {
         scrollBox.value?.querySelector('input')?.blur();
         editingItemKey.value = '';
@@ -187,16 +213,6 @@ export function useItemList(options: ItemListOptions): ItemList {
     press(event) {
       showsKeyboard.value = event.target === scrollBox.value;
       pressKey(event);
-    },
-    openMenuByKey(event) {
-      const node = selection.current.value;
-      const box = scrollBox.value;
-      if (event.target !== box || event.button === 2 || !node?.isSelected() || !box) return;
-      event.preventDefault();
-      event.stopPropagation();
-      const { left, top } = box.getBoundingClientRect();
-      const { x1, y2 } = options.itemRange(nodes().indexOf(node));
-      emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop });
     },
   };
 }

@@ -50,6 +50,11 @@ it.each([
   expect(await noteHtml(stored)).not.toMatch(/alert|script|iframe|example|fixed|onerror/);
 });
 
+it("keeps the editor's classes and none of the window's", async () => {
+  const html = await noteHtml('<p class="zv-mask ql-align-center"><b class="zv-dialog">x</b></p>');
+  expect(html).toBe('<p class="ql-align-center"><b>x</b></p>');
+});
+
 it('keeps what a note looks like, and opens its links outside', async () => {
   const stored = '<p style="color: red"><b>周会</b> <a href="https://zyvo.example/">链接</a></p>';
   const html = await noteHtml(stored);

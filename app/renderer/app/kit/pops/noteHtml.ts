@@ -8,6 +8,9 @@ const plainAttributes =
   'align alt checked class color colspan data-checked height rel rowspan size style target title width'.split(
     ' ',
   );
+/** The editor's own. Any other would borrow the window's styles, such as that of a dialog's mask. */
+const allowedClass =
+  /^(checkbox(_(un)?check)?|ql-(align|direction|font|indent|size)-\w+|ql-syntax)$/;
 const allowedStyles = [
   'background-color',
   'color',
@@ -45,7 +48,7 @@ const checkBoxParagraph =
 
 let purifier: DOMPurify | undefined;
 
-/** Keeps the allowed tags, attributes and styles; links open outside the window. */
+/** Keeps the allowed tags, attributes, classes and styles; links open outside the window. */
 export function cleanMarkup(html: string): string {
   purifier ??= createPurifier();
   return purifier.sanitize(html, {
@@ -61,11 +64,18 @@ function createPurifier(): DOMPurify {
   const created = createDOMPurify(window);
   created.addHook('afterSanitizeAttributes', (element) => {
     if (element instanceof HTMLElement && element.hasAttribute('style')) keepStyles(element);
+    keepClasses(element);
     if (element.tagName !== 'A') return;
     element.setAttribute('target', '_blank');
     element.setAttribute('rel', 'noopener noreferrer');
   });
   return created;
+}
+
+function keepClasses(element: Element): void {
+  const kept = [...element.classList].filter((name) => allowedClass.test(name));
+  if (kept.length === 0) element.removeAttribute('class');
+  else element.setAttribute('class', kept.join(' '));
 }
 
 function keepStyles(element: HTMLElement): void {

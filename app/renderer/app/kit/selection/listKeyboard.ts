@@ -1,25 +1,28 @@
-import type { FileNode } from '@shared/model/fileNode';
+import type { ListItem } from '@shared/model/listItem';
 import type { NodeSelection } from './nodeSelection';
 
-export interface ListKeyboardOptions {
-  nodes: () => FileNode[];
-  selection: NodeSelection;
+export interface ListKeyboardOptions<Item extends ListItem> {
+  nodes: () => Item[];
+  selection: NodeSelection<Item>;
   /** Tiles in a row; 1 in a list. */
   columns: () => number;
   /** Rows in view. */
   pageRows: () => number;
   reveal: (place: number) => void;
-  open: (node: FileNode) => void;
-  rename: (node: FileNode) => void;
+  open: (node: Item) => void;
+  rename: (node: Item) => void;
+  openMenu: (node: Item) => void;
   openParent: () => void;
 }
 
 /**
  * The keys of a focused list: arrows, Home, End and the page keys move and select (with Shift a
  * range, with Ctrl without selecting), Space toggles, Enter opens, F2 renames, Backspace or Alt+Up
- * goes to the parent folder, Ctrl+A selects everything.
+ * goes to the parent folder, Ctrl+A selects everything, Shift+F10 or the menu key opens the menu.
  */
-export function createListKeyboard(options: ListKeyboardOptions): (event: KeyboardEvent) => void {
+export function createListKeyboard<Item extends ListItem>(
+  options: ListKeyboardOptions<Item>,
+): (event: KeyboardEvent) => void {
   const { selection } = options;
 
   function step(key: string): number | undefined {
@@ -51,6 +54,11 @@ export function createListKeyboard(options: ListKeyboardOptions): (event: Keyboa
     options.reveal(place);
   }
 
+  function keyboardItem(): Item | undefined {
+    const current = selection.current.value;
+    return current && options.nodes().includes(current) ? current : selection.selected.value[0];
+  }
+
   function act(event: KeyboardEvent): boolean {
     if (event.key === 'Backspace' || (event.altKey && event.key === 'ArrowUp')) {
       options.openParent();
@@ -66,12 +74,15 @@ export function createListKeyboard(options: ListKeyboardOptions): (event: Keyboa
       move(distance, event);
       return true;
     }
-    const selected = selection.selected.value;
-    const node = selected.length === 1 ? selected[0] : selection.current.value;
-    if (!node || !options.nodes().includes(node)) return false;
+    const node = keyboardItem();
+    if (!node) return false;
     if (event.key === 'Enter') options.open(node);
-    else if (event.key === 'F2') options.rename(node);
-    else if (event.key === ' ') selection.ctrlAndClick(node);
+    else if (event.key === 'F2') {
+      selection.selectOnly(node);
+      options.rename(node);
+    } else if (event.key === 'ContextMenu' || (event.shiftKey && event.key === 'F10')) {
+      options.openMenu(node);
+    } else if (event.key === ' ') selection.ctrlAndClick(node);
     else return false;
     return true;
   }

@@ -1,22 +1,25 @@
 import { computed, shallowRef, type ComputedRef, type ShallowRef } from 'vue';
-import type { FileNode } from '@shared/model/fileNode';
+import { FileNode } from '@shared/model/fileNode';
+import type { ListItem } from '@shared/model/listItem';
 
 /** The selection rules that rows and tiles share. The flags live on the nodes themselves. */
-export interface NodeSelection {
+export interface NodeSelection<Item extends ListItem> {
   /** In display order. */
-  readonly selected: ComputedRef<FileNode[]>;
+  readonly selected: ComputedRef<Item[]>;
   /** The node that mouse or keyboard touched last; the keyboard goes on from it. */
-  readonly current: ShallowRef<FileNode | undefined>;
-  singleSelect(node: FileNode): void;
-  ctrlAndClick(node: FileNode): void;
+  readonly current: ShallowRef<Item | undefined>;
+  singleSelect(node: Item): void;
+  /** Selects it alone, also where clicks keep the others. */
+  selectOnly(node: Item): void;
+  ctrlAndClick(node: Item): void;
   /**
    * Selects exactly the range from the anchor, the node selected last, to this one. Without an
    * anchor it adds the node.
    */
-  shiftAndClick(node: FileNode): void;
-  lastItemSelect(node: FileNode): void;
+  shiftAndClick(node: Item): void;
+  lastItemSelect(node: Item): void;
   /** A right click keeps the selection it falls on and replaces any other. */
-  selectForMenu(node: FileNode): void;
+  selectForMenu(node: Item): void;
   /** Selects the nodes whose place in the list passes, and no others. */
   selectWhere(passes: (place: number) => boolean): void;
   selectAll(): void;
@@ -26,22 +29,23 @@ export interface NodeSelection {
   clear(): void;
 }
 
-export function createNodeSelection(
-  nodes: () => FileNode[],
+export function createNodeSelection<Item extends ListItem>(
+  nodes: () => Item[],
   options: { keepsOthers?: () => boolean } = {},
-): NodeSelection {
-  let anchor: FileNode | undefined;
-  const current = shallowRef<FileNode>();
+): NodeSelection<Item> {
+  let anchor: Item | undefined;
+  const current = shallowRef<Item>();
   const selected = computed(() => {
     const folder = folderOf(nodes());
-    return folder ? folder.getSelectedKids() : nodes().filter((node) => node.isSelected());
+    if (folder) return folder.getSelectedKids() as ListItem[] as Item[];
+    return nodes().filter((node) => node.isSelected());
   });
 
   function selectWhere(passes: (place: number) => boolean): void {
     nodes().forEach((node, place) => node.setSelected(passes(place)));
   }
 
-  function selectOnly(node: FileNode): void {
+  function selectOnly(node: Item): void {
     const place = nodes().indexOf(node);
     selectWhere((each) => each === place);
   }
@@ -49,6 +53,7 @@ export function createNodeSelection(
   return {
     selected,
     current,
+    selectOnly,
     singleSelect(node) {
       current.value = anchor = node;
       if (options.keepsOthers?.()) node.setSelected(!node.isSelected());
@@ -61,14 +66,14 @@ export function createNodeSelection(
     },
     shiftAndClick(node) {
       current.value = node;
-      if (!anchor) {
+      if (!anchor || !nodes().includes(anchor)) {
         node.setSelected(true);
         anchor = node;
         return;
       }
       const from = nodes().indexOf(anchor);
       const to = nodes().indexOf(node);
-      if (from < 0 || to < 0) return;
+      if (to < 0) return;
       selectWhere((place) => place >= Math.min(from, to) && place <= Math.max(from, to));
     },
     lastItemSelect(node) {
@@ -92,7 +97,7 @@ export function createNodeSelection(
 }
 
 /** The folder whose children these are, all of them: it knows the selected ones at once. */
-function folderOf(nodes: FileNode[]): FileNode | undefined {
-  const parent = nodes[0]?.getParent();
-  return parent?.getKidNodes() === nodes ? parent : undefined;
+export function folderOf(nodes: readonly ListItem[]): FileNode | undefined {
+  const parent = nodes[0] instanceof FileNode ? nodes[0].getParent() : undefined;
+  return parent instanceof FileNode && parent.getKidNodes() === nodes ? parent : undefined;
 }

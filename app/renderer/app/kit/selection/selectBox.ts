@@ -161,7 +161,7 @@ function createBand(): HTMLElement {
     zIndex: '888',
     border: '1px solid var(--zv-accent)',
     borderRadius: '2px',
-    background: 'rgb(47 107 255 / 10%)',
+    background: 'rgb(36 94 235 / 10%)',
     pointerEvents: 'none',
   });
   document.body.append(band);

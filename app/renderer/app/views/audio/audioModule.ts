@@ -1,15 +1,19 @@
 import { FileNode } from '@shared/model/fileNode';
-import { createLibraryListing, createViewModule, Library, loadPage } from '../recipe';
+import { defineModule } from '@core/defineModule';
+import { flatView, Library, librarySource, type ViewState } from '../recipe';
 
-export interface AudioState {
+declare module '@core/store' {
+  interface ViewModules {
+    audio: typeof audioModule;
+  }
+}
+
+interface AudioState extends ViewState {
   /** Stands for all music of the drive; its children are the listed files. */
   cateNode: FileNode;
 }
 
-const listing = createLibraryListing({ alias: 'audio', libId: Library.music });
-
-/** The music of all folders. */
-export const audioModule = createViewModule<AudioState>({
+const view = flatView<AudioState>({
   alias: 'audio',
   sortField: 1,
   headerItems: [
@@ -23,10 +27,15 @@ export const audioModule = createViewModule<AudioState>({
     { name: '大小', value: 4, reverse: false },
   ],
   shown: ({ cateNode }) => cateNode,
-  listing: () => listing,
+  source: (_state, order) => librarySource({ libId: Library.music }, order),
   menuItems: () => [{ name: '上传文件', method: 'uploadFile' }],
-  state: () => ({ cateNode: new FileNode({ dir_key: '__audio__', dir_name: '__audio__' }) }),
-  actions: {
-    loadFiles: ({ state }) => loadPage(listing, state.cateNode),
-  },
+});
+
+/** The music of all folders. */
+export const audioModule = defineModule({
+  ...view,
+  state: (): AudioState => ({
+    ...view.state(),
+    cateNode: new FileNode({ dir_key: '__audio__', dir_name: '__audio__' }),
+  }),
 });

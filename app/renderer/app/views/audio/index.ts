@@ -1,4 +1,4 @@
-import { untypedStore as store } from '@core/store';
+import { store } from '@core/store';
 import { audioModule } from './audioModule';
 import ZvAudio from './ZvAudio.vue';
 

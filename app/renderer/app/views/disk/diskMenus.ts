@@ -1,5 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
-import { untypedStore as store } from '@core/store';
+import { store } from '@core/store';
 import type { MenuEntry } from '@shared/ui';
 import { commonToolbarItems, downloadEntry, onlyShown } from '../recipe';
 
@@ -56,7 +56,7 @@ function canMove(selected: FileNode[]): boolean {
 }
 
 function copyToTeam(): MenuEntry[] {
-  const teams: { getName(): string }[] = store.state.team?.teamList ?? [];
+  const teams = store.state.team?.teamList ?? [];
   if (teams.length === 0) return [];
   const secItems = teams.map((team) => ({ name: team.getName(), method: 'copy', payload: team }));
   return [{ name: '复制到', secItems }];

@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import type { LoadParams, ServiceRecord } from '@bridge';
+import type { LoadParams } from '@bridge';
+import type { FileItem } from '@protocol';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
-import type { UntypedState as RootState } from '@core/store';
-import type { Store } from 'vuex';
+import type { WindowStore } from '@core/store';
 
 /** The drive "top" with the folders "work/plans" and "home"; other keys are files. */
 const drive: Record<string, string[]> = {
@@ -18,7 +18,7 @@ const folder = (key: string) => ({ dir_key: key, dir_name: key });
 const file = (name: string) => ({ file_id: name, filename: name });
 
 let main: FakeBridge;
-let store: Store<RootState>;
+let store: WindowStore;
 
 // Compiling the view takes a while on a busy machine.
 beforeAll(() => import('./register'), 60_000);
@@ -40,19 +40,20 @@ beforeEach(async () => {
   });
   window.ZyvoJSBridge = main.bridge;
   const stores = await import('@core/store');
-  store = stores.untypedStore;
-  stores.store.registerModule('userInfo', (await import('@core/user/userInfo')).userInfoModule);
-  stores.store.registerModule('control', (await import('@core/control')).controlModule);
+  store = stores.store;
+  store.registerModule('userInfo', (await import('@core/user/userInfo')).userInfoModule);
+  store.registerModule('control', (await import('@core/control')).controlModule);
   (await import('./register')).register();
   store.commit('userInfo/saveUserInfo', { uin: 7, main_dir_key: 'top', root_dir_key: 'root' });
 });
 afterEach(() => vi.restoreAllMocks());
 
 const open = () => store.dispatch('disk/loadDiskRootFiles');
-const names = () => store.state.disk.curNode.getKidNodes().map((node: Named) => node.getName());
-interface Named {
-  getName(): string;
-}
+const shown = () => store.state.disk!.curNode!;
+const names = () =>
+  shown()
+    .getKidNodes()
+    .map((node) => node.getName());
 const lastListed = () =>
   main.calls.findLast(([member]) => member === 'sdk.disk.fetchDirFileBatchList') as [
     string,
@@ -65,8 +66,8 @@ it('opens a folder by its key once the first listing has come, with the folders 
   await open();
   await opened;
   expect(names()).toEqual(['idea.txt']);
-  expect(store.state.disk.curNode.getParent().getName()).toBe('work');
-  await store.dispatch('disk/openDirNode', store.state.disk.curNode.getParent());
+  expect(shown().getParent()?.getName()).toBe('work');
+  await store.dispatch('disk/openDirNode', shown().getParent()!);
   expect(names()).toEqual(['plans', 'report.txt']);
 });
 
@@ -99,17 +100,26 @@ it('gives a new folder a free name, and only one at a time', async () => {
 
 it('puts an uploaded file ahead of the files, and lists another folder anew when it is opened', async () => {
   await open();
-  const upload = (fileInfo: ServiceRecord, destDirKey: string) =>
+  const upload = (fileInfo: FileItem, destDirKey: string) =>
     store.dispatch('disk/insertFileNode', { fileInfo, destDirKey });
   await upload(file('new.txt'), 'top');
   expect(names()).toEqual(['work', 'home', 'new.txt', 'letter.txt']);
   await upload(file('other.txt'), 'work');
-  expect(store.state.disk.rootNode.getKid('work').isDirty()).toBe(true);
+  expect(shown().getKid('work')?.isDirty()).toBe(true);
+});
+
+it('leaves no selection and no unnamed folder behind in a folder', async () => {
+  await open();
+  shown().getKid('letter.txt')!.setSelected(true);
+  await store.dispatch('disk/createFolder');
+  await store.dispatch('disk/openDirByKey', 'work');
+  await store.dispatch('disk/returnRoot');
+  expect([shown().getSelectedKids(), names()]).toEqual([[], ['work', 'home', 'letter.txt']]);
 });
 
 it('marks what is cut, and only that', async () => {
   await open();
-  const [work, home] = store.state.disk.curNode.getKidNodes();
+  const [work, home] = [shown().getKid('work')!, shown().getKid('home')!];
   await store.dispatch('disk/cut', [work]);
   await store.dispatch('disk/cut', [home]);
   expect([work.isCut(), home.isCut()]).toEqual([false, true]);

@@ -1,19 +1,21 @@
-import type { ServiceRecord } from '@bridge';
-import { namespace } from '@shared/base/console';
-import { emitter } from '@core/emitter';
+import { monitor } from '@shared/base/monitor';
 import { FileNode } from '@shared/model/fileNode';
-import { report } from '@shared/base/report';
-import { namespace as diskServices } from '@shared/requests/diskServices';
+import { driveSpace, type FolderPage } from '@shared/spaces';
+import type { Position } from '@shared/ui';
+import { defineModule } from '@core/defineModule';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import type { ListHeader } from '@kit';
 import { pasteAvaliable } from '@operations/copyPaste';
-import { createViewModule, showEmptyMenu, type ViewState } from '../recipe';
-import { diskListing, firstListing } from './diskListing';
+import { folderView, setRoot, type FolderViewState } from '../recipe';
 
-export interface DiskState {
-  /** "全部"; there once the user is loaded. */
-  rootNode: FileNode | null;
-  /** The open folder. */
-  curNode: FileNode | null;
-  rootNodeInited: boolean;
+declare module '@core/store' {
+  interface ViewModules {
+    disk: typeof diskModule;
+  }
+}
+
+interface DiskState extends FolderViewState {
   /** The root's first page has come. */
   firstloaded: boolean;
   /** The empty area's menu offers "粘贴". */
@@ -22,18 +24,9 @@ export interface DiskState {
   cate?: string;
 }
 
-type State = ViewState & DiskState;
-interface Placed {
-  fileNode: FileNode;
-  dirNode: FileNode;
-}
-
-const newFolderName = '新建文件夹';
-const logger = namespace('disk');
-
-/** The drive's folders: the tree as far as it is loaded, and the open folder in it. */
-export const diskModule = createViewModule<DiskState>({
+const view = folderView<DiskState>({
   alias: 'disk',
+  space: () => driveSpace,
   sortField: 2,
   headerItems: [
     { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
@@ -44,66 +37,45 @@ export const diskModule = createViewModule<DiskState>({
     { name: '文件名', value: 2, reverse: true },
     { name: '修改时间', value: 1, reverse: false },
   ],
-  shown: ({ curNode }) => curNode ?? undefined,
-  listing: () => diskListing,
   menuItems: ({ canPaste }) => [
     ...(canPaste ? [{ name: '粘贴', method: 'paste' }] : []),
     { name: '上传文件', method: 'uploadFile' },
     { name: '上传文件夹', method: 'uploadFolder' },
     { name: '新建文件夹', method: 'createFolder' },
   ],
-  state: () => ({
-    rootNode: null,
-    curNode: null,
-    rootNodeInited: false,
-    firstloaded: false,
-    canPaste: false,
-    cutNodes: [],
-  }),
+  opened(state): void {
+    state.cate = 'personal';
+  },
+  listed(state, folder, page): void {
+    noticeInbox(folder, page);
+    if (folder === state.rootNode) reportFirstList(state);
+  },
+  pathFailed: (): void => store.commit('control/reloadPage'),
+});
+
+/** The folders of the user's own drive. */
+export const diskModule = defineModule({
+  state: (): DiskState => ({ ...view.state(), firstloaded: false, canPaste: false, cutNodes: [] }),
 
   getters: {
-    listHeader: ({ headerItems, loadParams, curNode }) => ({
-      items:
-        curNode?.getParent() && curNode.isInboxDir() ? [...headerItems, uploader] : headerItems,
-      sortField: loadParams.sortField,
-    }),
+    ...view.getters,
+    listHeader({ headerItems, loadParams, curNode }: DiskState): ListHeader {
+      const isInbox = curNode?.getParent() && curNode.isInboxDir();
+      const items = isInbox ? [...headerItems, uploader] : headerItems;
+      return { items, sortField: loadParams.sortField };
+    },
   },
 
   mutations: {
-    initRootNode(state, user: ServiceRecord) {
-      state.rootNode = new FileNode({
-        dir_key: user.main_dir_key,
-        pdir_key: user.root_dir_key,
-        dir_name: '全部',
-      });
-      state.curNode = state.rootNode;
-      state.rootNodeInited = true;
+    ...view.mutations,
+    initRootNode(state: DiskState, user: RootKeys) {
+      const keys = { dir_key: user.main_dir_key ?? '', pdir_key: user.root_dir_key ?? '' };
+      setRoot(state, new FileNode({ ...keys, dir_name: '全部' }));
     },
-    setCurNode(state, folder: FileNode) {
-      state.curNode = folder;
-    },
-    setFirstLoaded(state, loaded: boolean) {
-      state.firstloaded = loaded;
-    },
-    setCate(state, cate: string) {
-      state.cate = cate;
-    },
-    changeCanPaste(state, canPaste: boolean) {
+    changeCanPaste(state: DiskState, canPaste: boolean) {
       state.canPaste = canPaste;
     },
-    unshiftToCurNode: ({ curNode }, node: FileNode) => curNode?.unshiftNode(node),
-    removeFromCurNode: ({ curNode }, node: FileNode) => curNode?.removeNode(node),
-    unshiftToDirNode: (_state, { fileNode, dirNode }: Placed) => dirNode.unshiftNode(fileNode),
-    removeFromDirNode: (_state, { fileNode, dirNode }: Placed) => dirNode.removeNode(fileNode),
-    /** A folder was created somewhere in the drive. */
-    createDir(state, { dirInfo, pdirKey }: { dirInfo: ServiceRecord; pdirKey: string }) {
-      if (isOpen(state, pdirKey)) {
-        state.curNode!.unshiftNode(new FileNode({ ...dirInfo, pdir_key: pdirKey }));
-      } else {
-        markDirty(state, pdirKey);
-      }
-    },
-    markCut(state, nodes: FileNode[]) {
+    markCut(state: DiskState, nodes: FileNode[]) {
       for (const node of state.cutNodes) node.setIsCut(false);
       for (const node of nodes) node.setIsCut(true);
       state.cutNodes = nodes;
@@ -111,88 +83,24 @@ export const diskModule = createViewModule<DiskState>({
   },
 
   actions: {
-    async loadDiskRootFiles({ state, commit, rootState }) {
-      commit('initRootNode', rootState.userInfo);
-      await diskListing.load(state.rootNode!);
-      firstListing.settle();
+    ...view.actions,
+    loadDiskRootFiles(context): Promise<void> {
+      context.commit('initRootNode', context.rootState.userInfo);
+      return view.actions.loadRootFiles(context);
     },
-
-    async openDirNode({ commit }, folder: FileNode) {
-      logger.log('open folder', folder.getName(), folder.getId());
-      commit('setCurNode', folder);
-      if (folder.isDirty()) folder.removeAll();
-      await diskListing.load(folder);
-    },
-    async returnRoot({ state, commit, dispatch }) {
-      if (!state.rootNode) return;
-      commit('setCate', 'personal');
-      await dispatch('openDirNode', state.rootNode);
-    },
-    async openDirByKey({ state, commit, dispatch }, key: string) {
-      await firstListing.settled;
-      const from = state.curNode;
-      const known = state.rootNode?.getKid(key, true);
-      if (known) return known === from ? undefined : dispatch('openDirNode', known);
-      try {
-        const { items } = await diskServices('PERSON').fetchDirPath({ dirKey: key });
-        const hasMovedOn = state.curNode !== from;
-        if (!hasMovedOn) await dispatch('location', items);
-      } catch (error) {
-        logger.log('no path to folder', key, error);
-        commit('control/reloadPage', null, { root: true });
-      }
-    },
-    /** Opens the last of the folders, which lead there from the drive's root. */
-    async location({ state, commit, dispatch }, path: ServiceRecord[]) {
-      await firstListing.settled;
-      if (!state.rootNode) return;
-      commit('setCate', 'personal');
-      const folder = path.reduce(stepInto, state.rootNode);
-      await dispatch(folder === state.rootNode ? 'returnRoot' : 'openDirNode', folder);
-    },
-
-    /** Puts a folder without a name yet into the open one; the page creates it once it has one. */
-    createFolder({ state, commit }) {
-      const folder = state.curNode;
-      if (!folder) return;
-      const item = {
-        dir_key: '__temp__',
-        pdir_key: folder.getId(),
-        ppdir_key: folder.getPdirKey(),
-        dir_name: freeName(folder, newFolderName),
-        tempcreate: true,
-      };
-      commit('unshiftToCurNode', new FileNode(item));
-    },
-    /** An upload has finished a file or made a folder. */
-    async insertFileNode(context, item: { fileInfo: ServiceRecord; destDirKey: string }) {
-      const { state, commit, dispatch } = context;
-      if (!isOpen(state, item.destDirKey)) return markDirty(state, item.destDirKey);
-      const node = new FileNode(item.fileInfo);
-      // Only a new listing brings their thumbnails.
-      if (node.isImage() || node.isVideo()) await dispatch('refresh');
-      else commit('unshiftToCurNode', node);
-    },
-    moveToDir: ({ state, dispatch }, key: string) => contentsChanged(state, key, dispatch),
-    copyToDir: ({ state, dispatch }, key: string) => contentsChanged(state, key, dispatch),
-
-    paste({ state }) {
+    paste({ state }): void {
       emitter.emit('operator:action', 'paste', state.curNode, { mod: 'disk' });
     },
-    cut: ({ commit }, nodes: FileNode[]) => commit('markCut', nodes),
-    clearCut: ({ commit }) => commit('markCut', []),
-
-    showEmptyContextMenu(context, position: { x: number; y: number }) {
+    cut: ({ commit }, nodes: FileNode[]): void => commit('markCut', nodes),
+    clearCut: ({ commit }): void => commit('markCut', []),
+    showEmptyContextMenu(context, position: Position): void {
       context.commit('changeCanPaste', pasteAvaliable(context.state.curNode));
-      showEmptyMenu(context, position);
-    },
-    async refresh({ state }) {
-      report.hot('ctxmenu_refresh');
-      await firstListing.settled;
-      if (state.curNode) await diskListing.load(state.curNode);
+      view.actions.showEmptyContextMenu.call(this, context, position);
     },
   },
 });
+
+type RootKeys = { main_dir_key?: string | null; root_dir_key?: string | null };
 
 const uploader = {
   text: '上传者',
@@ -202,38 +110,15 @@ const uploader = {
   sortField: 3,
 };
 
-function isOpen({ curNode }: State, key: string): boolean {
-  return curNode?.getId() === key;
+/** Only its files tell that a folder collects them from other people. */
+function noticeInbox(folder: FileNode, { file_list = [] }: FolderPage): void {
+  const key = file_list.find(({ ext_info }) => ext_info?.inbox_key)?.ext_info?.inbox_key;
+  if (key && !folder.isInboxDir()) folder.setInboxDir(key);
 }
 
-/** A loaded folder is listed anew when it is opened next. */
-function markDirty({ rootNode }: State, key: string): void {
-  rootNode?.getKid(key, true)?.setDirty(true);
-}
-
-async function contentsChanged(
-  state: State,
-  key: string,
-  dispatch: (action: string) => Promise<unknown>,
-): Promise<void> {
-  if (isOpen(state, key)) await dispatch('refresh');
-  else markDirty(state, key);
-}
-
-/** The child that stands for the item, made if need be. What lies around it is listed anew. */
-function stepInto(folder: FileNode, item: ServiceRecord): FileNode {
-  if (item.dir_key === folder.getId()) return folder;
-  const known = folder.getKid(item.dir_key);
-  const child = known ?? new FileNode(item);
-  if (!known) folder.addNode(child);
-  folder.setDirty(true);
-  child.setDirty(true);
-  return child;
-}
-
-function freeName(folder: FileNode, name: string): string {
-  const taken = new Set(folder.getKidNodes().map((node) => node.getName()));
-  let number = 0;
-  while (taken.has(number ? `${name}${number}` : name)) number += 1;
-  return number ? `${name}${number}` : name;
+/** A user who had to type a password first would spoil the measurement. */
+function reportFirstList(state: DiskState): void {
+  if (state.firstloaded) return;
+  state.firstloaded = true;
+  if (!store.state.userInfo.is_pwd_open) monitor.reportCurrentTime('listShowTime', true);
 }

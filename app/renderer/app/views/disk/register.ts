@@ -1,6 +1,6 @@
 import { bridge } from '@shared/bridge';
 import { router } from '@core/router';
-import { untypedStore as store } from '@core/store';
+import { store } from '@core/store';
 import { diskModule } from './diskModule';
 
 /** Adds the drive's store module, and lets addresses open its folders. */
@@ -9,7 +9,7 @@ export function register(): void {
 
   // The main process fetches the first page of the next start in the same order.
   store.watch(
-    ({ disk }) => disk.loadParams.sortField,
+    ({ disk }) => disk!.loadParams.sortField,
     (field) => bridge().preferences.setCommonField('disk_sort_field', field),
     { immediate: true },
   );
@@ -17,7 +17,7 @@ export function register(): void {
   // The guard also sees the navigation that loaded this view.
   router.beforeResolve((to, from) => {
     if (to.name === 'disk' && to.path.includes('/folder/')) {
-      void store.dispatch('disk/openDirByKey', to.path.split('/').at(-1));
+      void store.dispatch('disk/openDirByKey', to.path.split('/').at(-1)!);
     } else if (from.path.includes('/folder/') && to.path === '/disk') {
       void store.dispatch('disk/returnRoot');
     }

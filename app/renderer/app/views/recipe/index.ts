@@ -1,9 +1,12 @@
 /** What the views that browse files are built from. */
+export { flatView } from './flatView';
+export { folderView, setRoot, type FolderViewState } from './folderView';
+export { default as FolderViewPage } from './FolderViewPage.vue';
 export { useItemView, type ItemView, type ItemViewOptions } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
-export { createLibraryListing, Library, loadPage } from './libraryListing';
+export { Library, librarySource } from './librarySource';
 export { editLocally } from './localEdit';
 export { commonToolbarItems, downloadEntry, onlyShown } from './menuEntries';
 export { sortReverseFor } from './sortDirection';
-export { createViewModule, showEmptyMenu, type ViewOptions, type ViewState } from './viewModule';
+export type { ViewState } from './viewParts';
 export { whenLoaded } from './whenLoaded';

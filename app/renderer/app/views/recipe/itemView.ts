@@ -1,14 +1,20 @@
 import { computed, provide, ref, shallowRef, watch, type ComputedRef, type Ref } from 'vue';
-import { useStore } from 'vuex';
 import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import { report } from '@shared/base/report';
-import type { UntypedState as RootState } from '@core/store';
+import { useWindowStore, type RootState } from '@core/store';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
+import { leaveFolder } from './leaveFolder';
+import type { ViewState } from './viewParts';
+
+/** The views whose store modules have this state. */
+export type AliasOf<State> = {
+  [Alias in keyof RootState]-?: NonNullable<RootState[Alias]> extends State ? Alias : never;
+}[keyof RootState];
 
 export interface ItemViewOptions {
-  /** The alias of the view, whose store module is a `createViewModule`. */
-  alias: string;
+  /** The alias of the view, whose store module is a `flatView` or a `folderView`. */
+  alias: AliasOf<ViewState>;
   /** The folder or category whose children are shown. */
   folder: () => FileNode | undefined;
   /** The menu of the selected items, and the toolbar for them. */
@@ -20,7 +26,8 @@ export interface ItemViewOptions {
 
 /** What the page of a browsing view works with; `ItemViewPage` shows it. */
 export interface ItemView {
-  alias: string;
+  alias: AliasOf<ViewState>;
+  state: ComputedRef<ViewState>;
   /** The view is the shown one and no search covers it. */
   activated: ComputedRef<boolean>;
   folder: ComputedRef<FileNode | undefined>;
@@ -29,19 +36,19 @@ export interface ItemView {
   isEmpty: ComputedRef<boolean>;
   toolbarItems: Readonly<Ref<MenuEntry[]>>;
   isToolbarHidden: Readonly<Ref<boolean>>;
-  itemClick(node: FileNode): void;
-  itemContextmenu(position: Position): void;
-  toolbarClick(method: string, entry: MenuEntry): void;
+  itemClick: (node: FileNode) => void;
+  itemContextmenu: (position: Position) => void;
+  toolbarClick: (method: string, entry: MenuEntry) => void;
   /** Sends an operation for the nodes, or for the selected ones. */
   doOperatorAction(action: string | MenuEntry, nodes?: FileNode[]): void;
-  clearSelected(): void;
+  clearSelected: () => void;
 }
 
 /** Selection, menus, toolbar and operations of a browsing view. */
 export function useItemView(options: ItemViewOptions): ItemView {
   const { alias } = options;
-  const store = useStore<RootState>();
-  const activated = computed<boolean>(() => store.getters[`${alias}/activated`]);
+  const store = useWindowStore();
+  const activated = computed(() => store.getters[`${alias}/activated`] ?? false);
   const folder = computed(options.folder);
   const nodeList = computed(() => folder.value?.getKidNodes() ?? []);
   const selectedList = computed(() => folder.value?.getSelectedKids() ?? []);
@@ -61,6 +68,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
     if (selected.length > 0) toolbarItems.value = options.toolbarItems(selected);
     showSelection(selected.length > 0);
   });
+  watch(folder, (_shown, left) => left && leaveFolder(left));
   watch(activated, () => showSelection(false));
 
   function clearSelected(): void {
@@ -74,6 +82,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
 
   return {
     alias,
+    state: computed(() => store.state[alias]!),
     activated,
     folder,
     nodeList,

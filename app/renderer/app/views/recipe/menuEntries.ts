@@ -1,5 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
-import { untypedStore as store } from '@core/store';
+import { store } from '@core/store';
 import type { MenuEntry } from '@shared/ui';
 
 /** "下载" in an item menu; large selections and folders show that they are fetched fast. */

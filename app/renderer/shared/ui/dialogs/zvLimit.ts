@@ -1,4 +1,6 @@
+import { shownName } from '../../base/shownName';
+
 /** Shortens a name or path for a message: its first `limit` characters, then "...". */
 export function zvLimit(text: string, limit = 30): string {
-  return text.length > limit ? `${text.slice(0, limit)}...` : text;
+  return shownName(text.length > limit ? `${text.slice(0, limit)}...` : text);
 }

@@ -1,6 +1,8 @@
-import { describe, expect, it, vi } from 'vitest';
-import type { SdkError, ServiceRecord } from '@bridge';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { SdkError } from '@bridge';
 import { FileNode } from '@shared/model/fileNode';
+import { ItemCollection } from '@shared/model/itemCollection';
+import { NoteNode } from '@shared/model/noteNode';
 import { Listing, type ListingSource } from './listing';
 
 /** A service whose answers come when the test says so. */
@@ -10,29 +12,23 @@ function fixture() {
     answer(names: string, finished?: boolean): void;
     fail(error: SdkError): void;
   }[] = [];
-  const source: ListingSource = {
-    request: (_folder, start) => ({
-      then(received, failed) {
+  const failed = vi.fn();
+  const source: ListingSource<FileNode, FileNode> = {
+    request: (_folder, { start }) => ({
+      then(received, refused) {
         asked.push({
           start,
           answer: (names, finished = false) =>
-            received({
-              str: JSON.stringify({ names: names.split(' '), finished }),
-              needParse: true,
-            }),
-          fail: (error) => failed!(error),
+            received({ nodes: names.split(' ').filter(Boolean).map(node), finished }),
+          fail: (error) => refused!(error),
         });
       },
     }),
-    read: (answer: ServiceRecord) => ({
-      nodes: answer.names.filter(Boolean).map(node),
-      finished: answer.finished,
-    }),
-    failed: vi.fn(),
+    failed,
   };
   const listing = new Listing(source, 50);
   const folder = node('folder/');
-  return { asked, listing, folder, failed: source.failed, shown: () => shown(folder) };
+  return { asked, listing, folder, failed, shown: () => shown(folder) };
 }
 
 /** A name that ends in a slash is a folder. */
@@ -61,7 +57,7 @@ describe('Listing', () => {
     folder.removeNode(node('b/'));
     void listing.loadMore();
     expect(asked[1]!.start).toBe(2);
-    asked[1]!.answer('d e', true);
+    asked[1]!.answer('c d e', true);
     expect(shown()).toBe('a/ uploaded c d e');
     await listing.loadMore();
     expect(asked).toHaveLength(2);
@@ -74,24 +70,22 @@ describe('Listing', () => {
     const [, second] = folder.getKidNodes();
     second!.setSelected(true);
     void listing.loadMore();
-    asked[1]!.answer('d e', true);
+    asked[1]!.answer('c d e', true);
     asked[0]!.answer('new/ b c', false);
     expect(shown()).toBe('new/ b c d e');
     expect(folder.getSelectedKids()).toEqual([second]);
     expect(folder.isLoadDone()).toBe(true);
   });
 
-  it('asks again when items ahead of a page went while it was on its way', () => {
+  it('fetches what slid ahead of a page because items went elsewhere', () => {
     const { asked, listing, folder, shown } = fixture();
     void listing.load(folder);
     asked[0]!.answer('a b c');
     void listing.loadMore();
-    folder.removeNode(node('a'));
-    asked[1]!.answer('e f');
-    expect(asked[2]!.start).toBe(2);
-    asked[2]!.answer('d e f', true);
-    asked[1]!.answer('e f');
-    expect(shown()).toBe('b c d e f');
+    asked[1]!.answer('e f', true);
+    expect([asked[2]!.start, folder.isLoadDone()]).toEqual([0, false]);
+    asked[2]!.answer('c d e');
+    expect([shown(), folder.isLoadDone()]).toEqual(['a b c d e f', true]);
   });
 
   it('drops answers to a wish that has been replaced', async () => {
@@ -123,17 +117,56 @@ describe('Listing', () => {
     expect(shown()).toBe('naming/ a d');
   });
 
-  it('ends the wait for a service that never answers, and can try again', async () => {
+  it('ends the wait for a service that never answers, and tries again when told to', async () => {
     const { asked, listing, folder, failed, shown } = fixture();
     await listing.load(folder);
     expect(failed).toHaveBeenCalledOnce();
-    void listing.loadMore();
+    void listing.retry();
     asked[1]!.fail({ ret: 7, msg: 'no' });
     expect(failed).toHaveBeenLastCalledWith({ ret: 7, msg: 'no' });
-    void listing.loadMore();
+    void listing.retry();
     asked[2]!.answer('a');
     void listing.loadMore();
     asked[3]!.answer('');
     expect([shown(), folder.isLoadDone()]).toEqual(['a', true]);
+  });
+
+  it('lets scrolling ask for a failed page only after a pause, and tells the failure once', () => {
+    vi.useFakeTimers();
+    onTestFinished(() => void vi.useRealTimers());
+    const { asked, listing, folder, failed } = fixture();
+    void listing.load(folder);
+    asked[0]!.answer('a b');
+    void listing.loadMore();
+    asked[1]!.fail({ ret: 7, msg: 'no' });
+    void listing.loadMore();
+    expect([asked.length, listing.hasFailed]).toEqual([2, true]);
+    vi.advanceTimersByTime(5000);
+    void listing.loadMore();
+    asked[2]!.fail({ ret: 7, msg: 'no' });
+    expect(failed).toHaveBeenCalledOnce();
+  });
+
+  it('pages notes by the context of the page before, also past an empty one', async () => {
+    const pages: Record<string, { ids: string[]; cursor: string }> = {
+      '': { ids: ['1', '2'], cursor: 'x' },
+      x: { ids: [], cursor: 'y' },
+      y: { ids: ['3'], cursor: '' },
+    };
+    const notes = new ItemCollection<NoteNode>();
+    const listing = new Listing<NoteNode, typeof notes>({
+      byCursor: true,
+      request(_notes, place) {
+        const { ids, cursor } = pages[place.cursor]!;
+        const nodes = ids.map((note_id) => new NoteNode({ note_basic_info: { note_id } }));
+        return Promise.resolve({ nodes, cursor, finished: false });
+      },
+      failed: vi.fn(),
+    });
+    await listing.load(notes);
+    notes.removeNodes(notes.getKidNodes().slice(0, 1));
+    await listing.loadMore();
+    await vi.waitUntil(() => notes.isLoadDone());
+    expect(notes.getKidNodes().map((note) => note.getId())).toEqual(['2', '3']);
   });
 });

@@ -1,0 +1,158 @@
+import { shallowReactive } from 'vue';
+import type { SdkError, SdkReadbale } from '@bridge';
+import type { ItemHolder, ListItem } from '@shared/model/listItem';
+import { PageChain, type ListingPage, type Page, type PagePlace } from './pageChain';
+import { ShownItems } from './shownItems';
+
+/** How a view lists its folders, or whatever else holds its items. */
+export interface ListingSource<Item, Holder> {
+  /** The service goes on from a version or context, not from an offset. */
+  byCursor?: boolean;
+  /** Asks for one page. The answer may come twice. */
+  request(holder: Holder, place: PagePlace): SdkReadbale<ListingPage<Item>>;
+  failed(error: SdkError): void;
+}
+
+/**
+ * Loads a list page by page; one for each view. It keeps these promises:
+ * - The latest wish counts: what an earlier one still brings is dropped.
+ * - A second answer takes the place of what the first one brought. Items that are known stay the same.
+ * - No item is skipped or shown twice, whatever comes, goes or is renamed between two pages.
+ * - What was added, renamed or removed here is not undone by an answer that was on its way.
+ * - A failure is told once, and scrolling asks again only after a pause.
+ *
+ * Its own promises settle with the first answer, with the failure, or when the wish is replaced.
+ */
+export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
+  /** An answer is awaited that the user should see coming. */
+  loading = false;
+  /** The latest page did not come; another try may succeed. */
+  hasFailed = false;
+  private run: Run<Item, Holder> | undefined;
+  private endWait = () => {};
+
+  constructor(
+    private readonly source: ListingSource<Item, Holder>,
+    private readonly patience = 60_000,
+  ) {
+    return shallowReactive(this);
+  }
+
+  /** Lists from the start. What is still held is shown until the first answer replaces it. */
+  load(holder: Holder): Promise<void> {
+    this.stop();
+    const chain = new PageChain(this.source.byCursor ?? false);
+    const shown = new ShownItems<Item>(holder);
+    this.run = { holder, chain, shown, unwished: 0, pausedUntil: 0, hasTold: false };
+    return this.ask(this.run);
+  }
+
+  /** Empties the list first: for another order, or to show that it is loaded anew. */
+  reload(holder: Holder): Promise<void> {
+    const placeholders = holder.getKidNodes().filter((item) => item.isTempcreate?.());
+    holder.removeAll();
+    holder.setKidNodes(placeholders);
+    return this.load(holder);
+  }
+
+  /** The next page; nothing while one is awaited, soon after a failure, or at the list's end. */
+  async loadMore(): Promise<void> {
+    const { run } = this;
+    if (!run || this.loading || performance.now() < run.pausedUntil) return;
+    if (run.holder.isLoadDone() && !this.hasFailed) return;
+    run.unwished = 0;
+    await this.ask(run);
+  }
+
+  /** The user asks for the page that failed. */
+  retry(): Promise<void> {
+    if (this.run) Object.assign(this.run, { pausedUntil: 0, hasTold: false });
+    return this.loadMore();
+  }
+
+  /** Nothing that is still awaited will change the list. */
+  stop(): void {
+    this.endWait();
+    this.run = undefined;
+    this.hasFailed = false;
+  }
+
+  private ask(run: Run<Item, Holder>): Promise<void> {
+    const page = run.chain.extend();
+    const isWanted = () => this.run === run && run.chain.has(page);
+    const fail = (error: SdkError) => {
+      if (isWanted()) this.fail(run, page, error);
+    };
+    const guarded = (work: () => void) => {
+      try {
+        if (isWanted()) work();
+      } catch (error) {
+        console.error(error);
+        fail(unreadable);
+      }
+    };
+    return new Promise((settled) => {
+      const limit = setTimeout(() => fail(timedOut), this.patience);
+      run.awaited = page;
+      this.loading = true;
+      this.hasFailed = false;
+      this.endWait = () => {
+        clearTimeout(limit);
+        this.loading = false;
+        settled();
+      };
+      const receive = (answer: ListingPage<Item>) => guarded(() => this.receive(run, page, answer));
+      const { start, cursor } = page;
+      guarded(() => this.source.request(run.holder, { start, cursor }).then(receive, fail));
+    });
+  }
+
+  private receive(run: Run<Item, Holder>, page: Page, answer: ListingPage<Item>): void {
+    const { holder, chain, shown } = run;
+    const isFirstAnswer = !page.answer;
+    const countBefore = holder.getKidNodes().length;
+    chain.record(page, answer);
+    shown.show(chain.ids(), answer.nodes);
+    const { then } = chain.survey();
+    holder.setLoadDone(then === 'end');
+    if (run.awaited === page || !chain.has(run.awaited!)) this.endWait();
+    if (then === 'end') this.hasFailed = false;
+    if (this.loading || this.hasFailed) return;
+
+    // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
+    const isStuck = isFirstAnswer && page.serial > 1 && holder.getKidNodes().length <= countBefore;
+    if (then === 'gap' || (then === 'more' && isStuck)) {
+      if (++run.unwished <= mostUnwishedPages) void this.ask(run);
+      else this.hasFailed = true;
+    }
+  }
+
+  private fail(run: Run<Item, Holder>, page: Page, error: SdkError): void {
+    if (!page.answer) {
+      run.chain.drop(page);
+      run.pausedUntil = performance.now() + pauseAfterFailure;
+      this.hasFailed = true;
+      this.endWait();
+    }
+    if (!run.hasTold) this.source.failed(error);
+    run.hasTold = true;
+  }
+}
+
+/** One list, from its first page on. */
+interface Run<Item extends ListItem, Holder> {
+  holder: Holder;
+  chain: PageChain;
+  shown: ShownItems<Item>;
+  /** The page that was asked for last; no other is without an answer. */
+  awaited?: Page;
+  /** Pages asked for since the user's last wish, to close gaps. */
+  unwished: number;
+  pausedUntil: number;
+  hasTold: boolean;
+}
+
+const mostUnwishedPages = 100;
+const pauseAfterFailure = 5000;
+const timedOut = { ret: -1, msg: '请求超时，请稍后重试' };
+const unreadable = { ret: -1, msg: '列表加载失败' };

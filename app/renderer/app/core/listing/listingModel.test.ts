@@ -1,0 +1,162 @@
+import { expect, it } from 'vitest';
+import { FileNode } from '@shared/model/fileNode';
+import { Listing } from './listing';
+import type { ListingPage } from './pageChain';
+
+interface Entry {
+  id: string;
+  name: string;
+}
+
+const pageSize = 8;
+const seeds = Array.from({ length: 150 }, (_, seed) => seed + 1);
+
+/** A folder on a service that answers late, twice, in any order or not at all, and its window. */
+class World {
+  readonly folder = new FileNode({ dir_key: 'folder', dir_name: 'folder' });
+  readonly listing = new Listing<FileNode, FileNode>({
+    request: (_folder, { start }) => ({
+      then: (received, failed) => {
+        const cached = this.cache;
+        const fromService = () => {
+          const entries = (this.cache = this.entries);
+          this.underway.push(() => received(pageOf(entries, start)));
+        };
+        this.underway.push(() => {
+          if (this.isFaulty && this.chance(0.15)) return failed!({ ret: 1, msg: 'no' });
+          if (this.chance(0.6)) received(pageOf(cached, start));
+          this.underway.push(fromService);
+        });
+      },
+    }),
+    failed: () => {},
+  });
+  entries: Entry[] = [];
+  isFaulty = false;
+  readonly removedHere = new Set<string>();
+  readonly removedElsewhere = new Set<string>();
+  private cache: Entry[];
+  private readonly underway: (() => void)[] = [];
+  private made = 0;
+
+  constructor(private seed: number) {
+    for (let count = 0; count < 70; count += 1) this.put(this.newEntry());
+    this.cache = [...this.entries, this.newEntry()].filter(() => this.chance(0.9)).sort(byName);
+  }
+
+  /** A step of the user, of another machine, or of the network. */
+  readonly changes = [
+    () => {
+      const entry = this.newEntry();
+      this.put(entry);
+      this.folder.unshiftNode(nodeOf(entry));
+    },
+    () =>
+      this.withShown((node) => {
+        this.take(node.getId());
+        this.removedHere.add(node.getId());
+        this.folder.removeNode(node);
+      }),
+    () =>
+      this.withShown((node) => {
+        const entry = { id: node.getId(), name: this.newEntry().name };
+        this.take(entry.id);
+        this.put(entry);
+        node.setName(entry.name);
+      }),
+    () => {
+      const { id } = this.pick(this.entries);
+      this.take(id);
+      this.removedElsewhere.add(id);
+    },
+  ];
+
+  deliver(): boolean {
+    const [step] = this.underway.splice(Math.floor(this.random() * this.underway.length), 1);
+    step?.();
+    return Boolean(step);
+  }
+
+  scrollToEnd(): void {
+    this.isFaulty = false;
+    for (let scrolls = 0; scrolls < 100; scrolls += 1) {
+      while (this.deliver());
+      if (this.folder.isLoadDone()) return;
+      void this.listing.retry();
+    }
+  }
+
+  shown(): Entry[] {
+    return this.folder.getKidNodes().map((node) => ({ id: node.getId(), name: node.getName() }));
+  }
+
+  chance(share: number): boolean {
+    return this.random() < share;
+  }
+
+  pick<Item>(items: readonly Item[]): Item {
+    return items[Math.floor(this.random() * items.length)]!;
+  }
+
+  private withShown(change: (node: FileNode) => void): void {
+    const node: FileNode | undefined = this.pick(this.folder.getKidNodes());
+    if (node && this.entries.some(({ id }) => id === node.getId())) change(node);
+  }
+
+  private newEntry(): Entry {
+    return { id: `${++this.made}`, name: this.random().toFixed(9) };
+  }
+
+  private put(entry: Entry): void {
+    this.entries = [...this.entries, entry].sort(byName);
+  }
+
+  private take(id: string): void {
+    this.entries = this.entries.filter((entry) => entry.id !== id);
+  }
+
+  private random(): number {
+    this.seed = (Math.imul(this.seed, 1664525) + 1013904223) >>> 0;
+    return this.seed / 2 ** 32;
+  }
+}
+
+const byName = (first: Entry, second: Entry) => (first.name < second.name ? -1 : 1);
+const nodeOf = ({ id, name }: Entry) => new FileNode({ file_id: id, filename: name });
+
+function pageOf(entries: Entry[], start: number): ListingPage<FileNode> {
+  const end = start + pageSize;
+  return { nodes: entries.slice(start, end).map(nodeOf), finished: end >= entries.length };
+}
+
+it('ends with the list of the service in its order, however stale and late the answers', () => {
+  for (const seed of seeds) {
+    const world = new World(seed);
+    void world.listing.load(world.folder);
+    for (let step = 0; step < 60; step += 1) {
+      if (world.chance(0.4)) void world.listing.loadMore();
+      else world.deliver();
+    }
+    world.scrollToEnd();
+    expect(world.shown(), `seed ${seed}`).toEqual(world.entries);
+  }
+});
+
+it('skips, repeats and brings back nothing, whatever changes and fails meanwhile', () => {
+  for (const seed of seeds) {
+    const world = new World(seed);
+    world.isFaulty = true;
+    void world.listing.load(world.folder);
+    for (let step = 0; step < 120; step += 1) {
+      if (world.chance(0.25)) world.pick(world.changes)();
+      else if (world.chance(0.3)) void world.listing.retry();
+      else world.deliver();
+      const back = world.shown().filter(({ id }) => world.removedHere.has(id));
+      expect(back, `seed ${seed}`).toEqual([]);
+    }
+    world.scrollToEnd();
+    expect(world.folder.isLoadDone(), `seed ${seed}`).toBe(true);
+    const shown = world.shown().filter(({ id }) => !world.removedElsewhere.has(id));
+    expect(shown.sort(byName), `seed ${seed}`).toEqual(world.entries);
+  }
+});

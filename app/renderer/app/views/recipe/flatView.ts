@@ -1,0 +1,49 @@
+import type { FileNode } from '@shared/model/fileNode';
+import { Listing, type ListingSource } from '@core/listing';
+import { orderOf, viewParts } from './viewParts';
+import type { Context, Order, SortChoice, ViewOptions, ViewState } from './viewParts';
+
+export interface FlatViewOptions<State> extends ViewOptions<State> {
+  /** The node that stands for the shown category. */
+  shown(state: State): FileNode;
+  /** How that category is listed; asked once for each, while it is the shown one. */
+  source(state: State, order: () => Order): ListingSource<FileNode, FileNode>;
+}
+
+/**
+ * The parts of a store module for a view without folders. It has one category or several; each
+ * keeps what it has listed while another is shown.
+ */
+export function flatView<Own extends object>(options: FlatViewOptions<ViewState & Own>) {
+  type State = ViewState & Own;
+  const listings = new Map<FileNode, Listing<FileNode, FileNode>>();
+
+  function listing(state: State): Listing<FileNode, FileNode> {
+    const category = options.shown(state);
+    if (!listings.has(category)) {
+      listings.set(category, new Listing(options.source(state, () => orderOf(state, options))));
+    }
+    return listings.get(category)!;
+  }
+
+  const parts = viewParts(options, { shown: (state) => options.shown(state), listing });
+  return {
+    ...parts,
+    actions: {
+      ...parts.actions,
+      /** The first page of the shown category, unless it is there already. */
+      async loadFiles({ state }: Context<State>): Promise<void> {
+        const category = options.shown(state);
+        const isNew = category.getKidCount() === 0 && !category.isLoadDone();
+        if (isNew && !listing(state).loading) await listing(state).load(category);
+      },
+      switchSort(context: Context<State>, choice: SortChoice): Promise<void> {
+        for (const [category, each] of listings) {
+          each.stop();
+          category.removeAll();
+        }
+        return parts.actions.switchSort(context, choice);
+      },
+    },
+  };
+}

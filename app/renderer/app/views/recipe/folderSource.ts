@@ -1,0 +1,40 @@
+import type { SdkError } from '@bridge';
+import { FileNode } from '@shared/model/fileNode';
+import { mapAnswers } from '@shared/requests/answers';
+import type { FolderPage, Space } from '@shared/spaces';
+import type { ListingPage, ListingSource } from '@core/listing';
+import type { Order } from './viewParts';
+
+/** Lists the folders of a space. */
+export function folderSource(options: {
+  space(): Space;
+  order(): Order;
+  listed(folder: FileNode, page: FolderPage): void;
+  failed(error: SdkError): void;
+}): ListingSource<FileNode, FileNode> {
+  return {
+    request(folder, { start }) {
+      const order = options.order();
+      const count = start === 0 ? firstCount(folder, order.count) : order.count;
+      const place = { dirKey: folder.getId(), pdirKey: folder.getPdirKey() };
+      return mapAnswers(options.space().list(place, { ...order, start, count }), (page) => {
+        options.listed(folder, page);
+        return read(page);
+      });
+    },
+    failed: (error) => options.failed(error),
+  };
+}
+
+/** A folder that is listed again keeps its length, or the user would lose the place in it. */
+function firstCount(folder: FileNode, pageSize: number): number {
+  return Math.min(Math.max(pageSize, folder.getKidCount()), 10 * pageSize);
+}
+
+function read(page: FolderPage): ListingPage<FileNode> {
+  return {
+    nodes: [...(page.dir_list ?? []), ...(page.file_list ?? [])].map((item) => new FileNode(item)),
+    hidden: (page.hide_dir_count ?? 0) + (page.hide_file_count ?? 0),
+    finished: Boolean(page.finish_flag),
+  };
+}

@@ -1,0 +1,36 @@
+import type { DirItem } from '@protocol';
+import { FileNode } from '@shared/model/fileNode';
+
+/** A loaded folder is listed anew when it is opened next. */
+export function markDirty(root: FileNode | null, key: string): void {
+  root?.getKid(key, true)?.setDirty(true);
+}
+
+/** The child that stands for the item, made if need be. What lies around it is listed anew. */
+export function stepInto(folder: FileNode, item: DirItem): FileNode {
+  if (item.dir_key === folder.getId()) return folder;
+  const known = folder.getKid(item.dir_key ?? '');
+  const child = known ?? new FileNode(item);
+  if (!known) folder.addNode(child);
+  folder.setDirty(true);
+  child.setDirty(true);
+  return child;
+}
+
+/** A folder that is still to be named, and that the service doesn't know yet. */
+export function newFolderIn(folder: FileNode): FileNode {
+  return new FileNode({
+    dir_key: '__temp__',
+    pdir_key: folder.getId(),
+    ppdir_key: folder.getPdirKey(),
+    dir_name: freeName(folder, '新建文件夹'),
+    tempcreate: true,
+  });
+}
+
+function freeName(folder: FileNode, name: string): string {
+  const taken = new Set(folder.getKidNodes().map((node) => node.getName()));
+  let number = 0;
+  while (taken.has(number ? `${name}${number}` : name)) number += 1;
+  return number ? `${name}${number}` : name;
+}

@@ -1,0 +1,161 @@
+import type { SdkError } from '@bridge';
+import type { DirItem, FileItem } from '@protocol';
+import { namespace } from '@shared/base/console';
+import { failureText } from '@shared/base/failureText';
+import { FileNode } from '@shared/model/fileNode';
+import { registerSpace, type FolderPage, type Space } from '@shared/spaces';
+import { zvToast } from '@shared/ui';
+import { Listing } from '@core/listing';
+import { store } from '@core/store';
+import { folderSource } from './folderSource';
+import { markDirty, newFolderIn, stepInto } from './folderTree';
+import { leaveFolder } from './leaveFolder';
+import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
+
+export interface FolderViewState extends ViewState {
+  rootNode: FileNode | null;
+  /** The open folder. */
+  curNode: FileNode | null;
+  rootNodeInited: boolean;
+}
+
+export interface FolderViewOptions<State> extends ViewOptions<State> {
+  /** The space of the open folder. Operations with this view's alias work in it too. */
+  space(): Space;
+  opened?(state: State, folder: FileNode): void;
+  /** A page has come, also one for a folder that the user has left. */
+  listed?(state: State, folder: FileNode, page: FolderPage): void;
+  /** Each of these shows the failure's text when missing. */
+  listFailed?(state: State, error: SdkError): void;
+  pathFailed?(state: State): void;
+}
+
+type Placed = { fileNode: FileNode; dirNode: FileNode };
+
+/** Begins another tree; `loadRootFiles` lists it. */
+export function setRoot(state: FolderViewState, root: FileNode): void {
+  Object.assign(state, { rootNode: root, curNode: root, rootNodeInited: true });
+}
+
+/**
+ * The parts of a store module for a view with folders: the tree as far as it is loaded, opening
+ * and locating, new folders, and the members by which operations and uploads tell of changes.
+ */
+export function folderView<Own extends object>(options: FolderViewOptions<FolderViewState & Own>) {
+  type State = FolderViewState & Own;
+  const { alias } = options;
+  const logger = namespace(alias);
+  registerSpace(alias, () => options.space());
+
+  /** The first listing has come or failed: what came too early for it can go on. */
+  let rootListed = () => {};
+  const firstListing = new Promise<void>((resolve) => (rootListed = resolve));
+
+  let created: Listing<FileNode, FileNode> | undefined;
+  const listing = (state: State) => (created ??= new Listing(sourceOf(state)));
+  const sourceOf = (state: State) =>
+    folderSource({
+      space: () => options.space(),
+      order: () => orderOf(state, options),
+      listed(folder, page) {
+        logger.log('listed', folder.getId(), 'finish_flag', page.finish_flag, 'at', Date.now());
+        options.listed?.(state, folder, page);
+      },
+      failed: (error) =>
+        options.listFailed ? options.listFailed(state, error) : zvToast.error(failureText(error)),
+    });
+
+  async function openDirNode({ state }: Context<State>, folder: FileNode): Promise<void> {
+    logger.log('open folder', folder.getName(), folder.getId(), 'at', Date.now());
+    if (state.curNode && state.curNode !== folder) leaveFolder(state.curNode);
+    state.curNode = folder;
+    options.opened?.(state, folder);
+    if (folder.isDirty()) folder.removeAll();
+    folder.setDirty(false);
+    await listing(state).load(folder);
+  }
+
+  async function returnRoot(context: Context<State>): Promise<void> {
+    if (context.state.rootNode) await openDirNode(context, context.state.rootNode);
+  }
+
+  /** Opens the last of the folders, which lead there from the root. */
+  async function location(context: Context<State>, path: DirItem[]): Promise<void> {
+    await firstListing;
+    const root = context.state.rootNode;
+    if (root) await openDirNode(context, path.reduce(stepInto, root));
+  }
+
+  function contentsChanged({ state }: Context<State>, key: string): void {
+    if (state.curNode?.getId() === key) store.view(alias).dispatch('refresh');
+    else markDirty(state.rootNode, key);
+  }
+
+  const parts = viewParts(options, { shown: ({ curNode }) => curNode ?? undefined, listing });
+  return {
+    state: (): FolderViewState => ({
+      ...parts.state(),
+      rootNode: null,
+      curNode: null,
+      rootNodeInited: false,
+    }),
+    getters: parts.getters,
+
+    mutations: {
+      ...parts.mutations,
+      unshiftToCurNode: ({ curNode }: State, node: FileNode) => curNode?.unshiftNode(node),
+      removeFromCurNode: ({ curNode }: State, node: FileNode) => curNode?.removeNode(node),
+      unshiftToDirNode: (_: State, { fileNode, dirNode }: Placed) => dirNode.unshiftNode(fileNode),
+      removeFromDirNode: (_: State, { fileNode, dirNode }: Placed) => dirNode.removeNode(fileNode),
+      /** A folder was created somewhere in the space. */
+      createDir(state: State, { dirInfo, pdirKey }: { dirInfo: DirItem; pdirKey: string }): void {
+        if (state.curNode?.getId() !== pdirKey) return markDirty(state.rootNode, pdirKey);
+        state.curNode.unshiftNode(new FileNode({ ...dirInfo, pdir_key: pdirKey }));
+      },
+    },
+
+    actions: {
+      ...parts.actions,
+      async loadRootFiles(context: Context<State>): Promise<void> {
+        await returnRoot(context);
+        rootListed();
+      },
+      openDirNode,
+      returnRoot,
+      location,
+      async openDirByKey(context: Context<State>, key: string): Promise<void> {
+        await firstListing;
+        const { state } = context;
+        const from = state.curNode;
+        const known = state.rootNode?.getKid(key, true);
+        if (known) return known === from ? undefined : openDirNode(context, known);
+        try {
+          const path = (await options.space().path?.(key)) ?? [];
+          const hasMovedOn = state.curNode !== from;
+          if (!hasMovedOn) await location(context, path);
+        } catch (error) {
+          logger.log('no path to folder', key, error);
+          if (options.pathFailed) options.pathFailed(state);
+          else zvToast.error(failureText(error));
+        }
+      },
+      /** Puts a folder without a name yet into the open one; the page creates it once it has one. */
+      createFolder({ state: { curNode } }: Context<State>): void {
+        curNode?.unshiftNode(newFolderIn(curNode));
+      },
+      /** An upload has finished a file or made a folder. */
+      insertFileNode(
+        context: Context<State>,
+        { fileInfo, destDirKey }: { fileInfo: DirItem | FileItem; destDirKey: string },
+      ): void {
+        const { curNode } = context.state;
+        const node = new FileNode(fileInfo);
+        const needsThumbnail = node.isImage() || node.isVideo();
+        if (curNode?.getId() === destDirKey && !needsThumbnail) curNode.unshiftNode(node);
+        else contentsChanged(context, destDirKey);
+      },
+      moveToDir: contentsChanged,
+      copyToDir: contentsChanged,
+    },
+  };
+}

@@ -1,0 +1,37 @@
+import { FileNode } from '@shared/model/fileNode';
+import type { SuffixGroup } from '@shared/requests/diskService';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { mapAnswers } from '@shared/requests/answers';
+import { zvToast } from '@shared/ui';
+import type { ListingSource } from '@core/listing';
+import { sortReverseFor } from './sortDirection';
+import type { Order } from './viewParts';
+
+/** The service's collections of files from all folders. */
+export const Library = { documents: 1, pictures: 2, music: 3, videos: 4 } as const;
+
+/** Lists a library, or one group of it. */
+export function librarySource(
+  library: { libId: number; suffixList?: SuffixGroup; groupId?: number },
+  order: () => Order,
+): ListingSource<FileNode, FileNode> {
+  // A group of documents has a command of its own: it pages by version, and its flag means descending.
+  const isGroup = Boolean(library.suffixList?.groupId);
+  return {
+    byCursor: isGroup,
+    request(_category, { start, cursor }) {
+      const loadParams = { ...order(), start, localVersion: cursor };
+      if (isGroup) {
+        loadParams.sortReverse =
+          loadParams.sortReverse === sortReverseFor(loadParams.sortField, false);
+      }
+      const pages = diskServices('PERSON').fetchLibNewPageList({ ...library, loadParams });
+      return mapAnswers(pages, (page) => ({
+        nodes: (page.FileItem_items ?? []).map((item) => new FileNode(item)),
+        finished: Boolean(page.finish_flag),
+        cursor: page.server_version,
+      }));
+    },
+    failed: ({ msg }) => zvToast.error(msg),
+  };
+}

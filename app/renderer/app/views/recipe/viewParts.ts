@@ -1,0 +1,190 @@
+import type { LoadParams } from '@bridge';
+import { namespace } from '@shared/base/console';
+import { report } from '@shared/base/report';
+import type { FileNode } from '@shared/model/fileNode';
+import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
+import type { ActionScope } from '@core/defineModule';
+import { emitter } from '@core/emitter';
+import type { Listing } from '@core/listing';
+import type { RootState } from '@core/store';
+import type { ListColumn, ListHeader, SortEntry } from '@kit';
+import { sortReverseFor } from './sortDirection';
+import { viewSettings } from './viewSettings';
+
+/** The state that every browsing view has. */
+export interface ViewState {
+  modAlias: string;
+  /** `count`: entries in one page. */
+  loadParams: { count: number; sortField: number };
+  /** The list's columns and the thumbnails' sort menu; `reverse` true means ascending. */
+  headerItems: ListColumn[];
+  sortMenu: SortEntry[];
+  viewMode: string;
+}
+
+export interface ViewOptions<State> {
+  /** The view's route, store namespace and the `mod` of its operations. */
+  alias: string;
+  headerItems: ListColumn[];
+  sortMenu: SortEntry[];
+  /** Until the user chooses one. */
+  sortField: number;
+  /** The flag of its requests for an order; `sortReverseFor` when missing. */
+  sortReverse?(sortField: number, ascending: boolean): boolean;
+  /** The menu of the empty area, behind "刷新" and "视图"; methods are actions of the module. */
+  menuItems(state: State): MenuEntry[];
+}
+
+/** The folder or category that is shown, and what lists it. */
+interface Contents<State> {
+  shown(state: State): FileNode | undefined;
+  listing(state: State): Listing<FileNode, FileNode>;
+}
+
+/** The order and page size that the view's next request is to carry. */
+export type Order = Omit<LoadParams, 'start'>;
+
+export type Context<State> = { state: State };
+
+/**
+ * What flat views and those with folders share, as parts for `defineModule`: view mode and order,
+ * which survive a restart, paging, refreshing, and the menu of the empty area.
+ */
+export function viewParts<State extends ViewState>(
+  options: ViewOptions<State>,
+  contents: Contents<State>,
+) {
+  const { alias } = options;
+  const settings = viewSettings(alias, options.sortField);
+  const logger = namespace(alias);
+
+  const menuItems = (state: State): MenuEntry[] => [
+    { name: '刷新', method: 'refresh' },
+    { name: '视图', secItems: viewModeEntries(state.viewMode) },
+    ...options.menuItems(state),
+  ];
+
+  function switchView({ state }: Context<State>, mode: string): void {
+    logger.log('view mode', mode);
+    state.viewMode = mode;
+    settings.keepViewMode(mode);
+  }
+
+  return {
+    state: (): ViewState => ({
+      modAlias: alias,
+      loadParams: { count: 100, sortField: settings.sortField },
+      headerItems: options.headerItems.map((column) => ({ ...column })),
+      sortMenu: options.sortMenu.map((entry) => ({ ...entry })),
+      viewMode: settings.viewMode,
+    }),
+
+    getters: {
+      activated: (_state: State, _getters: unknown, { nav, control }: RootState): boolean =>
+        nav.curModAlias === alias && !control.searching,
+      listHeader: ({ headerItems, loadParams }: State): ListHeader => ({
+        items: headerItems,
+        sortField: loadParams.sortField,
+      }),
+      curSortItem,
+      sortReverse: (state: State): boolean => orderOf(state, options).sortReverse,
+      /** The first page or the next one could not be listed. */
+      hasFailed: (state: State): boolean => contents.listing(state).hasFailed,
+      menuItems,
+    },
+
+    mutations: {
+      remove(_state: State, nodes: FileNode[]): void {
+        for (const [folder, children] of byParent(nodes)) folder.removeNodes(children);
+      },
+    },
+
+    actions: {
+      loadMoreFiles: ({ state }: Context<State>) => contents.listing(state).loadMore(),
+      retryLoad: ({ state }: Context<State>) => contents.listing(state).retry(),
+      async refresh({ state }: Context<State>): Promise<void> {
+        const folder = contents.shown(state);
+        report.hot('ctxmenu_refresh');
+        if (folder) await contents.listing(state).load(folder);
+      },
+      switchView,
+      async switchSort({ state }: Context<State>, choice: SortChoice): Promise<void> {
+        logger.log('sort by', choice.sortField, choice.reverse ? 'ascending' : 'descending');
+        setSort(state, choice);
+        settings.keepSortField(state.loadParams.sortField);
+        const folder = contents.shown(state);
+        if (folder) await contents.listing(state).reload(folder);
+      },
+      showEmptyContextMenu(this: unknown, { state }: Context<State>, position: Position): void {
+        const scope = this as ActionScope<Record<string, () => void>>;
+        if (!scope.root.getters['userInfo/loaded']) return;
+        zvContextmenu.show({
+          items: menuItems(state),
+          position,
+          itemClick: (method) => void scope.dispatch(method),
+        });
+      },
+      listShow(context: Context<State>): void {
+        switchView(context, 'list');
+        report.hot('ctxmenu_switch_list');
+      },
+      thumbShow(context: Context<State>): void {
+        switchView(context, 'thumb');
+        report.hot('ctxmenu_switch_thumb');
+      },
+      uploadFile(): void {
+        emitter.emit('upload:uploadfile');
+        report.hot('ctxmenu_uploadfile');
+      },
+      uploadFolder(): void {
+        emitter.emit('upload:uploadfolder');
+        report.hot('ctxmenu_uploadfolder');
+      },
+    },
+  };
+}
+
+export interface SortChoice {
+  sortField?: number;
+  reverse: boolean;
+}
+
+export function orderOf(state: ViewState, options: Pick<ViewOptions<never>, 'sortReverse'>): Order {
+  const { sortField } = state.loadParams;
+  const ascending = Boolean(curSortItem(state)?.reverse);
+  const sortReverse =
+    options.sortReverse?.(sortField, ascending) ?? sortReverseFor(sortField, ascending);
+  return { ...state.loadParams, sortReverse };
+}
+
+function curSortItem({ headerItems, loadParams }: ViewState): ListColumn | undefined {
+  return headerItems.find(({ sortField }) => sortField === loadParams.sortField);
+}
+
+function setSort(state: ViewState, { sortField, reverse }: SortChoice): void {
+  state.loadParams.sortField = sortField ?? state.loadParams.sortField;
+  const column = curSortItem(state);
+  const entry = state.sortMenu.find(({ value }) => value === state.loadParams.sortField);
+  if (column) column.reverse = reverse;
+  if (entry) entry.reverse = reverse;
+}
+
+function viewModeEntries(viewMode: string): MenuEntry[] {
+  const isList = viewMode === 'list';
+  return [
+    { name: '列表', icon: 'sel', selected: isList, method: 'listShow' },
+    { name: '缩略图', icon: 'sel', selected: !isList, method: 'thumbShow' },
+  ];
+}
+
+function byParent(nodes: readonly FileNode[]): Map<FileNode, FileNode[]> {
+  const folders = new Map<FileNode, FileNode[]>();
+  for (const node of nodes) {
+    const folder = node.getParent();
+    if (!folder) continue;
+    const children = folders.get(folder);
+    if (children) children.push(node);
+    else folders.set(folder, [node]);
+  }
+  return folders;
+}

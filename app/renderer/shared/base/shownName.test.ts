@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest';
+import { nameEnding, shownName } from './shownName';
+
+it.each([
+  ['invoice\u202efdp.exe', 'invoice�fdp.exe', '.exe'],
+  ['a\u2067b\u200f.txt\u200b', 'a�b�.txt�', '.txt�'],
+  ['a.pdf\n\u2028\u3164\u2800.exe', 'a.pdf����.exe', '.exe'],
+  ['👨‍👩‍👧 ❤️ 合影.tar.gz', '👨‍👩‍👧 ❤️ 合影.tar.gz', '.gz'],
+  ['.profile', '.profile', ''],
+  ['1. 第一章 开始', '1. 第一章 开始', ''],
+])('shows %j as %j, ending in %j', (name, shown, ending) => {
+  expect([shownName(name), nameEnding(shownName(name))]).toEqual([shown, ending]);
+});

@@ -1,0 +1,15 @@
+/**
+ * A name as it may be put before the user: characters that turn the text round or can't be seen
+ * become a visible mark. Joiners and variation selectors stay, for emoji and scripts need them.
+ */
+export function shownName(name: string): string {
+  return name.replace(unseen, '\ufffd');
+}
+
+/** The ending with its dot, which tells what a file is. Empty where there is none. */
+export function nameEnding(name: string): string {
+  return /(?<=.)\.[^.\s]{1,16}$/u.exec(name)?.[0] ?? '';
+}
+
+const unseen =
+  /(?!\p{Join_Control}|\p{Variation_Selector}|[\u{e0020}-\u{e007f}])[\p{Cc}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}\u2800]/gu;

@@ -1,0 +1,27 @@
+/** What any list needs of its entries: files, notes, share links, members. */
+export interface ListItem {
+  getId(): string;
+  getName(): string;
+  isSelected(): boolean;
+  setSelected(selected: boolean): void;
+  /** Its name is being typed: a new one, or that of an item that the service doesn't know yet. */
+  isRenaming?(): boolean;
+  isTempcreate?(): boolean;
+  /** With the name, what lists are sorted by. */
+  getModifyTime?(): number;
+  getSize?(): number;
+  /** Takes a newer word of the service on the same item. */
+  update?(newer: this): void;
+}
+
+/** What holds the items of a list: a folder, a category, or an `ItemCollection`. */
+export interface ItemHolder<Item extends ListItem> {
+  getKidNodes(): Item[];
+  /** From now on it holds these and no others. */
+  setKidNodes(items: readonly Item[]): void;
+  /** The ids that were taken out since the last call. */
+  takeRemovedIds(): string[];
+  removeAll(): void;
+  isLoadDone(): boolean;
+  setLoadDone(done: boolean): void;
+}

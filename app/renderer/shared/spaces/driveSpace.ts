@@ -1,0 +1,34 @@
+import { mapAnswers } from '../requests/answers';
+import { namespace as diskServices } from '../requests/diskServices';
+import { renaming } from './renaming';
+import type { Space } from './space';
+
+const drive = () => diskServices('PERSON');
+
+/** The user's own drive. */
+export const driveSpace: Space = {
+  hasRecycleBin: true,
+  showsInRecent: true,
+  uploadContext: { category: 'disk' },
+  downloadContext: {},
+
+  list: ({ dirKey }, loadParams) =>
+    mapAnswers(
+      drive().fetchDirFileBatchList({ dirKey, loadParams }),
+      (batch) => batch.dir_list[0]!,
+    ),
+  path: async (dirKey) => (await drive().fetchDirPath({ dirKey })).items ?? [],
+  createDir: ({ dirKey, pdirKey }, dirName) =>
+    drive().createDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, createType: 1 }),
+  rename(node, from, to) {
+    const { folder, file } = renaming(node, from, to);
+    return node.isDir() ? drive().renameDir(folder) : drive().renameFile(file);
+  },
+  move: (fileNodes, target) =>
+    drive().moveDirFile({
+      fileNodes,
+      srcPdirKey: fileNodes[0]?.getPdirKey() ?? '',
+      dstPdirKey: target.dirKey,
+    }),
+  remove: (fileNodes) => drive().removeDirFile({ fileNodes }),
+};

@@ -1,0 +1,32 @@
+import { mapAnswers } from '../requests/answers';
+import type { GroupOwner } from '../requests/shareService';
+import { namespace as shareServices } from '../requests/shareServices';
+import { renaming } from './renaming';
+import type { Space } from './space';
+
+/** One shared group. The service neither moves its items nor tells their paths. */
+export function groupSpace(owner: GroupOwner): Space {
+  const groups = shareServices('PERSON');
+  return {
+    hasRecycleBin: false,
+    showsInRecent: true,
+    uploadContext: { category: 'sharedir', extraInfo: { owner } },
+    downloadContext: { sharedir: true, owner },
+
+    list: (folder, loadParams) =>
+      mapAnswers(
+        groups.fetchShareDirFileList({ ...folder, loadParams: { ...loadParams, owner } }),
+        (answer) => answer.disk_dir_batch_list_msg_rsp!.dir_list![0]!,
+      ),
+    createDir: ({ dirKey, pdirKey }, dirName) =>
+      groups.createShareDirSubDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, owner }),
+    rename: (node, from, to) =>
+      groups.renameShareDirFile({
+        ...renaming(node, from, to).file,
+        dirKey: node.getId(),
+        modifyType: node.isDir() ? 1 : 0,
+        owner,
+      }),
+    remove: (fileNodes) => groups.removeShareDirFile({ fileNodes, owner }),
+  };
+}

@@ -1,0 +1,51 @@
+import { mapAnswers } from '../requests/answers';
+import { namespace as diskServices } from '../requests/diskServices';
+import { renaming } from './renaming';
+import type { Space } from './space';
+
+/** The safebox. Each request carries the latest safe token, and each answer brings a fresh one. */
+export function safeboxSpace(token: { get(): string; renew(fresh: string): void }): Space {
+  const drive = diskServices('PERSON');
+  const proof = () => ({ safeToken: token.get() });
+  function renewing<Answer extends { safe_token?: string }>(answer: Answer): Answer {
+    if (answer.safe_token) token.renew(answer.safe_token);
+    return answer;
+  }
+
+  return {
+    hasRecycleBin: false,
+    showsInRecent: false,
+    uploadContext: { category: 'safebox' },
+    downloadContext: {},
+
+    list: ({ dirKey }, loadParams) =>
+      mapAnswers(
+        drive.fetchSafeBoxDirFileBatchList({ dirKey, loadParams, ...proof() }),
+        (answer) => renewing(answer).safe_rsp.dir_list[0]!,
+      ),
+    path: async (dirKey) =>
+      renewing(await drive.fetchSafeBoxDirPath({ dirKey, ...proof() })).items ?? [],
+    async createDir({ dirKey }, dirName) {
+      const safeReq = { pdirKey: dirKey, dirName };
+      return renewing(await drive.createSafeBoxDir({ safeReq, ...proof() })).safe_rsp;
+    },
+    async rename(node, from, to) {
+      const { folder, file } = renaming(node, from, to);
+      if (node.isDir()) renewing(await drive.renameSafeBoxDir({ ...folder, ...proof() }));
+      else renewing(await drive.renameSafeBoxFile({ ...file, ...proof() }));
+    },
+    async move(fileNodes, target) {
+      const answer = await drive.moveSafeBoxDirFile({
+        fileNodes,
+        srcPdirKey: fileNodes[0]?.getPdirKey() ?? '',
+        srcPPdirKey: fileNodes[0]?.getPPdirKey(),
+        dstPdirKey: target.dirKey,
+        dstPPdirKey: target.pdirKey,
+        ...proof(),
+      });
+      return renewing(answer).safe_rsp ?? {};
+    },
+    remove: async (fileNodes) =>
+      renewing(await drive.removeSafeBoxDirFile({ fileNodes, ...proof() })).safe_rsp ?? {},
+  };
+}

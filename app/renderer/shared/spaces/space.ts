@@ -1,0 +1,57 @@
+import type { LoadParams, SdkReadbale } from '@bridge';
+import type { DirItem, FileItem } from '@protocol';
+import type { FileNode } from '../model/fileNode';
+import type { GroupOwner } from '../requests/shareService';
+
+/**
+ * How one space does what all of them do. It adds its own proof (token, owner, team) to each
+ * request and takes its own wrapping off each answer. Failures are `SdkError` records.
+ */
+export interface Space {
+  /** What is removed can be brought back. */
+  readonly hasRecycleBin: boolean;
+  /** Changes show among the user's recent activity. */
+  readonly showsInRecent: boolean;
+
+  /** One page of a folder; may answer twice. */
+  list(folder: FolderPlace, loadParams: LoadParams): SdkReadbale<FolderPage>;
+  /** The folders from the space's top down to this one. */
+  path?(dirKey: string): Promise<DirItem[]>;
+  createDir(parent: FolderPlace, name: string): Promise<DirItem>;
+  rename(node: FileNode, from: string, to: string): Promise<unknown>;
+  /** Items of one folder, to another folder of this space. */
+  move?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
+  remove(nodes: readonly FileNode[]): Promise<BatchAnswer>;
+
+  /** What upload tasks and downloads carry along; they outlive the view that began them. */
+  readonly uploadContext: {
+    category: 'disk' | 'safebox' | 'sharedir' | 'team';
+    extraInfo?: { owner?: GroupOwner; team_uin?: number };
+  };
+  readonly downloadContext: { sharedir?: true; owner?: GroupOwner; team_uin?: number };
+}
+
+/** A folder as requests name it. */
+export interface FolderPlace {
+  dirKey: string;
+  pdirKey: string;
+}
+
+export interface FolderPage {
+  dir_list?: DirItem[];
+  file_list?: FileItem[];
+  finish_flag?: number | boolean;
+  hide_dir_count?: number;
+  hide_file_count?: number;
+}
+
+/** Each item of a batch succeeds or fails alone. */
+export interface BatchAnswer {
+  dir_list?: (ItemResult & { dir_key?: string })[];
+  file_list?: (ItemResult & { file_id?: string })[];
+}
+
+interface ItemResult {
+  retcode?: number;
+  retmsg?: string;
+}

@@ -1,0 +1,11 @@
+import type { Locator, Page } from 'playwright-core';
+
+/** The row or tile of exactly this name. */
+export function itemNamed(page: Page, name: string): Locator {
+  return page.getByRole('option').filter({ has: page.getByTitle(name, { exact: true }) });
+}
+
+/** The names of the rows or tiles that are drawn, in their order. */
+export function namesOnScreen(page: Page): Promise<string[]> {
+  return page.getByRole('option').locator('.zv-name').allTextContents();
+}

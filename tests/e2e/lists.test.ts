@@ -1,0 +1,99 @@
+import { expect, it } from 'vitest';
+import { accessibilityFaults, itemNamed, namesOnScreen, openDrive } from './harness';
+
+const beside = { position: { x: 500, y: 10 } };
+
+/** A drive with the folder "Work" and these files. */
+async function driveWith(...names: string[]) {
+  const drive = await openDrive({
+    async fill({ user, service }) {
+      await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: 'Work' });
+      for (const name of names) service.addFile(user.mainFolder, name);
+    },
+  });
+  await itemNamed(drive.page, 'Work').waitFor();
+  return drive;
+}
+
+it('lists every file of a long folder after a rename has moved one to its end', async () => {
+  const names = Array.from({ length: 250 }, (_, index) => `f${`${index + 1}`.padStart(3, '0')}`);
+  const { page } = await driveWith(...names);
+  await itemNamed(page, 'f001').click(beside);
+  await page.keyboard.press('F2');
+  await page.getByRole('textbox', { name: '重命名' }).fill('zzz');
+  await page.keyboard.press('Enter');
+  await page.getByText('重命名成功').waitFor();
+
+  const footer = page.locator('.zv-list-footer');
+  const scrollOn = async () => {
+    await page.keyboard.press('End');
+    return footer.allInnerTexts();
+  };
+  await expect.poll(scrollOn).toEqual(['共251项']);
+});
+
+it('gives a refused name back to be mended, by keyboard and by mouse', async () => {
+  const { page } = await driveWith('a.txt', 'b.txt');
+  const field = page.getByRole('textbox', { name: '重命名' });
+  const typed = () => page.locator('input:focus').inputValue();
+  await itemNamed(page, 'a.txt').click(beside);
+  await page.keyboard.press('F2');
+  await field.fill('b.txt');
+  await page.keyboard.press('Enter');
+  await page.getByRole('alert').waitFor();
+  expect(await typed()).toBe('b.txt');
+
+  await field.fill('c?.txt');
+  await itemNamed(page, 'Work').click(beside);
+  await page.getByText('文件名不能包含').waitFor();
+  expect(await typed()).toBe('c?.txt');
+
+  await field.fill('c.txt');
+  await page.keyboard.press('Enter');
+  await page.getByText('重命名成功').waitFor();
+  expect(await namesOnScreen(page)).toEqual(['Work', 'c.txt', 'b.txt']);
+});
+
+it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboard back", async () => {
+  const { page } = await driveWith('a.txt');
+  for (const key of ['Shift+F10', 'ContextMenu']) {
+    await page.keyboard.press('ArrowDown');
+    await page.keyboard.press(key);
+    await page.getByRole('menuitem', { name: '重命名' }).waitFor();
+    await page.keyboard.press('Escape');
+    await page.getByRole('menu').waitFor({ state: 'detached' });
+  }
+  expect(await itemNamed(page, 'a.txt').getAttribute('aria-selected')).toBe('true');
+});
+
+it('shows the true ending of a name that is turned round or too long', async () => {
+  const long = `invoice.pdf${'_'.repeat(200)}.exe`;
+  const { page } = await driveWith('invoice\u202efdp.exe', long);
+  expect(await namesOnScreen(page)).toContain('invoice�fdp.exe');
+  const ending = await page.getByTitle(long).evaluate((name) => {
+    const { content, width } = getComputedStyle(name, '::after');
+    return { content, isDrawn: parseFloat(width) > 10 && name.scrollWidth <= name.clientWidth };
+  });
+  expect(ending).toEqual({ content: expect.stringContaining('.exe') as string, isDrawn: true });
+});
+
+it('has no fault of contrast or naming: rows, selection, menu, tiles, an empty folder', async () => {
+  const { page } = await driveWith('letter.docx', 'a song.mp3');
+  const steps = {
+    rows: () => Promise.resolve(),
+    selection: () => itemNamed(page, 'letter.docx').click(beside),
+    menu: () => page.keyboard.press('Shift+F10'),
+    async tiles() {
+      await page.keyboard.press('Escape');
+      await page.getByRole('button', { name: '缩略图' }).click();
+    },
+    async empty() {
+      await itemNamed(page, 'Work').dblclick();
+      await page.getByText('暂无文件').waitFor();
+    },
+  };
+  for (const [state, reach] of Object.entries(steps)) {
+    await reach();
+    expect.soft(await accessibilityFaults(page), state).toEqual([]);
+  }
+});
