@@ -14,7 +14,9 @@ const delays = monitorEventLoopDelay({ resolution: 5 });
 let lastTask = 0;
 
 /** The client's transfer services in a process of their own, doing what the benchmark asks. */
-process.on('message', async (task: ClientTask) => {
+process.on('message', (task: ClientTask) => void answer(task));
+
+async function answer(task: ClientTask): Promise<void> {
   uploads.setContext({ uin: task.uin });
   let memory = 0;
   const watch = setInterval(() => (memory = Math.max(memory, process.memoryUsage.rss())), 50);
@@ -37,7 +39,7 @@ process.on('message', async (task: ClientTask) => {
     memory,
   };
   process.send!(report);
-});
+}
 
 async function perform(task: ClientTask): Promise<string[][]> {
   if (task.type === 'hash') return hashAll(task.wishes);
