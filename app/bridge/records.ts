@@ -10,10 +10,6 @@ import type {
 
 export type { VideoPlayRequest } from '@protocol/frames/playerRecords';
 
-/** A record of the service whose fields the caller knows from the command's description. */
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-export type ServiceRecord = Record<string, any>;
-
 /** The failure of every call that reaches the core SDK or the network service. */
 export interface SdkError {
   /** The service's or engine's code; -1 when the request could not be built or sent. */

@@ -168,7 +168,7 @@ describe('a signed-in client', () => {
           () => window.ZyvoJSBridge.preferences.setCommonField(value as string, value),
         ]) {
           try {
-            await call();
+            await Promise.resolve(call());
           } catch {
             // Refused, which is as good as ignored.
           }
