@@ -4,8 +4,10 @@ import type { Commands, SlowCommands } from './commands/command';
 import type { Readers } from './readers';
 import type { Rights } from './rights';
 import type { Store } from './store';
+import type { TaskRunner } from './tasks';
 import type { AccessKeys } from './transfer/accessKeys';
 import type { BlobStore } from './transfer/blobStore';
+import type { Intake } from './transfer/intake';
 
 /** What every part of the service stands on. */
 export interface ServiceCore {
@@ -15,6 +17,8 @@ export interface ServiceCore {
   keys: AccessKeys;
   blobs: BlobStore;
   readers: Readers;
+  intake: Intake;
+  tasks: TaskRunner;
   /** Folder of the database and the file contents. */
   dataFolder: string;
   /** Hosts beside the service's own to which its sign-in pages may send people on. */

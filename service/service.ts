@@ -12,9 +12,11 @@ import type { ServiceCore, ServicePart } from './part';
 import { Readers } from './readers';
 import { Rights } from './rights';
 import { Store } from './store';
+import { TaskRunner } from './tasks';
 import { startTransfer } from './transfer';
 import { AccessKeys } from './transfer/accessKeys';
 import { BlobStore } from './transfer/blobStore';
+import { Intake } from './transfer/intake';
 import { startUpdates } from './updates';
 
 export interface ServiceOptions {
@@ -58,12 +60,15 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   const { dataFolder, partnerSites = [] } = options;
   const rights = new Rights(store);
+  const blobs = new BlobStore(join(dataFolder, 'blobs'));
   const core: ServiceCore = {
     store,
     rights,
     keys: new AccessKeys(join(dataFolder, 'download.key'), store, rights, now),
     signIn,
-    blobs: new BlobStore(join(dataFolder, 'blobs')),
+    blobs,
+    intake: new Intake(blobs, now),
+    tasks: new TaskRunner({ store, rights, dataFolder, log }),
     readers: new Readers(),
     dataFolder,
     partnerSites,
@@ -80,6 +85,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   ];
   const accounts = new AccountRoad(signIn);
   const closeParts = async () => {
+    await core.tasks.close();
+    await core.intake.close();
     await core.readers.close();
     for (const part of parts) await part.close?.();
     store.close();
@@ -121,6 +128,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     store.tickets.removeEnded();
     await store.commits.inSlices(store.recycleBin.tidy());
     for (const part of parts) part.tidy?.();
+    core.tasks.tidy();
     store.emptyLog();
   };
   // Nobody is let in before the changes that a crash broke off are whole again.
@@ -137,6 +145,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   tidying.unref();
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
+  core.tasks.open();
 
   return {
     address,

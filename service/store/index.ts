@@ -8,6 +8,7 @@ import { LibraryFiles } from './libraryFiles';
 import { RecycleBin } from './recycleBin';
 import { Search } from './search';
 import { Spaces } from './spaces';
+import { Tasks } from './tasks';
 import { Tickets } from './tickets';
 import { Trees } from './trees';
 import { Uploads } from './uploads';
@@ -29,6 +30,7 @@ export class Store {
   readonly libraries: LibraryFiles;
   readonly search: Search;
   readonly activity: Activity;
+  readonly tasks: Tasks;
 
   constructor(
     readonly database: Database,
@@ -45,6 +47,7 @@ export class Store {
     this.uploads = new Uploads(database, this.files, now);
     this.libraries = new LibraryFiles(database);
     this.search = new Search(database);
+    this.tasks = new Tasks(database, now);
     this.activity = new Activity(database, now);
   }
 

@@ -285,6 +285,23 @@ const steps: readonly string[] = [
     DELETE FROM activity_items WHERE folder = old.id;
   END;
   `,
+  `
+  CREATE TABLE tasks (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    kind TEXT NOT NULL,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    caller TEXT NOT NULL,
+    input TEXT NOT NULL,
+    state TEXT,
+    status TEXT NOT NULL DEFAULT 'open' CHECK (status IN ('open', 'done', 'failed')),
+    retcode INTEGER NOT NULL DEFAULT 0,
+    retmsg TEXT NOT NULL DEFAULT '',
+    starts INTEGER NOT NULL DEFAULT 0,
+    created INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX tasks_of_account ON tasks (uin, kind);
+  CREATE INDEX tasks_by_status ON tasks (kind, status);
+  `,
 ];
 
 /**

@@ -2,18 +2,30 @@ import { resultCodes } from '@protocol';
 import { checkSpace, requireFolder } from '../commands/access';
 import type { Actor } from '../commands/command';
 import { checkRoom } from '../commands/room';
-import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
-import type { Caller } from '../rights';
+import type { Caller, Deed } from '../rights';
 import type { DriveFile, MediaDetails } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { ArrivingFile, Upload } from '../store/uploads';
 
+export interface Arrival {
+  /** What is recorded, where that is not an upload. */
+  action?: Deed['action'];
+  /** Runs in the commit that makes the file. A `Refusal` takes the file back. */
+  alongside?(file: DriveFile): void;
+}
+
 /** Makes a file over stored content, and records that it came. */
-export function putFile(actor: Actor, folder: Folder, file: ArrivingFile): DriveFile {
+export function putFile(
+  actor: Actor,
+  folder: Folder,
+  file: ArrivingFile,
+  arrival: Arrival = {},
+): DriveFile {
   const made = actor.store.uploads.putFile(folder, file);
-  const action = made.version > 1 ? 'replaced' : 'uploaded';
+  const action = arrival.action ?? (made.version > 1 ? 'replaced' : 'uploaded');
   actor.rights.record(actor.caller, { action, item: made, batch: file.batch || undefined });
+  arrival.alongside?.(made);
   return made;
 }
 
@@ -21,8 +33,12 @@ export function putFile(actor: Actor, folder: Folder, file: ArrivingFile): Drive
  * The upload's content lies in the blob folder. Right and room are asked for again, for they may have
  * gone since it was announced; the upload is over either way.
  */
-export function endUpload(core: ServiceCore, upload: Upload, md5: string): DriveFile | Refusal {
-  const { store, rights } = core;
+export function endUpload(
+  { store, rights }: Omit<Actor, 'caller'>,
+  upload: Upload,
+  md5: string,
+  arrival?: Arrival,
+): DriveFile | Refusal {
   const actor = { store, rights, caller: JSON.parse(upload.caller) as Caller };
   // Dropped meanwhile, its content may have been swept away already.
   if (!store.uploads.remove(upload.check_key)) return new Refusal(resultCodes.uploadGone);
@@ -33,14 +49,15 @@ export function endUpload(core: ServiceCore, upload: Upload, md5: string): Drive
       checkSpace(actor, folder, upload.size);
       checkRoom(store, folder, 1);
       store.uploads.markFinished(upload);
-      return putFile(actor, folder, {
+      const file = {
         ...upload,
         // The key of a file that was to be replaced stays that file's, wherever it has gone.
         key: upload.replace ? undefined : upload.mark,
         uploader: upload.uin,
         replace: upload.replace === 1,
         details: JSON.parse(upload.details) as MediaDetails,
-      });
+      };
+      return putFile(actor, folder, file, arrival);
     });
   } catch (error) {
     if (error instanceof Refusal) return error;

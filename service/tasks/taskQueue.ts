@@ -1,0 +1,186 @@
+import { mkdir, readdir, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { resultCodes } from '@protocol';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import { remembered, type Caller } from '../rights';
+import type { StoredTask } from '../store/tasks';
+import type { RunningTask, TaskKind, TaskRecord } from './task';
+
+/** A task that takes the service down with it must not do so for ever. */
+const mostStarts = 3;
+
+export type TaskGround = Pick<ServiceCore, 'store' | 'rights' | 'dataFolder' | 'log'>;
+
+interface Run {
+  task: { progress: number };
+  stop: AbortController;
+  ended: Promise<void>;
+}
+
+/**
+ * The tasks of one kind. Each is its starter's alone. What a command does here takes effect with its
+ * commit, and not at all when it is refused.
+ */
+export class TaskQueue<Input, State> {
+  private readonly folder: string;
+  private readonly runs = new Map<number, Run>();
+  private isOpen = false;
+
+  constructor(
+    private readonly ground: TaskGround,
+    private readonly name: string,
+    private readonly kind: TaskKind<Input, State>,
+  ) {
+    this.folder = join(ground.dataFolder, 'tasks', name);
+  }
+
+  /** Answers the task's id. */
+  start(caller: Caller, input: Input): number {
+    this.soon(() => this.fill());
+    return this.ground.store.tasks.add({
+      kind: this.name,
+      uin: caller.uin,
+      caller: JSON.stringify(remembered(caller)),
+      input: JSON.stringify(input),
+    });
+  }
+
+  find(caller: Caller, id: number): TaskRecord<Input, State> | undefined {
+    const stored = this.ground.store.tasks.byId(id);
+    const isOwn = stored?.kind === this.name && stored.uin === caller.uin;
+    return isOwn ? this.recordOf(stored) : undefined;
+  }
+
+  /** Newest first. */
+  list(caller: Caller): TaskRecord<Input, State>[] {
+    return this.ground.store.tasks.list(this.name, caller.uin).map((each) => this.recordOf(each));
+  }
+
+  /** Lets a failed task go on from what it noted last. */
+  retry(caller: Caller, id: number): void {
+    if (this.find(caller, id)?.status !== 'failed') return;
+    this.ground.store.tasks.setStatus(id, 'open');
+    this.soon(() => this.fill());
+  }
+
+  /** Stops the task and removes it. What it has put into the drive stays. */
+  forget(caller: Caller, id: number): void {
+    if (!this.find(caller, id)) return;
+    this.ground.store.tasks.remove(id);
+    this.soon(async () => {
+      if (!this.ground.store.tasks.byId(id)) this.runs.get(id)?.stop.abort();
+      await this.removeUnneededFolder(id);
+    });
+  }
+
+  open(): void {
+    this.isOpen = true;
+    this.soon(() => this.fill());
+    this.tidy();
+  }
+
+  tidy(): void {
+    this.soon(async () => {
+      const { keptFor } = this.kind;
+      if (keptFor !== undefined) this.ground.store.tasks.removeEnded(this.name, keptFor);
+      const ids = await readdir(this.folder).catch(() => []);
+      for (const id of ids) await this.removeUnneededFolder(Number(id));
+    });
+  }
+
+  /** Running tasks are stopped, and go on at the next start. */
+  async close(): Promise<void> {
+    this.isOpen = false;
+    const runs = [...this.runs];
+    for (const [id, { stop }] of runs) {
+      this.ground.store.tasks.setStarts(id, 0);
+      stop.abort();
+    }
+    await Promise.all(runs.map(([, { ended }]) => ended));
+  }
+
+  /** Runs the work after the commit that is under way. */
+  private soon(work: () => void | Promise<void>): void {
+    const run = async () => {
+      if (this.isOpen) await work();
+    };
+    setImmediate(() => void run().catch((error) => this.report(error)));
+  }
+
+  private fill(): void {
+    const { tasks } = this.ground.store;
+    while (this.runs.size < this.kind.parallel) {
+      const next = tasks.next(this.name, [...this.runs.keys()]);
+      if (!next) return;
+      if (next.starts >= mostStarts) this.fail(next.id, new Refusal(resultCodes.serviceFault));
+      else this.begin(next);
+    }
+  }
+
+  private begin(stored: StoredTask): void {
+    const { id } = stored;
+    const { store, rights } = this.ground;
+    const { input, state } = this.recordOf(stored);
+    const stop = new AbortController();
+    const task: RunningTask<Input, State> = {
+      store,
+      rights,
+      caller: JSON.parse(stored.caller) as Caller,
+      input,
+      state,
+      folder: join(this.folder, String(id)),
+      signal: stop.signal,
+      progress: 0,
+      note(next) {
+        if (!store.tasks.setState(id, JSON.stringify(next)))
+          throw new Refusal(resultCodes.notAllowed);
+        task.state = next;
+      },
+    };
+    store.tasks.setStarts(id, stored.starts + 1);
+    const ended = this.run(id, task).catch((error) => this.report(error));
+    this.runs.set(id, { task, stop, ended });
+  }
+
+  private async run(id: number, task: RunningTask<Input, State>): Promise<void> {
+    try {
+      await mkdir(task.folder, { recursive: true, mode: 0o700 });
+      task.signal.throwIfAborted();
+      await this.kind.run(task);
+      // One that was stopped may have returned before its work was done.
+      if (!task.signal.aborted) this.ground.store.tasks.setStatus(id, 'done');
+    } catch (error) {
+      if (!task.signal.aborted) this.fail(id, error);
+    } finally {
+      this.runs.delete(id);
+      this.soon(() => this.fill());
+    }
+    await this.removeUnneededFolder(id);
+  }
+
+  private fail(id: number, error: unknown): void {
+    const refusal = error instanceof Refusal ? error : new Refusal(resultCodes.serviceFault);
+    if (refusal !== error) this.report(error);
+    this.ground.store.tasks.setStatus(id, 'failed', refusal.code, refusal.message);
+  }
+
+  private async removeUnneededFolder(id: number): Promise<void> {
+    if (!this.isOpen || this.runs.has(id)) return;
+    const status = this.ground.store.tasks.byId(id)?.status;
+    if (status === 'open' || status === 'failed') return;
+    await rm(join(this.folder, String(id)), { recursive: true, force: true });
+  }
+
+  private recordOf(stored: StoredTask): TaskRecord<Input, State> {
+    const { id, status, retcode, retmsg, created } = stored;
+    const input = JSON.parse(stored.input) as Input;
+    const state = stored.state === null ? undefined : (JSON.parse(stored.state) as State);
+    const progress = this.runs.get(id)?.task.progress ?? 0;
+    return { id, input, state, status, progress, retcode, retmsg, created };
+  }
+
+  private report(error: unknown): void {
+    this.ground.log(`A task of the kind "${this.name}" failed: ${(error as Error).stack}`);
+  }
+}
