@@ -72,10 +72,10 @@ export class FileNode extends FileRecord {
     this._id = id;
   }
   getPdirKey(): string {
-    return this._pdir_key || this._parent?.getId() || '';
+    return this._pdir_key || this.folderAbove()?.getId() || '';
   }
   getPPdirKey(): string {
-    return this._ppdir_key || this._parent?.getPdirKey() || '';
+    return this._ppdir_key || this.folderAbove()?.getPdirKey() || '';
   }
   setPdirKey(key?: string): void {
     this._pdir_key = key || '';
@@ -93,7 +93,7 @@ export class FileNode extends FileRecord {
   /** Its own team record, else the nearest one above. */
   getTeamInfo(): ZyvoTeamDirInfo | undefined {
     const own = this._zyvo_team_dir_info;
-    return own?.auth_level != null ? own : this._parent?.getTeamInfo();
+    return own?.auth_level != null ? own : this.folderAbove()?.getTeamInfo();
   }
   setTeamInfo(info: ZyvoTeamDirInfo): void {
     this._zyvo_team_dir_info = {
@@ -324,6 +324,10 @@ export class FileNode extends FileRecord {
     this._sort_order = info.order;
   }
 
+  /** The parent may also be a group of a view's entries, such as the files of one upload. */
+  private folderAbove(): FileNode | undefined {
+    return this._parent instanceof FileNode ? this._parent : undefined;
+  }
   private children(): ChildList {
     const self = toRaw(this);
     return (self._kids ??= new ChildList(self._self));

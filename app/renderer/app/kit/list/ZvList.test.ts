@@ -159,7 +159,7 @@ it('only ends an edit in progress when another row is clicked', async () => {
   const temporary = new FileNode({ dir_key: '__temp__', dir_name: '新建文件夹', tempcreate: true });
   folder.unshiftNode(temporary);
   await list.setProps({ nodeList: folder.getKidNodes() });
-  await list.get('input').element.focus();
+  list.get('input').element.focus();
   await rows()[5]!.trigger('click');
   expect(list.emitted('confirmCreate')).toEqual([[temporary]]);
   expect(temporary.getTempname()).toBe('新建文件夹');

@@ -21,6 +21,7 @@ it('follows a group that is no folder and changes its own list: selects, grows, 
   expect(pop.text()).toContain('2张图片');
   await pop.get('[aria-label="选择 b.jpg"]').trigger('click');
   expect(pop.findAll('.image-pop-item.act')).toHaveLength(1);
+  expect([items[0]!.getPPdirKey(), items[0]!.isBelongTeam()]).toEqual(['', false]);
   items.length = 0;
   await nextTick();
   expect(pop.emitted('close')).toHaveLength(1);

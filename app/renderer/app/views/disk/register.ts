@@ -10,7 +10,7 @@ export function register(): void {
   // The main process fetches the first page of the next start in the same order.
   store.watch(
     ({ disk }) => disk!.loadParams.sortField,
-    (field) => bridge().preferences.setCommonField('disk_sort_field', field),
+    (field) => void bridge().preferences.setCommonField('disk_sort_field', field),
     { immediate: true },
   );
 

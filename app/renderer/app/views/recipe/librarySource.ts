@@ -21,10 +21,8 @@ export function librarySource(
     byCursor: isGroup,
     request(_category, { start, cursor }) {
       const loadParams = { ...order(), start, localVersion: cursor };
-      if (isGroup) {
-        loadParams.sortReverse =
-          loadParams.sortReverse === sortReverseFor(loadParams.sortField, false);
-      }
+      const isDescending = loadParams.sortReverse === sortReverseFor(loadParams.sortField, false);
+      if (isGroup) loadParams.sortReverse = isDescending;
       const pages = diskServices('PERSON').fetchLibNewPageList({ ...library, loadParams });
       return mapAnswers(pages, (page) => ({
         nodes: (page.FileItem_items ?? []).map((item) => new FileNode(item)),
