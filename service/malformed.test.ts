@@ -38,6 +38,7 @@ it.each([
   [command, { origin: 'http://127.0.0.1:1' }, '403'],
   [command, { origin: 'null' }, '403'],
   ['/upload', { origin: 'https://evil.example' }, '403'],
+  ['/upload?check_key=unknown', {}, '200'],
   ['/account/register', { host: 'rebound.example' }, '421'],
   [login, {}, '413'],
 ])('answers %s with %o before it reads the body: %s', async (path, headers, answer) => {

@@ -21,6 +21,7 @@ export class IncomingFile {
   private readonly digests: GrowingDigest[];
   private savedAt = Date.now();
   private readonly flush: DiskFlush;
+  private writing = Promise.resolve();
   private saving = Promise.resolve();
 
   private constructor(
@@ -51,12 +52,14 @@ export class IncomingFile {
     return this.stored.prefix;
   }
 
+  /**
+   * Every byte is written once. A later one in its place would escape the digests, and the content
+   * would lie under the name of another, which may be anybody's.
+   */
   async write(block: Buffer, offset: number): Promise<void> {
-    for (let written = 0; written < block.length;) {
-      const rest = block.length - written;
-      written += (await this.file.write(block, written, rest, offset + written)).bytesWritten;
-    }
-    this.stored.add(offset, offset + block.length);
+    const writing = this.writing.then(() => this.fillGaps(block, offset));
+    this.writing = writing.catch(() => {});
+    await writing;
     this.advance();
     this.flush.wrote(block.length);
     if (Date.now() - this.savedAt >= SAVE_INTERVAL) await this.save();
@@ -80,6 +83,17 @@ export class IncomingFile {
     for (const each of [path, statePath(path), `${statePath(path)}.new`]) {
       rmSync(each, { force: true });
     }
+  }
+
+  private async fillGaps(block: Buffer, offset: number): Promise<void> {
+    const end = offset + block.length;
+    for (const [from, gapEnd] of this.stored.missing(end)) {
+      const to = Math.min(gapEnd, end);
+      for (let place = Math.max(from, offset); place < to;) {
+        place += (await this.file.write(block, place - offset, to - place, place)).bytesWritten;
+      }
+    }
+    this.stored.add(offset, end);
   }
 
   private advance(): void {

@@ -88,6 +88,20 @@ it('takes blocks in any order, and makes the file with the last one', async () =
   });
 });
 
+it("lets nobody change another's file by sending a part of the same content twice", async () => {
+  const content = randomBytes(2 * blockSize);
+  await upload(mira, 'precious', content);
+  const { check_key: key = '' } = await announce(ben, 'forged', content);
+  await sendBlock(ben, key, 0, content.subarray(0, blockSize));
+  const overlapping = Buffer.concat([Buffer.from('forged'), content.subarray(blockSize, -6)]);
+  await sendBlock(ben, key, blockSize - 6, overlapping);
+  const last = await sendBlock(ben, key, content.length - 6, content.subarray(-6));
+  expect(last).toMatchObject({ retcode: 0, processed: content.length });
+  const { url, cookie } = await addressOf(mira, 'precious');
+  const stored = await (await fetch(url, { headers: { cookie } })).arrayBuffer();
+  expect(sha1(Buffer.from(stored))).toBe(sha1(content));
+});
+
 it('takes a content without its bytes only from someone who has it', async () => {
   const content = randomBytes(100);
   await upload(mira, 'own', content);

@@ -49,9 +49,10 @@ export class UploadRoad {
     if (request.method !== 'POST') throw new HttpError(405, 'Only POST is understood here');
     const offset = Number(url.searchParams.get('offset') ?? 0);
     if (!Number.isSafeInteger(offset) || offset < 0) throw new HttpError(400, 'No such offset');
-    const block = await readBody(request, blockSize);
     const checkKey = url.searchParams.get('check_key') ?? '';
     const uin = Number(url.searchParams.get('uin'));
+    const isAwaited = this.core.store.uploads.find(checkKey)?.uin === uin;
+    const block = isAwaited ? await readBody(request, blockSize) : Buffer.alloc(0);
     answerJson(response, 200, await this.take(checkKey, uin, offset, block));
   }
 
@@ -92,8 +93,9 @@ export class UploadRoad {
     const ending = this.ends.get(checkKey);
     if (ending) return ending;
     if (offset + block.length > upload.size) return refused(resultCodes.uploadMismatch);
-    if (block.length === upload.size)
+    if (block.length === upload.size && !this.openFiles.has(checkKey)) {
       return this.endOnce(upload, () => this.takeWhole(upload, block));
+    }
     return this.withFile(upload, async (file) => {
       if (block.length > 0) await file.write(block, offset);
       if (file.processed < upload.size) return stored(file.processed);
