@@ -1,5 +1,6 @@
 import type { CompanionConnection, CompanionRequest } from '@protocol/frames/companionConnection';
 import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
+import { refreshFailures, type LoginErrorData } from '@protocol/frames/loginRecords';
 import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
 import type { Memory } from './memory';
 import type { Credentials, NetProxyData, Session } from './records';
@@ -45,6 +46,7 @@ export class LoginProgram {
   private readonly keeper: TicketKeeper;
   private staysSignedIn = true;
   private signingIn = false;
+  private wasDoubted = false;
 
   constructor(private readonly parts: LoginProgramParts) {
     this.keeper = new TicketKeeper(parts.accounts, {
@@ -71,11 +73,11 @@ export class LoginProgram {
         await this.signIn();
         return;
       case IPCMessageCommand.REFRESH_TOKEN:
-        answer();
-        await this.keeper.refresh();
+        respond({ cmd, ...(await this.refresh()) });
         return;
       case IPCMessageCommand.SERVER_LOGIN_ERROR:
-        await this.forgetSession();
+        if ((data as LoginErrorData | null)?.isUnreachable) this.doubtSession();
+        else await this.forgetSession();
         answer();
         return;
       case IPCMessageCommand.NET_PROXY_CHANGE:
@@ -117,7 +119,8 @@ export class LoginProgram {
     const isSwitching = memory.takeSwitch();
     const remembered = this.rememberedSession();
     let notice: string | undefined;
-    if (remembered) {
+    this.wasDoubted = remembered?.expires === 0;
+    if (remembered && !isSwitching) {
       try {
         return await this.renew(remembered);
       } catch (error) {
@@ -134,6 +137,30 @@ export class LoginProgram {
     this.staysSignedIn = staySignedIn;
     memory.remember(session, staySignedIn);
     return session;
+  }
+
+  /** A program that took the place of one that died goes on with the remembered session. */
+  private async refresh(): Promise<typeof done> {
+    const { session } = this.parts.memory;
+    if (!this.keeper.session && session) this.keeper.keep(session);
+    try {
+      await this.keeper.refresh();
+      return done;
+    } catch (error) {
+      const reason = error instanceof ServiceUnreachable ? 'unreachable' : 'refused';
+      return { errcode: refreshFailures[reason], errmsg: (error as Error).message };
+    }
+  }
+
+  /**
+   * The client could not reach the service. The session stays, but the next start asks the service
+   * first, and shows the screen with its proxy form when that fails or has not helped before.
+   */
+  private doubtSession(): void {
+    const { memory } = this.parts;
+    this.keeper.release();
+    if (memory.session) memory.remember({ ...memory.session, expires: 0 }, true);
+    if (this.wasDoubted) memory.switchAccount();
   }
 
   private rememberedSession(): Session | undefined {

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { readSettings } from '@base/settings';
@@ -28,13 +29,21 @@ export function channelPath(
   return join(tmpdir(), `Zyvo-${userInfo().uid}-${folder}`, `${name}.sock`);
 }
 
-/** The program that is started to connect to a channel. */
+/** The program that is started to connect to a channel: the system's native one, else ours. */
 export function companionProgram(
   name: 'login' | 'player',
   platform: NodeJS.Platform = process.platform,
   mainFolder = execPath(),
 ): string {
-  const native = join(mainFolder, '..', 'native', 'ipc');
+  const native = nativeProgram(name, platform, join(mainFolder, '..', 'native', 'ipc'));
+  return native && existsSync(native) ? native : join(mainFolder, '..', 'companions', `${name}.js`);
+}
+
+function nativeProgram(
+  name: 'login' | 'player',
+  platform: NodeJS.Platform,
+  native: string,
+): string | undefined {
   if (platform === 'win32') {
     return join(
       native,
@@ -47,5 +56,5 @@ export function companionProgram(
     const bundle = name === 'login' ? 'ZVLoginMac' : 'ZVPlayer4Mac';
     return join(native, `${bundle}.app`, 'Contents', 'MacOS', bundle);
   }
-  return join(mainFolder, '..', 'companions', `${name}.js`);
+  return undefined;
 }

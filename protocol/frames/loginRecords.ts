@@ -26,3 +26,11 @@ export interface LoginFailure {
   /** A text for the user; absent when they ended the sign-in themselves. */
   error?: string;
 }
+
+/** `errcode` of the response to `REFRESH_TOKEN` when no fresh tickets will follow. */
+export const refreshFailures = { refused: 1, unreachable: 2 } as const;
+
+/** Data of `SERVER_LOGIN_ERROR`. Without any, the service has refused the tickets. */
+export interface LoginErrorData {
+  isUnreachable: boolean;
+}

@@ -44,12 +44,45 @@ it('signs in as somebody else after switching the account', async () => {
 });
 
 it('asks for an account again when the service refused the one it had', async () => {
-  faults.plan('RelqLogin', { kind: 'refuse', code: resultCodes.sessionEnded });
+  faults.plan('RelqLogin', { kind: 'refuse', code: resultCodes.sessionEnded }, 2);
   const client = await desktop.start();
   const box = await client.window('.shell');
   await box.getByRole('button').click();
   expect(await client.ended).toBe(0);
   await signIn(client.successor(), 'mira');
+});
+
+it('keeps the session when the service is out of reach, and lets the user out', async () => {
+  const first = await desktop.start();
+  await first.window('app');
+  await first.stop();
+
+  const cutOff = await desktop.start({ account: '', serviceAddress: 'http://zyvo.localhost:9' });
+  const box = await cutOff.window('.shell');
+  await box.getByText('网络连接失败').waitFor();
+  await box.getByRole('button').click();
+  await cutOff.ended;
+  const screen = await cutOff.successor().signInScreen();
+  await screen.getByText('无法连接服务器').waitFor();
+  await screen.close();
+  await expect.poll(() => processesOf(desktop.dataFolder, 'main/index.js')).toEqual([]);
+
+  await (await desktop.start({ account: '' })).window('app');
+});
+
+it('goes on after a long sleep, at the next start too, and with a login program that died', async () => {
+  const client = await desktop.start();
+  const page = await client.window('app');
+  const logins = () => processesOf(desktop.dataFolder, 'companions/login.js');
+  const [login] = await logins();
+  process.kill(login, 'SIGKILL');
+  await expect.poll(() => client.log()).toContain('refresh tickets');
+  timePassed = 10 * day;
+  expect(await askService(page)).toBe('answered');
+  await client.stop();
+
+  timePassed = 20 * day;
+  await (await desktop.start({ account: '' })).window('app');
 });
 
 it('tells the user that the login has run out, and starts again', async () => {

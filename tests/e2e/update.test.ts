@@ -11,7 +11,7 @@ import { unpack } from '@main/updater/unpack';
 import { publishArchive } from '../../build/package/archive';
 import { clientFiles } from '../../build/package/clientFiles';
 import { offer } from '../../build/package/offer';
-import { desktopForTest, type ClientWindows, type TestDesktop } from './harness';
+import { desktopForTest, signIn, type ClientWindows, type TestDesktop } from './harness';
 
 const root = resolve(fileURLToPath(new URL('../..', import.meta.url)));
 const signingKey = generateKeyPairSync('ed25519').privateKey;
@@ -77,6 +77,17 @@ it('becomes the version that the user accepts', async () => {
   await expect
     .poll(installation)
     .toMatchObject({ current: '5.2.1612', previous: '5.2.1611', isProven: true });
+});
+
+it('installs an update that is accepted at the sign-in screen', async () => {
+  await pack('5.2.1612');
+  await offerPacked('5.2.1612', { message: '更快了' });
+  const windows = await startInstalled('');
+  await windows.signInScreen();
+  await accept(windows, '更快了');
+  await windows.ended;
+  expect(await installation()).toMatchObject({ current: '5.2.1612' });
+  expect(await versionOf(await signIn(windows, 'mira'))).toContain('5.2.1612');
 });
 
 it('stays as it is when a forced update was tampered with, and says so', async () => {

@@ -11,12 +11,16 @@ export interface CompanionProcessListener {
 }
 
 const verifyDelay = 2000;
+/** A program that dies more often than this within the time is left alone. */
+const restarts = { most: 5, within: 60_000 };
 const companionBundles = ['com.morvane.zv.login', 'com.morvane.zv.player'];
 
 /** The program at the other end of a channel, and the stale copies of it that earlier runs left. */
 export class CompanionProcess {
   private child_: ChildProcess | undefined;
   private verification_: NodeJS.Timeout | undefined;
+  private isKeptRunning_ = false;
+  private deaths_: number[] = [];
   private rescuing_ = false;
   /** The last program started has ended, or never came up. */
   hasEnded = false;
@@ -26,7 +30,9 @@ export class CompanionProcess {
     private readonly listener_: CompanionProcessListener,
   ) {}
 
+  /** A program that is verified serves the whole run, and is started again when it dies. */
   start(needVerify: boolean): void {
+    this.isKeptRunning_ = needVerify;
     const startTime = (globalThis as { startTime?: number }).startTime ?? Date.now();
     logger.info(`[ipc] create process: ${this.command_} cost ${Date.now() - startTime}`);
     this.spawnProcess_();
@@ -61,8 +67,18 @@ export class CompanionProcess {
       if (error) this.listener_.onError(error);
       if (this.hasEnded) this.listener_.onExit();
     };
-    child.on('exit', () => end());
+    child.on('exit', (code) => {
+      if (this.child_ !== child || code === 0 || !this.mayRestart_()) return end();
+      logger.error(`[ipc] process died and is started again: ${this.command_}`);
+      this.spawnProcess_();
+    });
     child.on('error', end);
+  }
+
+  private mayRestart_(): boolean {
+    const now = performance.now();
+    this.deaths_ = [...this.deaths_.filter((time) => now - time < restarts.within), now];
+    return this.isKeptRunning_ && this.deaths_.length <= restarts.most;
   }
 
   private async verify_(): Promise<void> {

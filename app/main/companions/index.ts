@@ -7,6 +7,7 @@ export { connectCompanionHost, type CompanionHost } from './companionHost';
 export {
   IPCInteraction,
   ipcInteraction,
+  SessionRefused,
   type Notification,
   type SignInResult,
 } from './ipcInteraction';

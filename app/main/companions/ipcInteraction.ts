@@ -2,11 +2,13 @@ import type { HttpProxy } from '@bridge/records';
 import { assert, delay } from '../common';
 import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { IPCService, type Reply } from './ipcService';
-import type {
-  LoginFailure,
-  NetProxyData,
-  SignInData,
-  TicketData,
+import {
+  refreshFailures,
+  type LoginErrorData,
+  type LoginFailure,
+  type NetProxyData,
+  type SignInData,
+  type TicketData,
 } from '@protocol/frames/loginRecords';
 
 /** A request of the login program, as callers get it. */
@@ -28,6 +30,9 @@ export interface Bounds {
   refresh: number;
 }
 
+/** The service gives no fresh tickets for this sign-in any more. */
+export class SessionRefused extends Error {}
+
 type Handler = (message: Notification<unknown>) => void;
 
 const defaultBounds: Bounds = { connection: 30_000, answer: 5_000, refresh: 30_000 };
@@ -40,7 +45,10 @@ const defaultBounds: Bounds = { connection: 30_000, answer: 5_000, refresh: 30_0
 export class IPCInteraction {
   private readonly listeners_ = new Map<number, Handler>();
   private readonly refreshListeners_: Handler[] = [];
+  private refreshRequest_: Promise<Notification<TicketData>> | undefined;
   private proxyRequest_: Promise<Notification<NetProxyData | null>> | undefined;
+  /** What a login program that takes the place of one that died is asked first. */
+  private resumption_: { cmd: number; data: unknown } | undefined;
   private opened_: IPCService | undefined;
 
   constructor(
@@ -56,14 +64,16 @@ export class IPCInteraction {
   /** Rejects with a `LoginFailure`; its `from` is "ipc" when the user closed the login window. */
   async login(): Promise<SignInResult> {
     const { NOTIFY_LOGIN_INFO, CLIENT_QUIT, REQUEST_LOGIN } = IPCMessageCommand;
+    const data = { request_type: 'login' };
+    this.resumption_ = { cmd: REQUEST_LOGIN, data };
     const rsp = await this.whileConnected_(
-      this.request_<SignInData | { errmsg?: string } | null | undefined>(
-        REQUEST_LOGIN,
-        { request_type: 'login' },
-        [NOTIFY_LOGIN_INFO, CLIENT_QUIT],
-      ),
-    );
+      this.request_<SignInData | { errmsg?: string } | null | undefined>(REQUEST_LOGIN, data, [
+        NOTIFY_LOGIN_INFO,
+        CLIENT_QUIT,
+      ]),
+    ).finally(() => (this.resumption_ = undefined));
     if (rsp.cmd === CLIENT_QUIT) throw failureOfQuit(rsp.data as { errmsg?: string } | null);
+    this.resumption_ = { cmd: IPCMessageCommand.REFRESH_TOKEN, data: null };
     const proxy = await this.requestNetProxy();
     return { rsp: rsp as Notification<SignInData>, proxy: toProxyRecord(proxy.data) };
   }
@@ -90,16 +100,24 @@ export class IPCInteraction {
   }
 
   quit(): Promise<unknown> {
+    this.resumption_ = undefined;
     return this.ask_(IPCMessageCommand.SERVER_QUIT, null).catch(() => undefined);
   }
 
-  error(): Promise<unknown> {
-    return this.ask_(IPCMessageCommand.SERVER_LOGIN_ERROR, null).catch(() => undefined);
+  error(data: LoginErrorData | null = null): Promise<unknown> {
+    return this.ask_(IPCMessageCommand.SERVER_LOGIN_ERROR, data).catch(() => undefined);
   }
 
+  /** Callers at the same time share one request. Rejects with `SessionRefused`, or another error. */
   refresh(): Promise<Notification<TicketData>> {
     const { REFRESH_TOKEN, NOTIFY_REFRESH_TOKEN } = IPCMessageCommand;
-    return this.request_(REFRESH_TOKEN, null, [NOTIFY_REFRESH_TOKEN], this.bounds_.refresh);
+    this.refreshRequest_ ??= this.request_<TicketData>(
+      REFRESH_TOKEN,
+      null,
+      [NOTIFY_REFRESH_TOKEN],
+      this.bounds_.refresh,
+    ).finally(() => (this.refreshRequest_ = undefined));
+    return this.refreshRequest_;
   }
 
   /** Brings the login window forward. */
@@ -128,6 +146,9 @@ export class IPCInteraction {
     this.opened_.on(String(IPCMessageType.LOGIN), (body: unknown, reply: Reply) =>
       this.onNotification_(body, reply),
     );
+    this.opened_.on('idle', () => {
+      if (this.resumption_) this.ipc_.send(IPCMessageType.LOGIN, this.resumption_);
+    });
     return this.opened_;
   }
 
@@ -173,7 +194,11 @@ export class IPCInteraction {
         }
       };
       for (const code of awaited) this.listeners_.set(code, handler);
-      this.ipc_.send(IPCMessageType.LOGIN, { cmd, data }, undefined, fail);
+      const onResponse = (response: unknown) => {
+        const error = cmd === IPCMessageCommand.REFRESH_TOKEN && failureOfRefresh(response);
+        if (error) fail(error);
+      };
+      this.ipc_.send(IPCMessageType.LOGIN, { cmd, data }, onResponse, fail);
     });
   }
 
@@ -245,6 +270,12 @@ export const ipcInteraction = new IPCInteraction();
 
 function failureOfQuit(data: { errmsg?: string } | null | undefined): LoginFailure {
   return data?.errmsg ? { from: 'login', error: data.errmsg } : { from: 'ipc' };
+}
+
+function failureOfRefresh(response: unknown): Error | undefined {
+  const { errcode, errmsg } = (response ?? {}) as { errcode?: number; errmsg?: string };
+  if (!errcode) return undefined;
+  return errcode === refreshFailures.refused ? new SessionRefused(errmsg) : new Error(errmsg);
 }
 
 function toProxyRecord(data: NetProxyData | null): HttpProxy | null {

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
-import { channelPath } from '@protocol/frames/channels';
+import { channelPath, companionProgram } from '@protocol/frames/channels';
 import { isStaleCopy } from './companionProcess';
 
 describe('a channel on a system with socket files', () => {
@@ -18,7 +18,7 @@ describe('a channel on a system with socket files', () => {
   });
 });
 
-describe('a stale copy of a companion', () => {
+describe('a companion', () => {
   let folder: string;
   beforeEach(() => (folder = mkdtempSync(join(tmpdir(), 'copies-'))));
   afterEach(() => rmSync(folder, { recursive: true }));
@@ -34,7 +34,19 @@ describe('a stale copy of a companion', () => {
     return program;
   }
 
-  it('is known by its bundle on macOS and by its folder on Windows', () => {
+  it.each([
+    ['win32', 'ZVLoginWin/Bin/zvlogin.exe'],
+    ['darwin', 'ZVLoginMac.app/Contents/MacOS/ZVLoginMac'],
+  ] as const)('is the native one on %s only where that is there', (platform, path) => {
+    const find = () => companionProgram('login', platform, join(folder, 'main'));
+    expect(find()).toBe(join(folder, 'companions', 'login.js'));
+    const native = join(folder, 'native', 'ipc', path);
+    mkdirSync(dirname(native), { recursive: true });
+    writeFileSync(native, '');
+    expect(find()).toBe(native);
+  });
+
+  it('as a stale copy is known by its bundle on macOS and by its folder on Windows', () => {
     const copy = (bin: string, ppid = 1) => ({ pid: 2, ppid, bin });
     const login = bundle('com.morvane.zv.login');
     expect(isStaleCopy(copy(login), 'darwin')).toBe(true);

@@ -21,20 +21,20 @@ beforeEach(() => {
 
 const send = (body: unknown) => channel.emit(String(IPCMessageType.SHELL), body);
 
-it('keeps every list until the user information is loaded, then hands them on at once', () => {
+it('keeps every list until the transfers are ready, then hands them on at once', () => {
   send(['/a', '/b']);
   service.emitUpload(['client', 'menushell', '/c;/文件 夹']);
-  store.emit('storeUpdated', { userInfo: { loaded: false } });
-  expect(uploads).not.toHaveBeenCalled();
   store.emit('storeUpdated', { userInfo: { loaded: true } });
+  expect(uploads).not.toHaveBeenCalled();
+  store.emit('storeUpdated', { manager: { ready: true } });
   expect(uploads.mock.calls).toEqual([[['/a', '/b']], [['/c', '/文件 夹']]]);
-  store.emit('storeUpdated', { userInfo: { loaded: false } });
+  store.emit('storeUpdated', { manager: { ready: false } });
   send(['/d']);
   expect(uploads).toHaveBeenLastCalledWith(['/d']);
 });
 
 it.each([[{ cmd: 1 }], [[1, 2]], [null]])('takes no upload from %j', (body) => {
-  store.emit('storeUpdated', { userInfo: { loaded: true } });
+  store.emit('storeUpdated', { manager: { ready: true } });
   send(body);
   service.emitUpload(['client', 'menushell']);
   service.emitUpload(['client', '/a']);

@@ -9,12 +9,12 @@ interface StoreMirror {
 }
 
 interface StoreState {
-  userInfo?: { loaded?: boolean } | null;
+  manager?: { ready?: boolean } | null;
 }
 
 /**
  * Local paths that the file manager asks to upload, from its channel or from a command line. Emits
- * "upload" once for each list; lists that come before the user's information is loaded wait.
+ * "upload" once for each list; lists that come before the window's transfers are ready wait.
  */
 export class ShellUpload extends EventEmitter {
   private ipc_: IPCService | undefined;
@@ -57,7 +57,7 @@ export class ShellUpload extends EventEmitter {
     logger.info('[shell service] registerStore');
     store.on('storeUpdated', (state) => {
       logger.info(`[shell service] receive storeUpdated line ${this.logined_}`);
-      if (this.logined_ || !state.userInfo?.loaded) return;
+      if (this.logined_ || !state.manager?.ready) return;
       logger.info('[shell service] emit uploadReady');
       this.logined_ = true;
       this.emit('uploadReady');

@@ -60,6 +60,8 @@ export interface LoginFailureRecord {
   from: 'proxy' | 'relq';
   error: string;
   info?: LoginRecord;
+  /** No answer came from the service, so nothing is known against the tickets. */
+  isUnreachable: boolean;
 }
 
 export function describeLoginError(error: LoginError): string {

@@ -5,7 +5,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { HttpProxy } from '@bridge';
 import type { LoginError, LoginInfoMap } from '@native/sdk/core';
 import { enviroment } from '../common';
-import type { SignInResult } from '../companions';
+import { SessionRefused, type SignInResult } from '../companions';
 import type { DownloadService } from '../download';
 import type { SDKService } from '../sdk';
 import { FakeShell } from '../testing/fakeShell';
@@ -46,7 +46,7 @@ function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
       logout: async () => undefined,
       quit: async () => void steps.push('login program quit'),
       error: async () => void steps.push('session forgotten'),
-      refresh: vi.fn(),
+      refresh: () => Promise.reject(new SessionRefused()),
       orderFront: async () => undefined,
       ipcDestroy: async () => void steps.push('channel destroyed'),
       requestNetProxy: vi.fn(),

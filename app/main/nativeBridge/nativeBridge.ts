@@ -1,7 +1,13 @@
 import { mkdir, rm } from 'node:fs/promises';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { HttpProxy } from '@bridge';
 import type { Cookies, Dialogs } from '@shell/api';
-import type { IPCInteraction, SignInResult } from '../companions';
+import {
+  SessionRefused,
+  type IPCInteraction,
+  type SignInData,
+  type SignInResult,
+} from '../companions';
 import { assert, endProcess, enviroment, findProcesses, logger, memorize } from '../common';
 import type { DownloadService } from '../download';
 import {
@@ -16,6 +22,7 @@ import {
 } from '../sdk';
 import type { UploadService } from '../upload';
 import { describeLoginError, LoginRecord, type LoginFailureRecord } from './loginRecord';
+import { LoginRecovery } from './loginRecovery';
 import type { VerifyProxy } from './verifyHttpProxy';
 
 export interface NativeBridgeParts {
@@ -53,7 +60,14 @@ export interface Invokers {
   note: NoteInvoker;
 }
 
+interface RelqLogin {
+  type: number;
+  info: LoginRecord;
+}
+
 const PROXY_TEST_DELAY = 10_000;
+/** A service that is just starting again is waited for. */
+const LOGIN_PAUSES = [500, 1000, 1500];
 const loginTypes: Record<string, number> = { kesh: 6, tolli: 2 };
 
 /**
@@ -72,33 +86,37 @@ export class NativeBridge {
 
   constructor(private readonly parts_: NativeBridgeParts) {
     this.platform_ = parts_.platform ?? process.platform;
-    parts_.sdk.on('relogin', () => this.relogin_());
+    const recovery = new LoginRecovery({
+      refresh: () => this.refresh(),
+      giveUp: () => void this.relogin_(),
+    });
+    parts_.sdk.on('relogin', () => recovery.ticketsEnded());
     parts_.sdk.on('updated', (token: string, expires: string) => {
+      recovery.sessionOpened();
       if (!this.loginInfo_) return;
       this.loginInfo_.accessToken = token;
       this.loginInfo_.accessTokenExpDate = expires;
     });
     parts_.ipc.registerRefreshTokenCallback(({ data }) => {
+      if (!this.loginInfo_) return;
       parts_.sdk.updateST(data);
-      if (this.loginInfo_) this.loginInfo_.web_st = data.web_st;
+      this.loginInfo_.web_st = data.web_st;
     });
   }
 
   /** Rejects with a `LoginFailureRecord`. */
-  async login({ rsp, proxy }: SignInResult): Promise<{ type: number; info: LoginRecord }> {
+  async login({ rsp, proxy }: SignInResult): Promise<RelqLogin> {
     this.proxy_ = proxy;
     if (proxy) {
       this.parts_.proxyLoaded(proxy);
       this.parts_.sdk.setProxy(proxy);
     }
-    const { data } = rsp;
     const answer = await Promise.race([
-      this.relqLogin_(data),
+      this.patientLogin_(rsp.data),
       this.verifyProxy(proxy, PROXY_TEST_DELAY).then(never, () => {
         throw proxyFailure;
       }),
     ]);
-    answer.info.web_st = data.web_st;
     this.prepareUser_(answer.info, proxy);
     return answer;
   }
@@ -106,6 +124,11 @@ export class NativeBridge {
   /** Asks the login program to forget the account. */
   logout(): Promise<unknown> {
     return this.parts_.ipc.logout();
+  }
+
+  /** Tells the login program that the service was out of reach; it keeps the account. */
+  reportUnreachable(): Promise<unknown> {
+    return this.parts_.ipc.error({ isUnreachable: true });
   }
 
   /** Asks the login program to end; it is asked once. */
@@ -239,7 +262,7 @@ export class NativeBridge {
   private readonly destroySdk_ = memorize(() => this.parts_.sdk.destroy());
 
   /** The tickets no longer count, so the login program must not hand them to the next start. */
-  private readonly relogin_ = memorize(async () => {
+  private async relogin_(): Promise<void> {
     const forgotten = this.parts_.ipc.error();
     await this.parts_.dialogs.showMessageBox({
       message: '提示',
@@ -248,17 +271,43 @@ export class NativeBridge {
     });
     await forgotten;
     this.logOutCallback_?.(true, false);
-  });
+  }
 
-  private relqLogin_(
-    data: SignInResult['rsp']['data'],
-  ): Promise<{ type: number; info: LoginRecord }> {
+  /** Tries again when the service did not answer, and once with fresh tickets when it refused. */
+  private async patientLogin_(data: SignInData): Promise<RelqLogin> {
+    for (let tries = 0; ; tries++) {
+      const started = performance.now();
+      try {
+        return await this.relqLogin_(data);
+      } catch (failure) {
+        if (!(failure as LoginFailureRecord).isUnreachable) {
+          return this.loginAfresh_(data, failure as LoginFailureRecord);
+        }
+        const pause = LOGIN_PAUSES[tries];
+        if (!pause || performance.now() - started > PROXY_TEST_DELAY) throw failure;
+        await delay(pause);
+      }
+    }
+  }
+
+  private async loginAfresh_(data: SignInData, failure: LoginFailureRecord): Promise<RelqLogin> {
+    const fresh = await this.parts_.ipc.refresh().catch((error: unknown) => {
+      throw Object.assign(failure, { isUnreachable: !(error instanceof SessionRefused) });
+    });
+    return this.relqLogin_({ ...data, ...fresh.data });
+  }
+
+  private relqLogin_(data: SignInData): Promise<RelqLogin> {
     const info = { 23: data.st, 27: data.stkey, 2: String(data.uin), 13: data.tolli_code ?? '' };
     return new Promise((resolve, reject) => {
       this.parts_.sdk.login(
         loginTypes[data.login_type],
         info,
-        (type, map) => resolve({ type, info: new LoginRecord(map, data.login_type) }),
+        (type, map) => {
+          const record = new LoginRecord(map, data.login_type);
+          record.web_st = data.web_st;
+          resolve({ type, info: record });
+        },
         (error, map) => {
           const description = describeLoginError(error);
           logger.error(`relq login err ${description}`);
@@ -266,6 +315,7 @@ export class NativeBridge {
             from: 'relq',
             error: description,
             info: new LoginRecord(map, data.login_type),
+            isUnreachable: error.GetSdkCode() !== 0,
           };
           reject(failure);
         },
@@ -301,6 +351,7 @@ const noProxy: HttpProxy = {
 const proxyFailure: LoginFailureRecord = {
   from: 'proxy',
   error: '网络代理异常，请检查您的代理配置',
+  isUnreachable: true,
 };
 
 function never(): Promise<never> {

@@ -12,6 +12,7 @@ import { onLoginError, type LoginProblem } from './loginError';
 import { mainGlobals } from './mainGlobals';
 import { createZyvoApp, publishBridge } from './mainWindow';
 import { registerProtocolApp, setupProtocolClients } from './protocolClients';
+import { SigningInApplication } from './signingInApplication';
 import type { StartTimes } from './startTimes';
 
 /** Signs the user in and opens the main window; what needs no account is made meanwhile. */
@@ -31,20 +32,28 @@ export async function launchAfterAppReadyAndGetLock(
   const stopFollowing = followActivations(services);
   const protocolClient = setupProtocolClients(shell, services);
   shellUpload.registerStore(services.renderStore);
+  // The boxes and the window of an update may come and go while the user signs in.
+  const stopOutliving = shell.application.on('window-all-closed', () => {});
+  const signingIn = new SigningInApplication(closesOf(services));
+  services.upgradeService.connect(signingIn);
   try {
     const answer = await signIn;
     logger.info(`the app sso login success cost ${Date.now() - times.mainStartTime}`);
     await services.nativeBridge.login(answer);
   } catch (error) {
+    if (signingIn.hasQuit) return;
     Installation.find()?.discountStart();
     await onLoginError(error as LoginProblem, {
       shell,
       switchAccount: () => services.nativeBridge.logout(),
+      keepAccount: () => services.nativeBridge.reportUnreachable(),
       closes: closesOf(services),
       forceQuit: () => services.nativeBridge.forceQuit(),
     });
     return;
   }
+  if (signingIn.hasQuit) return;
+  stopOutliving();
   times.signedIn();
   logger.info(`the app login success cost ${Date.now() - times.startTime}`);
   const zyvoApp = openClient(shell, services, times);

@@ -5,12 +5,15 @@ import { enviroment, logger, relaunchOptions } from '../common';
 export interface LoginProblem {
   from?: string;
   error?: string;
+  isUnreachable?: boolean;
 }
 
 export interface LoginErrorParts {
   shell: Pick<Shell, 'application' | 'dialogs' | 'headless'>;
   /** Has the login program forget the account, so that the next start asks for one. */
   switchAccount(): Promise<unknown>;
+  /** In its place when the network failed, which is no reason to forget anybody. */
+  keepAccount(): Promise<unknown>;
   closes: (() => Promise<unknown>)[];
   forceQuit(): void;
   platform?: NodeJS.Platform;
@@ -30,7 +33,9 @@ export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts
   const text = textFor(problem);
   if (headless) console.error(text);
   await dialogs.showErrorBox('登录', text);
-  const isAnswered = await parts.switchAccount().then(
+  const isAnswered = await (
+    problem.isUnreachable ? parts.keepAccount() : parts.switchAccount()
+  ).then(
     () => true,
     () => false,
   );

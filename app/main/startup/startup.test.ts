@@ -23,6 +23,7 @@ describe('a failed sign-in', () => {
     await onLoginError(problem, {
       shell: desktop.shell,
       switchAccount: () => (isAnswered ? Promise.resolve() : Promise.reject(new Error('gone'))),
+      keepAccount: () => Promise.resolve(),
       closes: [async () => void desktop.application.steps.push('close')],
       forceQuit: () => {},
       platform: 'linux',

@@ -1,7 +1,7 @@
 /** Keeps the client up to date: rules that offer a version, a feed that holds it, its installation. */
 import { readSettings } from '@base/settings';
 import type { Shell } from '@shell/api';
-import { enviroment } from '../common';
+import { enviroment, logger } from '../common';
 import { AutoUpdater } from './autoUpdater';
 import { Installation } from '@base/client/installation';
 import type { CheckContext } from './updateRules';
@@ -29,7 +29,10 @@ export function createUpgradeService(surroundings: UpgradeSurroundings): Upgrade
   const { name_: product, version_: version } = enviroment;
   const installation = Installation.find();
   renderStore.on('storeUpdated', ({ userInfo }) => {
-    if (userInfo?.loaded) void installation?.prove(version);
+    if (!userInfo?.loaded) return;
+    installation?.prove(version).catch((error: unknown) => {
+      logger.error(`[auto updater] older versions can't be removed: ${String(error)}`);
+    });
   });
   return new UpgradeService({
     autoUpdater: new AutoUpdater({

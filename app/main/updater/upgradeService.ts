@@ -51,10 +51,6 @@ export class UpgradeService {
   private autoUpdateShown = false;
   private isProgressDismissed_ = false;
   private application_: UpdatedApplication | undefined;
-  private connectApplication_: (application: UpdatedApplication) => void = () => {};
-  private readonly applicationReady_ = new Promise<UpdatedApplication>((resolve) => {
-    this.connectApplication_ = resolve;
-  });
 
   constructor(private readonly parts_: UpgradeServiceParts) {
     this.autoUpdater = parts_.autoUpdater;
@@ -62,18 +58,18 @@ export class UpgradeService {
     setTimeout(() => this.autoCheck(), FIRST_CHECK);
   }
 
-  /** The application object exists from the sign-in on; an update waits for it. */
+  /** Names what has to quit for an update; the sign-in changes it. */
   connect(application: UpdatedApplication): void {
     this.application_ = application;
-    this.connectApplication_(application);
   }
 
   autoCheck(delay = 0): void {
     clearTimeout(this.autoChecker);
-    this.autoChecker = setTimeout(async () => {
+    this.autoChecker = setTimeout(() => {
       this.autoChecker = undefined;
-      const isAccepted = await this.checkUpdate({ auto: true });
-      if (!isAccepted) this.autoCheck(NEXT_CHECK);
+      void this.checkUpdate({ auto: true }).then((isAccepted) => {
+        if (!isAccepted) this.autoCheck(NEXT_CHECK);
+      });
     }, delay);
   }
 
@@ -167,7 +163,7 @@ export class UpgradeService {
   }
 
   async quit(relaunch: boolean, forUpdate: boolean): Promise<boolean> {
-    return (await this.applicationReady_).quit(relaunch, forUpdate);
+    return (await this.application_?.quit(relaunch, forUpdate)) ?? true;
   }
 
   /** The first matching rule, when its feed offers exactly its version. Never rejects. */

@@ -26,6 +26,8 @@ const finalCodes = new Set<number>([resultCodes.sessionEnded, resultCodes.wrongT
 /** The session is renewed when this part of its time has passed. */
 const RENEWAL = 0.8;
 const RENEWAL_RETRY = 5 * 60_000;
+/** How long commands wait for fresh tickets after theirs have ended. */
+const TICKET_PATIENCE = 5000;
 const LONGEST_TIMER = 2 ** 31 - 1;
 
 /** Opens the session of the signed-in user and keeps it open with the tickets it is given. */
@@ -33,6 +35,8 @@ export class LoginManager {
   private info_: LoginInfoMap = {};
   private loginType_ = 0;
   private renewal_: Promise<void> | undefined;
+  private recovery_: Promise<void> | undefined;
+  private stopWaiting_: (hasTickets: boolean) => void = () => {};
   private renewalTimer_: NodeJS.Timeout | undefined;
   private relogin_: () => void = () => {};
   private accessToken_: (token: string, expires: string) => void = () => {};
@@ -52,7 +56,8 @@ export class LoginManager {
   }
 
   /**
-   * `relogin` is called when the session has ended and the tickets no longer open another one,
+   * `relogin` is called when the session has ended and the tickets no longer open another one (fresh
+   * ones that are set soon after still serve the commands that wait),
    * `accessToken` whenever the session was renewed.
    */
   loginMap(
@@ -77,26 +82,49 @@ export class LoginManager {
     if (type !== keys.st && type !== keys.stkey) return;
     clearTimeout(this.renewalTimer_);
     this.renewLater_(0);
+    this.stopWaiting_(true);
   }
 
   /** For a command that was told that the session has ended. Rejects when there is no other one. */
   async renewEnded(endedTicket: string): Promise<void> {
     if (this.session?.ticket !== endedTicket) return;
-    try {
-      await this.renew_();
-    } catch (error) {
-      if (!(error instanceof CommandFailure && finalCodes.has(error.code))) throw error;
-      if (this.session?.ticket === endedTicket) {
-        delete this.info_[keys.accessToken];
-        this.relogin_();
-      }
-      throw new CommandFailure(resultCodes.sessionEnded);
-    }
+    this.recovery_ ??= this.recover_(endedTicket).finally(() => (this.recovery_ = undefined));
+    await this.recovery_;
   }
 
   close(): void {
     clearTimeout(this.renewalTimer_);
+    this.stopWaiting_(false);
     this.info_ = {};
+  }
+
+  private async recover_(endedTicket: string): Promise<void> {
+    if (await this.tryTickets_()) return;
+    if (await this.askForTickets_()) {
+      if (await this.tryTickets_()) return;
+      this.relogin_();
+    }
+    if (this.session?.ticket === endedTicket) delete this.info_[keys.accessToken];
+    throw new CommandFailure(resultCodes.sessionEnded);
+  }
+
+  /** Answers false when the service refuses them for good. */
+  private async tryTickets_(): Promise<boolean> {
+    try {
+      await this.renew_();
+      return true;
+    } catch (error) {
+      if (error instanceof CommandFailure && finalCodes.has(error.code)) return false;
+      throw error;
+    }
+  }
+
+  private askForTickets_(): Promise<boolean> {
+    return new Promise((resolve) => {
+      this.stopWaiting_ = resolve;
+      setTimeout(() => resolve(false), TICKET_PATIENCE).unref();
+      this.relogin_();
+    });
   }
 
   /** One renewal serves everybody who waits for it. */

@@ -1,0 +1,52 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { expect, it } from 'vitest';
+import { seedAccount } from '@service/seed';
+import { testPassword } from '@service/testing';
+import { desktopForTest, freePort, processesOf, readClientLog } from './harness';
+
+const launcher = fileURLToPath(new URL('../../out/launcher.js', import.meta.url));
+/** Longer than the client itself tries. */
+const slowService = `if (process.argv[1].endsWith('service/index.js'))
+  Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 6000);`;
+
+it('waits for its service, starts it again when it dies, and ends it with the client', async () => {
+  const desktop = await desktopForTest();
+  const { dataFolder } = desktop;
+  await seedAccount(join(dataFolder, 'ZyvoService'), 'lin', testPassword, '林一');
+  const serviceAddress = `http://zyvo.localhost:${await freePort()}`;
+  const services = () => processesOf(dataFolder, 'service/index.js');
+  async function launch(account: string, environment = {}) {
+    const prepared = await desktop.prepare({ account, serviceAddress, environment });
+    const child = spawn(process.execPath, [launcher], {
+      env: prepared.environment,
+      stdio: 'ignore',
+    });
+    const ended = once(child, 'exit');
+    const page = await prepared.windows().window('app');
+    await page.getByText('家庭').waitFor();
+    return { page, quit: () => (child.kill('SIGTERM'), ended) };
+  }
+
+  const first = await launch('lin');
+  process.kill((await services())[0], 'SIGKILL');
+  const askService = () =>
+    first.page.evaluate(() => {
+      const request = { protocol: '', name: 'DiskUserInfoGet', cmd: 2201, data: {} };
+      return window.ZyvoJSBridge.relq.invoke(request).then(
+        () => true,
+        () => false,
+      );
+    });
+  await expect.poll(askService).toBe(true);
+  expect(await first.quit()).toEqual([0, null]);
+  await expect.poll(services).toEqual([]);
+
+  const delayer = join(dataFolder, 'slowService.cjs');
+  await writeFile(delayer, slowService);
+  await launch('', { NODE_OPTIONS: `--require ${delayer}` });
+  expect(await readClientLog(dataFolder)).not.toContain('relq login err');
+});
