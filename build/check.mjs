@@ -1,9 +1,8 @@
 import { spawn } from 'node:child_process';
-import { build, installPackages, installSystemPackages, onPath, root } from './setup.mjs';
+import { build, installPackages, installSystemPackages, root } from './setup.mjs';
 
 installPackages();
-// Some tests need a display that nobody sees.
-installSystemPackages([{ packageName: 'xvfb', isThere: () => onPath('Xvfb') }]);
+installSystemPackages('tests');
 build();
 
 const started = Date.now();

@@ -12,6 +12,7 @@ import {
 } from 'node:fs';
 import { delimiter, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { systemPackages } from './systemPackages.mjs';
 
 /** Runs before anything is installed, so it uses Node.js alone. */
 export const root = resolve(dirname(fileURLToPath(import.meta.url)), '..');
@@ -36,36 +37,39 @@ export function installPackages() {
   writeFileSync(stamp, digest);
 }
 
-/** Debian's packages that give each program; fonts so that Chinese texts have their letters. */
-const systemPackages = [
-  { packageName: 'chromium', isThere: () => onPath('chromium') || onPath('google-chrome') },
-  { packageName: 'xdg-utils', isThere: () => onPath('xdg-open') && onPath('xdg-mime') },
-  { packageName: 'fonts-noto-cjk', isThere: hasChineseFont },
-];
-
-/** Installs what is missing where we may; else says what to install. `alsoNeeded`: further packages. */
-export function installSystemPackages(alsoNeeded = []) {
-  if (process.platform !== 'linux' || process.env.ZYVO_BROWSER) return;
-  const missing = [...systemPackages, ...alsoNeeded]
-    .filter(({ isThere }) => !isThere())
-    .map(({ packageName }) => packageName);
-  if (missing.length === 0) return;
-  const names = missing.join(' ');
-  if (process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log(`Installing ${names} …`);
+/**
+ * Installs what the client and the named groups of `systemPackages` lack. Where we may not, it says
+ * the one command that does.
+ */
+export function installSystemPackages(...groups) {
+  if (process.platform !== 'linux') return;
+  const wanted = ['client', ...groups].flatMap((group) => systemPackages[group]);
+  const findMissing = () => wanted.filter((needed) => !isInstalled(needed));
+  let missing = findMissing();
+  const names = () => missing.map(({ name }) => name);
+  const hasApt = onPath('apt-get');
+  if (missing.length > 0 && hasApt && process.getuid?.() === 0) {
+    console.log(`Installing ${names().join(' ')} …`);
     const quiet = { env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } };
     run('apt-get', ['update', '-qq'], quiet);
-    const install = ['install', '-y', '-qq', '--no-install-recommends', ...missing];
-    if (run('apt-get', install, quiet)) return;
+    run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names()], quiet);
+    missing = findMissing();
   }
-  console.log(`Please install what is missing on this system: ${names}`);
+  if (missing.length === 0) return;
+  console.log('This system lacks:');
+  for (const { name, use } of missing) console.log(`  ${name}, for ${use}`);
+  console.log(
+    hasApt
+      ? `This installs it all:\n  sudo sh -c 'apt-get update && apt-get install -y ${names().join(' ')}'`
+      : "Please install them with this system's package manager; these are Debian's names.",
+  );
 }
 
 /** Builds when a source is newer than the last build. */
 export function buildWhenStale() {
   const stamp = join(root, 'out', 'package.json');
   const built = existsSync(stamp) ? statSync(stamp).mtimeMs : 0;
-  const sources = ['app', 'build', 'companions', 'protocol', 'service', 'package.json'];
+  const sources = ['app', 'base', 'build', 'companions', 'protocol', 'service', 'package.json'];
   if (sources.some((source) => newestChange(join(root, source)) >= built)) build();
 }
 
@@ -86,7 +90,7 @@ function stop(reason) {
   process.exit(1);
 }
 
-export function onPath(program) {
+function onPath(program) {
   return (process.env.PATH ?? '').split(delimiter).some((folder) => {
     try {
       accessSync(join(folder, program), constants.X_OK);
@@ -97,9 +101,18 @@ export function onPath(program) {
   });
 }
 
-function hasChineseFont() {
-  if (!onPath('fc-list')) return existsSync('/usr/share/fonts/opentype/noto');
-  return spawnSync('fc-list', [':lang=zh'], { encoding: 'utf8' }).stdout.trim() !== '';
+function isInstalled({ browser, programs, font, language }) {
+  if (programs) return programs.every(onPath);
+  if (font) return Boolean(spawnSync('fc-list', [font], { encoding: 'utf8' }).stdout?.trim());
+  if (language) return hasLanguage(language);
+  const browsers = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+  return browser && (Boolean(process.env.ZYVO_BROWSER) || browsers.some(onPath));
+}
+
+/** Asking tesseract would slow down every start, so its usual place is looked at first. */
+function hasLanguage(language) {
+  if (existsSync(`/usr/share/tesseract-ocr/5/tessdata/${language}.traineddata`)) return true;
+  return spawnSync('tesseract', ['--list-langs'], { encoding: 'utf8' }).stdout?.includes(language);
 }
 
 function newestChange(path) {

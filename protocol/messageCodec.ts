@@ -1,6 +1,11 @@
 import protobuf from 'protobufjs';
 import type { MsgBody } from './generated/messages';
 
+/** Pages take types from this folder, so it names none of Node's. */
+const nodeBuffer = protobuf.util.Buffer as unknown as {
+  from(memory: ArrayBufferLike, offset: number, length: number): Uint8Array;
+};
+
 /**
  * Turns plain records into the bytes of a `MsgBody` and back, after JSON descriptors.
  *
@@ -31,7 +36,7 @@ export class MessageCodec {
 
   /** Throws when the bytes are not a `MsgBody`, or hold more than about `mostValues` values. */
   decode(bytes: Uint8Array, mostValues = Infinity): MsgBody {
-    const buffer = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+    const buffer = nodeBuffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     const reader =
       buffer.length > mostValues
         ? new CountingReader(buffer, mostValues)
@@ -62,7 +67,7 @@ class KeyTextReader extends protobuf.BufferReader {
 /** Counts the values by the tag with which each begins. */
 class CountingReader extends KeyTextReader {
   constructor(
-    buffer: Buffer,
+    buffer: Uint8Array,
     private left: number,
   ) {
     super(buffer);

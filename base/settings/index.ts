@@ -40,6 +40,13 @@ export interface Settings {
   updateConfig: string;
   developmentUpdateConfig: string;
   debugUpdateConfig: string;
+  /** Where the monitor, the crash reporter and the error reporter send, and as whom; empty: nowhere. */
+  monitorAddress: string;
+  monitorProjectId: string;
+  crashAddress: string;
+  crashProductId: string;
+  crashAppKey: string;
+  errorReportAddress: string;
 }
 
 const environmentNames: Record<keyof Settings, string> = {
@@ -61,6 +68,12 @@ const environmentNames: Record<keyof Settings, string> = {
   updateConfig: 'ZYVO_UPDATE_CONFIG',
   developmentUpdateConfig: 'ZYVO_DEVELOPMENT_UPDATE_CONFIG',
   debugUpdateConfig: 'ZYVO_DEBUG_UPDATE_CONFIG',
+  monitorAddress: 'ZYVO_MONITOR_ADDRESS',
+  monitorProjectId: 'ZYVO_MONITOR_PROJECT_ID',
+  crashAddress: 'ZYVO_CRASH_ADDRESS',
+  crashProductId: 'ZYVO_CRASH_PRODUCT_ID',
+  crashAppKey: 'ZYVO_CRASH_APP_KEY',
+  errorReportAddress: 'ZYVO_ERROR_REPORT_ADDRESS',
 };
 
 export function readSettings(environment: NodeJS.ProcessEnv = process.env): Settings {
@@ -85,6 +98,12 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     updateConfig: '',
     developmentUpdateConfig: '',
     debugUpdateConfig: '',
+    monitorAddress: '',
+    monitorProjectId: '',
+    crashAddress: '',
+    crashProductId: '',
+    crashAppKey: '',
+    errorReportAddress: '',
     ...readSettingsFile(environment.ZYVO_SETTINGS),
   };
   for (const [name, variable] of Object.entries(environmentNames)) {

@@ -20,6 +20,6 @@ it('hands paths to the running client, whatever their names hold', async () => {
 
 it('starts a client that does not run, and waits for it', async () => {
   let uploaded: Promise<string[]> | undefined;
-  await sendPaths(['/a'], () => setTimeout(() => (uploaded = startClient()), 300));
+  await sendPaths(['/a'], () => setTimeout(() => void (uploaded = startClient()), 300));
   expect(await uploaded).toEqual(['/a']);
 });

@@ -80,8 +80,8 @@ export function archive(files: Record<string, Buffer>): Promise<Buffer> {
   return buffer(zip.outputStream);
 }
 
-/** A few seconds of moving colours; nothing on machines without ffmpeg. */
-export async function video(): Promise<Buffer | undefined> {
+/** A few seconds of moving colours. */
+export async function video(): Promise<Buffer> {
   const folder = await mkdtemp(join(tmpdir(), 'drive-video-'));
   const path = join(folder, 'video.mp4');
   const source = 'gradients=size=1280x720:duration=6:speed=0.02';
@@ -89,8 +89,8 @@ export async function video(): Promise<Buffer | undefined> {
   try {
     await promisify(execFile)('ffmpeg', options, { timeout: 60_000 });
     return await readFile(path);
-  } catch {
-    return undefined;
+  } catch (cause) {
+    throw new Error('The sample video needs the program "ffmpeg"', { cause });
   } finally {
     await rm(folder, { recursive: true });
   }

@@ -3,41 +3,61 @@ import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { SignIn, usualLifetimes } from '../accounts/signIn';
 import { Store } from '../store';
+import type { Account } from '../store/accounts';
 import { ActivityAction } from '../store/activity';
 import type { DriveFile, MediaDetails } from '../store/files';
 import type { Folder } from '../store/folders';
 import { newKey } from '../store/keys';
 import { BlobStore } from '../transfer/blobStore';
 import { archive, pdf, picture, slides, spreadsheet, textDocument, video } from './contents';
+import { melody } from './music';
 
 const minute = 60_000;
 const day = 24 * 60 * minute;
 const gigabyte = 1024 ** 3;
 
-/** Makes an account whose drive looks as if someone had worked with it for some weeks. */
+export interface Seeded {
+  name: string;
+  /** The account was made, with the password and the nickname. */
+  isNew: boolean;
+  /** The sample folders that the drive did not have yet. */
+  added: string[];
+}
+
+/**
+ * Makes the account's drive look as if someone had worked with it for some weeks. Without a name
+ * it is the account that was created last, or a new one, "demo".
+ */
 export async function seedAccount(
   dataFolder: string,
-  name: string,
+  wanted: string | undefined,
   password: string,
   nickname: string,
-): Promise<void> {
+): Promise<Seeded> {
   const clock = { time: Date.now() };
   const store = Store.open(join(dataFolder, 'drive.db'), () => clock.time);
   try {
-    const { uin } = await new SignIn(store, () => clock.time, usualLifetimes).register(
-      'kesh',
-      name,
-      password,
-      nickname,
-    );
-    store.database
-      .prepare('UPDATE accounts SET total_space = ? WHERE uin = ?')
-      .run(50 * gigabyte, uin);
-    await new Seeder(store, new BlobStore(join(dataFolder, 'blobs')), dataFolder, clock, uin).run();
+    const found = findAccount(store, wanted);
+    const name = found?.name ?? wanted ?? 'demo';
+    const signIn = new SignIn(store, () => clock.time, usualLifetimes);
+    const { uin } = found ?? (await signIn.register('kesh', name, password, nickname));
+    if (!found) {
+      store.database
+        .prepare('UPDATE accounts SET total_space = ? WHERE uin = ?')
+        .run(50 * gigabyte, uin);
+    }
+    const blobs = new BlobStore(join(dataFolder, 'blobs'));
+    const added = await new Seeder(store, blobs, dataFolder, clock, uin).run();
+    return { name, isNew: !found, added };
   } finally {
     store.close();
     await rm(join(dataFolder, 'seed'), { recursive: true, force: true });
   }
+}
+
+function findAccount({ accounts, database }: Store, name?: string): Account | undefined {
+  if (name) return accounts.byName('kesh', name) ?? accounts.byName('tolli', name);
+  return database.prepare<[], Account>('SELECT * FROM accounts ORDER BY created DESC').get();
 }
 
 class Seeder {
@@ -54,7 +74,16 @@ class Seeder {
     this.top = store.folders.byId(space.top_folder)!;
   }
 
-  async run(): Promise<void> {
+  async run(): Promise<string[]> {
+    const samples = { 工作: () => this.work(), 家庭: () => this.home(), 音乐: () => this.music() };
+    const missing = Object.entries(samples).filter(
+      ([name]) => !this.store.folders.inFolder(this.top.id, name),
+    );
+    for (const [, add] of missing) await add();
+    return missing.map(([name]) => name);
+  }
+
+  private async work(): Promise<void> {
     const report = await textDocument('季度总结');
     const budget = await spreadsheet('预算');
     const plan = await slides();
@@ -62,7 +91,7 @@ class Seeder {
 
     const work = this.folder(this.top, '工作', 20, '09:00');
     await this.file(work, '素材打包.zip', 10, '09:30', await archive({ '季度总结.docx': report }));
-    if (film) await this.file(work, '演示录屏.mp4', 8, '11:47', film, { long_time: 6000 });
+    await this.file(work, '演示录屏.mp4', 8, '11:47', film, { long_time: 6000 });
     const projects = this.folder(work, '项目资料', 6, '18:03');
     for (let number = 1; number <= 12; number += 1) {
       await this.file(projects, `会议纪要 ${number}.docx`, 6, '18:03', report);
@@ -80,12 +109,26 @@ class Seeder {
     await this.file(work, '预算表.xlsx', 0, '00:10', budget);
     this.folder(work, '产品设计', 0, '00:12');
     await this.file(work, '季度总结.docx', 0, '00:26', report);
+  }
 
+  private async home(): Promise<void> {
     const home = this.folder(this.top, '家庭', 15, '20:00');
     await this.file(home, '购物清单.txt', 12, '20:15', Buffer.from('牛奶\n面包\n苹果\n'));
-    const old = await this.file(home, '旧草稿.docx', 9, '10:00', report);
+    const old = await this.file(home, '旧草稿.docx', 9, '10:00', await textDocument('草稿'));
     this.at(1, '10:00');
     this.store.transaction(() => this.store.recycleBin.putFile(old, 30 * day));
+  }
+
+  private async music(): Promise<void> {
+    const music = this.folder(this.top, '音乐', 14, '21:00');
+    const tunes = {
+      '小星星.wav': [0, 0, 7, 7, 9, 9, 7, 5, 5, 4, 4, 2, 2, 0],
+      '两只老虎.wav': [0, 2, 4, 0, 0, 2, 4, 0, 4, 5, 7, 4, 5, 7],
+      '茉莉花.wav': [4, 4, 7, 9, 12, 12, 9, 7, 7, 9, 7],
+    };
+    for (const [name, notes] of Object.entries(tunes)) {
+      await this.file(music, name, 13, '21:10', melody(notes));
+    }
   }
 
   private folder(parent: Folder, name: string, daysAgo: number, time: string): Folder {

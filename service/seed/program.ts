@@ -2,10 +2,20 @@ import { readSettings } from '@base/settings';
 import { newTicket } from '../store/keys';
 import { seedAccount } from './index';
 
-/** Run by hand (`npm run seed`): fills the drive of a new account of the local service. */
+/**
+ * `npm run seed [account]`: fills the drive of that account of the local service, or of the one
+ * that was created last. An account that isn't there is made.
+ */
 const { serviceData, account, password } = readSettings();
-const name = account || 'linyi';
-const chosenPassword = password || newTicket().slice(0, 12);
+const newPassword = password || newTicket().slice(0, 12);
 
-await seedAccount(serviceData, name, chosenPassword, '林一');
-console.log(`Account "${name}" is ready. Its password: ${chosenPassword}`);
+try {
+  const wanted = process.argv[2] || account || undefined;
+  const { name, isNew, added } = await seedAccount(serviceData, wanted, newPassword, '林一');
+  if (isNew) console.log(`The account "${name}" was made. Its password: ${newPassword}`);
+  if (added.length > 0) console.log(`The drive of "${name}" has got: ${added.join(', ')}`);
+  else console.log(`The drive of "${name}" has the samples already.`);
+} catch (error) {
+  console.error(`The drive can't be filled: ${(error as Error).message}`);
+  process.exitCode = 1;
+}

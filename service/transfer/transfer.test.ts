@@ -348,7 +348,6 @@ it('shows small pictures of pictures and videos to pages', async () => {
   expect((await fetch(full.url)).headers.get('content-type')).toBe('image/png');
 
   const film = makeFilm();
-  if (!film) return;
   const video = await upload(mira, 'film.mp4', film);
   expect((await fetch(`${video!.ext_info!.thumb_url}/128`)).headers.get('content-type')).toBe(
     'image/webp',
@@ -367,16 +366,13 @@ function namesIn(archive: Buffer): Promise<string[]> {
   });
 }
 
-/** Nothing without the system's video tools. */
-function makeFilm(): Buffer | undefined {
+function makeFilm(): Buffer {
   const folder = mkdtempSync(join(tmpdir(), 'film-'));
   const path = join(folder, 'film.mp4');
   try {
     const source = ['-f', 'lavfi', '-i', 'testsrc=duration=1:size=320x240:rate=5'];
     execFileSync('ffmpeg', ['-v', 'error', ...source, path]);
     return readFileSync(path);
-  } catch {
-    return undefined;
   } finally {
     rmSync(folder, { recursive: true });
   }

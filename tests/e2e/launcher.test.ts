@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url';
 import { expect, it } from 'vitest';
 import { seedAccount } from '@service/seed';
 import { testPassword } from '@service/testing';
-import { desktopForTest, freePort, processesOf, readClientLog } from './harness';
+import { desktopForTest, freePort, processesOf, reachesService, readClientLog } from './harness';
 
 const launcher = fileURLToPath(new URL('../../out/launcher.js', import.meta.url));
 /** Longer than the client itself tries. */
@@ -33,15 +33,7 @@ it('waits for its service, starts it again when it dies, and ends it with the cl
 
   const first = await launch('lin');
   process.kill((await services())[0], 'SIGKILL');
-  const askService = () =>
-    first.page.evaluate(() => {
-      const request = { protocol: '', name: 'DiskUserInfoGet', cmd: 2201, data: {} };
-      return window.ZyvoJSBridge.relq.invoke(request).then(
-        () => true,
-        () => false,
-      );
-    });
-  await expect.poll(askService).toBe(true);
+  await expect.poll(() => reachesService(first.page)).toBe(true);
   expect(await first.quit()).toEqual([0, null]);
   await expect.poll(services).toEqual([]);
 

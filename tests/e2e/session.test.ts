@@ -4,7 +4,7 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
-import { desktopForTest, processesOf, signIn, type TestDesktop } from './harness';
+import { desktopForTest, processesOf, reachesService, signIn, type TestDesktop } from './harness';
 
 const day = 24 * 60 * 60_000;
 
@@ -18,15 +18,6 @@ beforeEach(async () => {
   const now = () => Date.now() + timePassed;
   desktop = await desktopForTest({ intercept: faults.intercept, now, display: true });
 });
-
-const askService = (page: Page): Promise<unknown> =>
-  page.evaluate(() => {
-    const request = { name: 'DiskUserInfoGet', data: {} } as const;
-    return window.ZyvoJSBridge.relq.invoke(request).then(
-      () => 'answered',
-      () => 'failed',
-    );
-  });
 
 const accountOf = (page: Page): Promise<string> =>
   page.evaluate(() => window.ZyvoJSBridge.loginInfo.uin);
@@ -78,7 +69,7 @@ it('goes on after a long sleep, at the next start too, and with a login program 
   process.kill(login, 'SIGKILL');
   await expect.poll(() => client.log()).toContain('refresh tickets');
   timePassed = 10 * day;
-  expect(await askService(page)).toBe('answered');
+  expect(await reachesService(page)).toBe(true);
   await client.stop();
 
   timePassed = 20 * day;
@@ -89,7 +80,7 @@ it('tells the user that the login has run out, and starts again', async () => {
   const client = await desktop.start();
   const page = await client.window('app');
   timePassed = 200 * day;
-  expect(await askService(page)).toBe('failed');
+  expect(await reachesService(page)).toBe(false);
   const box = await client.window('.shell');
   await box.getByText('登录态已失效，请重新登录').waitFor();
   await box.getByRole('button', { name: '确认' }).click();

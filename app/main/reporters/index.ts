@@ -1,2 +1,2 @@
-/** Stand-ins for the three reporters: they write into the log folder and send nothing. */
-export { InitReporter, type Reporters } from './initReporter';
+/** The three reporters. They write into the log folder; with no address set, nothing leaves the machine. */
+export { InitReporter, reportWindowError, type Reporters } from './initReporter';

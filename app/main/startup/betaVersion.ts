@@ -19,7 +19,7 @@ export async function handleBetaCopies(shell: Shell): Promise<void> {
     return;
   }
   if (isBeta) delay(leaveBeta, LATER)(shell);
-  else delay(removeCopies, LATER)(shell);
+  else delay(() => void removeCopies(shell), LATER)();
 }
 
 function leaveBeta(shell: Shell): void {

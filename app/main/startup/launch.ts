@@ -5,6 +5,7 @@ import { enviroment, logger, loggerService } from '../common';
 import { ipcInteraction, shellUpload } from '../companions';
 import { installShellUploadMenu } from '../companions/shellUploadMenu';
 import { preloadService } from '../preload';
+import { reportWindowError } from '../reporters';
 import { installCrashHandlers } from './crashHandlers';
 import { Installation, sendPathsCommand } from '../updater';
 import { createServices, type Services } from './services';
@@ -85,8 +86,15 @@ function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoAp
   installCrashHandlers({
     dialogs: shell.dialogs,
     report: (error) => mainGlobals.events?.error(error),
+    reportCrash(error) {
+      mainGlobals.events?.error(error);
+      mainGlobals.faultra_ostrum?.error(error);
+    },
     quit: () => void zyvoApp.quit(),
   });
+  shell.messages.on('zv:error', (_sender, message, stack) =>
+    reportWindowError(mainGlobals, message, stack),
+  );
   return zyvoApp;
 }
 
@@ -121,7 +129,9 @@ function tagReporters(uin: string): void {
 }
 
 function closesOf({ preferences, uiService, nativeBridge }: Services): (() => Promise<unknown>)[] {
+  const { ostrum, faultra_ostrum, events } = mainGlobals;
   return [
+    ...[ostrum, faultra_ostrum, events].map((reporter) => async () => reporter?.flush()),
     () => preferences.close(),
     () => uiService.close(),
     () => nativeBridge.close(),

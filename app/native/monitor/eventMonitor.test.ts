@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -17,16 +16,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true });
 });
 
-function hasTool(): boolean {
-  try {
-    execFileSync('gio', ['version']);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-it.skipIf(!hasTool())('finds the application of a file, and opens the file with it', async () => {
+it('finds the application of a file, and opens the file with it', async () => {
   const opened = join(folder, 'opened');
   const program = join(folder, 'editor.sh');
   writeFileSync(program, `#!/bin/sh\necho "$1" > "${opened}"\n`, { mode: 0o755 });

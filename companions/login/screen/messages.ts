@@ -1,4 +1,4 @@
-import type { LoginType, NetProxyData, Session } from '../records';
+import type { Credentials, LoginType, NetProxyData, Session } from '../records';
 
 /** What the form is filled with. */
 export interface ScreenFacts {
@@ -16,3 +16,13 @@ export type FromScreen =
   | { kind: 'proxy'; proxy: NetProxyData }
   | { kind: 'cancelled' }
   | { kind: 'failed'; text: string };
+
+export type Outcome = { ok: true } | { ok: false; text: string; isRefused: boolean };
+
+/** What the page of the sign-in screen can ask for. */
+export interface SignInDesk {
+  readFacts(): ScreenFacts;
+  signIn(credentials: Credentials, staySignedIn: boolean): Promise<Outcome>;
+  register(account: Credentials & { nick_name: string }, staySignedIn: boolean): Promise<Outcome>;
+  setProxy(proxy: NetProxyData): void;
+}

@@ -1,16 +1,6 @@
 import { AccountRefusal, type AccountService } from '../accountService';
-import type { Credentials, NetProxyData, Session } from '../records';
-import type { ScreenFacts } from './messages';
-
-export type Outcome = { ok: true } | { ok: false; text: string; isRefused: boolean };
-
-/** What the page of the sign-in screen can ask for. */
-export interface SignInDesk {
-  readFacts(): ScreenFacts;
-  signIn(credentials: Credentials, staySignedIn: boolean): Promise<Outcome>;
-  register(account: Credentials & { nick_name: string }, staySignedIn: boolean): Promise<Outcome>;
-  setProxy(proxy: NetProxyData): void;
-}
+import type { NetProxyData, Session } from '../records';
+import type { Outcome, ScreenFacts, SignInDesk } from './messages';
 
 export interface SignInDeskParts {
   facts: ScreenFacts;

@@ -9,6 +9,7 @@ export { desktopForTest, openDrive, type OpenDrive } from './forTest';
 export { freePort } from './freePort';
 export { itemNamed, namesOnScreen } from './listedItems';
 export { prepareClient, type ClientOptions, type ClientWindows } from './preparedClient';
+export { reachesService } from './reachesService';
 export { signIn } from './signIn';
 export { readClientLog, startClient, type TestClient } from './testClient';
 export { startWebBrowser, type WebBrowser } from './webBrowser';
