@@ -19,6 +19,7 @@ interface Waiting {
 export class Commits {
   private readonly fresh: Waiting[] = [];
   private readonly continued: Waiting[] = [];
+  private wasFresh = false;
   private turn?: NodeJS.Immediate;
 
   constructor(private readonly database: Database) {}
@@ -69,14 +70,19 @@ export class Commits {
     this.turn = isDone ? undefined : setImmediate(() => this.commit());
   }
 
-  /** However many long works there are, a new one waits for one slice of them. */
+  /**
+   * New works and single slices of the long ones take turns: however many of those there are, a new
+   * work waits for one slice, and its commit doesn't carry another.
+   */
   private *worksOfTurn(): Generator<Waiting> {
-    const end = performance.now() + sliceTime;
-    while (this.fresh.length > 0) {
-      yield this.fresh.shift()!;
-      if (performance.now() >= end) break;
+    this.wasFresh = this.fresh.length > 0 && !(this.wasFresh && this.continued.length > 0);
+    if (!this.wasFresh) {
+      yield* this.continued.splice(0, 1);
+      return;
     }
-    yield* this.continued.splice(0, 1);
+    const end = performance.now() + sliceTime;
+    do yield this.fresh.shift()!;
+    while (this.fresh.length > 0 && performance.now() < end);
   }
 
   private attempt({ work, resolve, reject }: Waiting): () => void {
