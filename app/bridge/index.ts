@@ -122,6 +122,8 @@ export interface FileServiceBridge {
     callback: (error: unknown, files: LocalFileRecord[], folders: string[]) => void,
   ): void;
   fileLookup_(paths: string[]): Promise<LocalFileRecord[]>;
+  /** What each path leads to; one that can't be examined is missing. */
+  pathKinds(paths: string[]): Promise<('folder' | 'file' | 'missing')[]>;
   selectSaveDirectory(): Promise<string>;
   createDirectory(path: string, callback: (error: unknown) => void): void;
   checkFoldernameConflict(folder: string, name: string): Promise<string>;

@@ -115,6 +115,11 @@ export class FileService implements Served<FileServiceBridge> {
     return Promise.all(paths.map(async (path) => fileRecord(path, await stat(path))));
   }
 
+  pathKinds(paths: string[]): Promise<('folder' | 'file' | 'missing')[]> {
+    const kindOf = async (path: string) => ((await stat(path)).isDirectory() ? 'folder' : 'file');
+    return Promise.all(paths.map((path) => kindOf(path).catch(() => 'missing' as const)));
+  }
+
   /** Rejects with a text, not an error. */
   async selectSaveDirectory(): Promise<string> {
     const { canceled, filePaths } = await this.parts_.dialogs.showOpenDialog({

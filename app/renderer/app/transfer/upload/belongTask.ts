@@ -1,0 +1,46 @@
+import { ParentTask, TaskState, type zvTask } from '../tasks';
+import { recordBelongTask, type UploadGroupRecord } from './records';
+
+const SAFEBOX_GROUP_NAME = '保险箱';
+/** All groups have this key, so the records hold at most one. */
+const GROUP_KEY = '38D52D9B-0F0A-44F1-9F81-9E1923F85EAE';
+
+export interface BelongInfo {
+  name: 'safebox';
+}
+
+/** The uploads into the safebox: one row of the transfer list, with a queue of its own. */
+export class BelongTask extends ParentTask {
+  private readonly belongInfo_: BelongInfo;
+
+  constructor({ belongInfo, state }: { belongInfo: BelongInfo; state?: TaskState }) {
+    super({
+      name: SAFEBOX_GROUP_NAME,
+      destPath: SAFEBOX_GROUP_NAME,
+      bizType: 'belong',
+      uniqueId: GROUP_KEY,
+      state,
+    });
+    this.belongInfo_ = belongInfo;
+  }
+
+  getBelongInfo(): BelongInfo {
+    return this.belongInfo_;
+  }
+
+  /** The child is queued at once, also when it comes from another group. */
+  override addSubTask(child: zvTask): void {
+    super.addSubTask(child);
+    this.taskQueue_.addTask(child);
+  }
+
+  toRecord(): UploadGroupRecord {
+    return recordBelongTask(this);
+  }
+
+  /** A group has nothing to prepare. */
+  protected override enterState(state: TaskState, oldState: TaskState): void {
+    super.enterState(state, oldState);
+    if (state === TaskState.PENDING) this.resolve();
+  }
+}

@@ -1,0 +1,67 @@
+import type { ListingRecord } from '@bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import type { LocalFileNode } from '../localFileNode';
+
+/** The nodes, of any depth, to leave out and to upload in the place of a file of their name. */
+export interface ConflictOptions {
+  cancelQueue: ReadonlySet<LocalFileNode>;
+  rewriteQueue: ReadonlySet<LocalFileNode>;
+}
+
+export interface ConflictAnswer {
+  /** A folder is merged ("keep"), a file replaced ("rewrite"), or either is skipped. */
+  selection: 'keep' | 'rewrite' | 'ignore';
+  applyall: boolean;
+}
+
+export interface ConflictParts {
+  list(dirKey: string): Promise<Partial<Pick<ListingRecord, 'dir_list' | 'file_list'>>>;
+  /** Nothing when the user stops the transfer. */
+  ask(conflictName: string, isFolder: boolean): Promise<ConflictAnswer | undefined>;
+}
+
+/** Compares the names of one submission with those of its destination, and asks about each twin. */
+export class ConflictCheck {
+  private readonly cancelQueue = new Set<LocalFileNode>();
+  private readonly rewriteQueue = new Set<LocalFileNode>();
+  private readonly forAll: Partial<Record<'folder' | 'file', ConflictAnswer['selection']>> = {};
+
+  constructor(
+    private readonly destDir: FileNode,
+    private readonly fileNodes: readonly LocalFileNode[],
+    private readonly parts: ConflictParts,
+  ) {}
+
+  /** Nothing when the user stopped the transfer. */
+  async check(): Promise<ConflictOptions | undefined> {
+    const goesOn = await this.checkConflict(this.fileNodes, this.destDir.getId());
+    return goesOn ? { cancelQueue: this.cancelQueue, rewriteQueue: this.rewriteQueue } : undefined;
+  }
+
+  /** A folder that can't be listed has no conflicts. */
+  private async checkConflict(nodes: readonly LocalFileNode[], dirKey: string): Promise<boolean> {
+    const listing = await this.parts.list(dirKey).catch((error: unknown) => {
+      console.warn(`no listing of ${dirKey} for the conflict check`, error);
+    });
+    const folders = new Map(listing?.dir_list?.map((dir) => [dir.dir_name, dir.dir_key ?? '']));
+    const files = new Set(listing?.file_list?.map((file) => file.filename));
+    for (const node of nodes) {
+      const name = node.getName();
+      if (!(node.isDir() ? folders : files).has(name)) continue;
+      const selection = await this.select(node);
+      if (!selection) return false;
+      if (selection === 'ignore') this.cancelQueue.add(node);
+      else if (!node.isDir()) this.rewriteQueue.add(node);
+      else if (!(await this.checkConflict(node.getKidNodes(), folders.get(name)!))) return false;
+    }
+    return true;
+  }
+
+  private async select(node: LocalFileNode): Promise<ConflictAnswer['selection'] | undefined> {
+    const kind = node.isDir() ? 'folder' : 'file';
+    if (this.forAll[kind]) return this.forAll[kind];
+    const answer = await this.parts.ask(node.getName(), node.isDir());
+    if (answer?.applyall) this.forAll[kind] = answer.selection;
+    return answer?.selection;
+  }
+}

@@ -1,0 +1,284 @@
+import type { TransferEvent } from '@bridge';
+import { resultCodes, type FileItem, type NoteUploadRsp } from '@protocol';
+import type { FileNode } from '@shared/model/fileNode';
+import { FILE_GRAPH, TaskState, zvTask, type TaskOptions } from '../tasks';
+import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
+import { getFileNodePath, type LocalFileNode } from './localFileNode';
+import { readMediaDetails } from './mediaDetails';
+import { preUploadItem } from './preUploadItem';
+import { recordFileTask, type UploadFileRecord } from './records';
+import type { UploadEngine } from './uploadEngine';
+import { fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
+import type { Finished, UploadProcessor } from './uploadRegistry';
+
+const REPLACE_EXISTING = 3;
+const KEEP_BOTH = 6;
+const FILE_CHANGED = [-8006, -89004];
+
+export interface FileTaskOptions {
+  fileNode: LocalFileNode;
+  destDir: FileNode;
+  /** It takes the place of a file of its name. */
+  file_exist_option?: boolean;
+  finished?: Finished;
+  restored?: Partial<TaskOptions> & { tmpFileId?: string };
+}
+
+/** Uploads one file: hashes it, asks the service whether and where to send it, and sends it. */
+export class FileTask extends zvTask {
+  readonly file_exist_option: number;
+  private readonly fileNode_: LocalFileNode;
+  private readonly destDirNode_: FileNode;
+  private readonly finished_: Finished | undefined;
+  private fileSha1_: Digests | undefined;
+  private fileMd5Promise_: Promise<string | undefined> | undefined;
+  private encrypt_: FileHash | undefined;
+  private uploadInfo_: FileUploadInfo | undefined;
+  private upload_: string | undefined;
+  private tmpFileId_: string | undefined;
+  /** The pre-upload that was sent last, until it has ended either way. */
+  private asked_: Promise<unknown> | undefined;
+  /** Counts the states that were left: work begun in an earlier one has no say any more. */
+  private turn_ = 0;
+  private fileDelete_ = false;
+
+  constructor(
+    private readonly engine_: UploadEngine,
+    { fileNode, destDir, file_exist_option, finished, restored }: FileTaskOptions,
+  ) {
+    super(FILE_GRAPH, {
+      name: fileNode.getName(),
+      size: fileNode.getSize(),
+      type: 'file',
+      bizType: 'upload',
+      destPathText: getFileNodePath(destDir),
+      ...restored,
+    });
+    fileNode.placeIn(destDir);
+    this.fileNode_ = fileNode;
+    this.destDirNode_ = destDir;
+    this.finished_ = finished;
+    this.file_exist_option = file_exist_option ? REPLACE_EXISTING : KEEP_BOTH;
+    this.tmpFileId_ = restored?.tmpFileId;
+  }
+
+  getFileNode(): LocalFileNode {
+    return this.fileNode_;
+  }
+
+  getDestDirNode(): FileNode {
+    return this.destDirNode_;
+  }
+
+  override getScanProcessed(): number {
+    return this.encrypt_?.processed ?? 0;
+  }
+
+  /** The service's name for the unfinished file. */
+  getTempFileId(): string | undefined {
+    return this.tmpFileId_;
+  }
+
+  replacesExisting(): boolean {
+    return this.file_exist_option === REPLACE_EXISTING;
+  }
+
+  getFileSha1(): string[] | undefined {
+    return this.fileSha1_?.list;
+  }
+
+  getPreUploadInfo(): { common_upload_rsp: FileItem } | null {
+    const info = this.uploadInfo_;
+    if (!info) return null;
+    return {
+      common_upload_rsp: {
+        filename: info.filename,
+        file_id: info.fileId,
+        file_ctime: info.fileCtime,
+        file_mtime: info.fileMtime,
+        file_version: info.fileVersion,
+        file_size: this.size_,
+      },
+    };
+  }
+
+  /** The local file is a snapshot, to be removed when the task is done or destroyed. */
+  setFileDelete(isSnapshot: boolean): void {
+    this.fileDelete_ = isSnapshot;
+  }
+
+  toRecord(): UploadFileRecord {
+    return recordFileTask(this);
+  }
+
+  override destroy(): void {
+    super.destroy();
+    if (!this.isDone()) this.deleteTempFile_();
+    this.deleteLocalFile_();
+  }
+
+  protected override leaveState(): void {
+    this.turn_ += 1;
+    this.speed_ = 0;
+    this.encrypt_?.stop();
+    if (this.upload_) this.engine_.jobs.stopUpload(this.upload_);
+    this.upload_ = undefined;
+  }
+
+  protected override enterState(state: TaskState): void {
+    if (state === TaskState.PENDING) void this.handlePending_();
+    else if (state === TaskState.RUNNING) this.handleRunning_();
+    else if (state === TaskState.DONE) this.handleDone_();
+    else if (state === TaskState.STOP) this.deleteTempFile_();
+    else if (state === TaskState.FAIL) this.getProcessor_().handleUploadError?.();
+  }
+
+  private async handlePending_(): Promise<void> {
+    const turn = this.turn_;
+    const isOver = () => turn !== this.turn_;
+    this.setErrorInfo({});
+    try {
+      await this.asked_;
+      if (!isOver()) await this.lookAtFileAgain_();
+      if (!isOver() && !this.uploadInfo_) await this.examine_();
+      const md5 = await this.fileMd5Promise_;
+      if (!isOver()) await this.preUpload_(md5, isOver);
+    } catch (failure) {
+      if (isOver()) return;
+      this.fail_(typeof failure === 'string' ? `预先上传失败: ${failure}` : failure);
+    }
+  }
+
+  /** A file that was read before, or in an earlier run, may be another one by now. */
+  private async lookAtFileAgain_(): Promise<void> {
+    const known = this.fileNode_.getRawFile()?.lastModified;
+    if (known !== undefined && !this.encrypt_) return;
+    const path = this.getFilePath_();
+    const now = await this.engine_.lookUpFile(path).catch(() => undefined);
+    if (!now) throw new Error(CANNOT_OPEN.msg);
+    if (now.lastModified === known && now.size === this.size_) return;
+    this.fileNode_.setRawFile({ path, lastModified: now.lastModified });
+    if (this.fileNode_._mtime) this.fileNode_._mtime = now.lastModified;
+    this.forgetContent_();
+  }
+
+  private forgetContent_(): void {
+    if (this.uploadInfo_) this.deleteTempFile_();
+    this.fileSha1_ = this.fileMd5Promise_ = this.uploadInfo_ = undefined;
+    this.processed_ = 0;
+  }
+
+  private async examine_(): Promise<void> {
+    this.fileMd5Promise_ ??= this.engine_.calcFileMd5(this.getFilePath_()).catch((error) => {
+      console.warn('[upload] md5 calc failed: ', error);
+      return undefined;
+    });
+    const details = readMediaDetails(this.fileNode_, this.engine_);
+    const { size = this.size_ } = await this.calcSHA_(this.engine_.lastUploadBlockSize);
+    if (size !== this.size_) {
+      this.size_ = size;
+      this.fileNode_.setSize(size);
+      this.reportProgress_();
+    }
+    this.fileNode_._ext_info = await details;
+  }
+
+  private async calcSHA_(blockSize: number): Promise<Digests> {
+    const job = { taskId: this.id_, path: this.getFilePath_(), blockSize };
+    this.encrypt_ = new FileHash(this.engine_.jobs, job);
+    return (this.fileSha1_ = await this.encrypt_.digests);
+  }
+
+  private async preUpload_(md5: string | undefined, isOver: () => boolean): Promise<void> {
+    const hashed = this.fileSha1_!;
+    const asking = this.ask_(hashed, md5);
+    this.asked_ = asking.catch(() => undefined);
+    const { info, note } = await asking;
+    if (isOver() || (info.fileExist && !note)) return;
+    if (info.blockSize !== hashed.blockSize) {
+      info.fileSha1 = (await this.calcSHA_(info.blockSize)).list;
+    }
+    if (note) this.getProcessor_().handlePreUploadDone?.(this, note);
+    this.resolve();
+  }
+
+  /** What the service has done holds, whatever has become of the task meanwhile. */
+  private async ask_(
+    { list, blockSize }: Digests,
+    md5: string | undefined,
+  ): Promise<{ info: FileUploadInfo; note?: NoteUploadRsp }> {
+    const item = preUploadItem(this, list.at(-1), md5);
+    const category = this.fileNode_.getCategory();
+    const isNote = category === 'zvNote';
+    const note = isNote ? await this.engine_.notePreUpload(item) : undefined;
+    const answer = isNote ? fromNoteAnswer(note) : await this.engine_.preUpload(item, category);
+    const info = toUploadInfo(answer, list, blockSize);
+    this.uploadInfo_ = info;
+    this.tmpFileId_ = info.fileId;
+    this.engine_.lastUploadBlockSize = info.blockSize;
+    if (info.fileExist && !isNote) this.arrived_();
+    else if (this.isStop()) this.deleteTempFile_();
+    return { info, note };
+  }
+
+  private handleRunning_(): void {
+    const info = this.uploadInfo_!;
+    if (info.fileExist) return this.resolve();
+    const { jobs } = this.engine_;
+    const turn = this.turn_;
+    this.upload_ = jobs.createUpload(this.id_, this.getFilePath_(), info, (event) => {
+      if (turn === this.turn_) this.followUpload_(event);
+      else if (event.type === 'done') this.arrived_();
+    });
+    jobs.startUpload(this.upload_);
+  }
+
+  private followUpload_(event: TransferEvent): void {
+    if (event.type === 'process') {
+      this.speed_ = event.data.speed ?? 0;
+      this.processed_ = event.data.processed;
+      return this.reportProgress_();
+    }
+    this.upload_ = undefined;
+    if (event.type === 'done') return this.resolve();
+    const { ret, msg } = event.error;
+    const hasChanged = FILE_CHANGED.includes(ret);
+    if (hasChanged || ret === resultCodes.uploadMismatch) this.forgetContent_();
+    this.fail_({ ret, msg: hasChanged ? '本地文件已变更' : msg });
+  }
+
+  /** Also in a pause: resumed, the task would make the file a second time. */
+  private arrived_(): void {
+    this.turn_ += 1;
+    this.complete();
+  }
+
+  private handleDone_(): void {
+    this.processed_ = this.size_;
+    this.completeTime_ ||= new Date();
+    this.getProcessor_().handleUploadDone(this);
+    this.finished_?.(this.fileNode_);
+    this.deleteLocalFile_();
+  }
+
+  private deleteTempFile_(): void {
+    if (!this.tmpFileId_) return;
+    this.fileNode_.setId(this.tmpFileId_);
+    this.tmpFileId_ = undefined;
+    this.engine_.deleteTempFile(this.fileNode_).catch((error) => console.warn(error));
+  }
+
+  private deleteLocalFile_(): void {
+    if (!this.fileDelete_) return;
+    this.fileDelete_ = false;
+    this.engine_.deleteSnapshot(this.getFilePath_()).catch((error) => console.warn(error));
+  }
+
+  private getFilePath_(): string {
+    return this.fileNode_.getRawPath() ?? '';
+  }
+
+  private getProcessor_(): UploadProcessor {
+    return this.engine_.getProcessor(this.fileNode_.getCategory());
+  }
+}

@@ -1,0 +1,12 @@
+/** From local paths to tasks that upload them, and from stored records back to such tasks. */
+export { BelongTask } from './belongTask';
+export { FileTask } from './fileTask';
+export { LocalFileNode, type UploadCategory } from './localFileNode';
+export { buildShellSelectedPaths } from './localSelection';
+export { sortPaths } from './lookUp';
+export type { UploadFileRecord, UploadFolderRecord, UploadGroupRecord } from './records';
+export { restoreUpload } from './restoreUpload';
+export { TreeTask, type UploadTask } from './treeTask';
+export { receiveUploadProgress, uploadEngine } from './uploadEngine';
+export type { Finished, NativeOpenOptions, UploadProcessor } from './uploadRegistry';
+export { zvUploader, type SubmitOptions } from './zvUploader';

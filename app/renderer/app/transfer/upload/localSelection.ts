@@ -1,0 +1,101 @@
+import type { LocalFileRecord } from '@bridge';
+import { failureText } from '@shared/base/failureText';
+import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import { zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { buildFileList, buildFileTree } from './fileTree';
+import type { LocalFileNode } from './localFileNode';
+import { folderContent, lookUpFiles, lookUpFolder, sortPaths } from './lookUp';
+import { uploadRegistry, type Finished, type NativeOpenOptions } from './uploadRegistry';
+
+const EMPTY_FOLDER = '选择上传的文件夹为空';
+
+const hooks = () => uploadRegistry.hooks;
+const showToast = (error: unknown) => zvToast.error(failureText(error));
+const showAlert = (error: unknown) =>
+  zvConfirm.alert({ title: '提示', msg: '', desc: failureText(error) });
+
+export function selectFile(destDir: FileNode | undefined, mod: string): void {
+  bridge().fs.selectFile((error, text) => {
+    if (error) return showAlert(error);
+    const files = JSON.parse(text) as LocalFileRecord[];
+    if (files.length === 0) return;
+    hooks().beforeSelect?.([], files);
+    hooks().afterSelect?.([], buildFileList(files), destDir, mod);
+  });
+}
+
+export function selectFolder(destDir: FileNode | undefined, mod: string): void {
+  const chosen = (error: unknown, filesText: string, dirsText = '[]') => {
+    if (error) zvToast.error(zvLimit(failureText(error), 100));
+    const fileLists = error ? [] : (JSON.parse(filesText) as LocalFileRecord[][]);
+    const dirLists = JSON.parse(dirsText) as string[][];
+    const roots = fileLists.flatMap((files, index) =>
+      buildFileTree(files, folderContent(files, dirLists[index] ?? []).dirs),
+    );
+    if (fileLists.length > 0 && roots.length === 0) zvToast.error(EMPTY_FOLDER);
+    hooks().afterSelect?.(roots, [], destDir, mod);
+  };
+  bridge().fs.selectDirectory(chosen, (paths) => hooks().beforeSelect?.(paths, []));
+}
+
+export function dndUploadFiles(
+  destDir: FileNode | undefined,
+  paths: string[],
+  mod: string,
+  done?: Finished,
+): void {
+  lookUpFiles(paths).then((files) => {
+    if (files.length > 0) hooks().afterDnd?.(destDir, [], buildFileList(files), mod, done);
+  }, showToast);
+}
+
+export function dndUploadDirectory(
+  destDir: FileNode | undefined,
+  path: string,
+  mod: string,
+  done?: Finished,
+): void {
+  lookUpFolder(path).then(({ files, dirs }) => {
+    if (files.length === 0) return zvToast.error(EMPTY_FOLDER);
+    hooks().beforeDnd?.(files, []);
+    hooks().afterDnd?.(destDir, buildFileTree(files, dirs), [], mod, done);
+  }, showToast);
+}
+
+/** Sends a file back that was edited on this computer. */
+export function nativeOpenUpload(
+  destDir: FileNode,
+  paths: string[],
+  options: NativeOpenOptions,
+): void {
+  lookUpFiles(paths).then((files) => {
+    if (files.length === 0) return;
+    hooks().beforeNativeOpen?.();
+    hooks().afterNativeOpen?.(destDir, [], buildFileList(files), options);
+  }, showToast);
+}
+
+/** Paths from the file manager. When one look-up fails, nothing of the request is uploaded. */
+export async function buildShellSelectedPaths(paths: string[]): Promise<void> {
+  const { folders, files } = await sortPaths(paths);
+  const lookUps = await Promise.allSettled([plainFiles(files), ...folders.map(wholeFolder)]);
+  const failed = lookUps.find((lookUp) => lookUp.status === 'rejected');
+  if (failed) showAlert(failed.reason);
+  const nodes = lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
+  hooks().afterShellSelectFiles?.(failed ? [] : nodes);
+}
+
+async function plainFiles(paths: string[]): Promise<LocalFileNode[]> {
+  if (paths.length === 0) return [];
+  const files = await lookUpFiles(paths);
+  hooks().beforeSelect?.([], files);
+  return buildFileList(files);
+}
+
+async function wholeFolder(path: string): Promise<LocalFileNode[]> {
+  const { files, dirs } = await lookUpFolder(path);
+  if (files.length === 0) return [];
+  hooks().beforeSelect?.(files, []);
+  return buildFileTree(files, dirs);
+}

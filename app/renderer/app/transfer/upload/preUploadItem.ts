@@ -1,0 +1,40 @@
+import { FolderTask } from '../tasks';
+import type { FileTask } from './fileTask';
+import { sendableTime } from './mediaDetails';
+import type { PreUploadItem } from './uploadEngine';
+
+const FROM_SHARED_GROUP = 3;
+
+/** What the service is told of a file before any of it is sent. */
+export function preUploadItem(task: FileTask, sha?: string, md5?: string): PreUploadItem {
+  const node = task.getFileNode();
+  const owner = node.getCategory() === 'sharedir' ? task.getExtraInfo()?.owner : undefined;
+  const batch = task.getBatchInfo();
+  const place = {
+    ppdir_key: node.getPPdirKey(),
+    pdir_key: node.getPdirKey(),
+    // By its earlier answer the service knows a file whose end nobody has heard of.
+    file_id: task.getTempFileId() ?? node.getId(),
+  };
+  return {
+    ...(node.getCategory() !== 'zvNote' && place),
+    file_size: task.getSize(),
+    filename: node.getName(),
+    file_sha: sha,
+    file_md5: md5,
+    file_exist_option: task.file_exist_option,
+    file_attr_mtime: sendableTime(node.getModifyTime()),
+    ext_info: {
+      ...node.getExtInfo(),
+      ...(owner && {
+        album_owner_uin: owner.share_root_dir_uin,
+        album_dir_key: owner.share_root_dir_key,
+        from_source: FROM_SHARED_GROUP,
+      }),
+      batch_id: batch.batch_id,
+      total_num: batch.batch_total,
+      number: batch.current_index,
+      file_upload_type: task.getParent() instanceof FolderTask ? 1 : 0,
+    },
+  };
+}

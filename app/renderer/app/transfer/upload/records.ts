@@ -1,0 +1,91 @@
+import type { ParentTask } from '../tasks';
+import type { BelongTask } from './belongTask';
+import type { FileTask } from './fileTask';
+import type { TreeTask, UploadTask } from './treeTask';
+
+export type UploadFileRecord = ReturnType<typeof recordFileTask>;
+export type UploadGroupRecord = ReturnType<typeof recordBelongTask>;
+export interface UploadFolderRecord extends ReturnType<typeof recordSingleTreeTask> {
+  subTasks: (UploadFileRecord | UploadFolderRecord)[];
+}
+
+export function recordFileTask(task: FileTask) {
+  const { height, width, take_time, latitude, longitude } = task.getFileNode().getExtInfo();
+  const { batch_id, batch_total = 1, current_index = 0 } = task.getBatchInfo();
+  const common = recordTask(task);
+  return {
+    ...common,
+    fileNode_: { ...common.fileNode_, ext_info: { height, width, take_time, latitude, longitude } },
+    overwrite_: task.replacesExisting(),
+    fileSha1_: task.isDone() ? [] : (task.getFileSha1() ?? null),
+    tmpFileId_: task.getTempFileId() ?? null,
+    batchInfo_: { batch_id: batch_id ?? null, batch_total, current_index },
+  };
+}
+
+export function recordTreeTask(task: TreeTask): UploadFolderRecord {
+  const isShort = task.isDone() && !task.getParent();
+  return { ...recordSingleTreeTask(task), subTasks: isShort ? [] : recordChildren(task) };
+}
+
+export function recordBelongTask(group: BelongTask) {
+  return {
+    id_: group.getId(),
+    uniqueId_: group.getUniqueId(),
+    belongInfo_: { ...group.getBelongInfo() },
+    type_: group.getType(),
+    name_: group.getName(),
+    childTask_: recordChildren(group),
+    saveState_: group.getState(),
+  };
+}
+
+function recordSingleTreeTask(task: TreeTask) {
+  const common = recordTask(task);
+  return {
+    ...common,
+    fileNode_: { ...common.fileNode_, __total_tasks: task.getTotalSubTaskCnt() },
+    treeTask_: true as const,
+    hasPreload_: task.hasPreload_,
+  };
+}
+
+function recordChildren(parent: ParentTask): (UploadFileRecord | UploadFolderRecord)[] {
+  return (parent.getSubTasks() as UploadTask[]).map((child) => child.toRecord());
+}
+
+function recordTask(task: UploadTask) {
+  const node = task.getFileNode();
+  const { ret, msg } = task.getErrorInfo();
+  const { owner, team_uin } = task.getExtraInfo() ?? {};
+  return {
+    id_: task.getId(),
+    uniqueId_: task.getUniqueId(),
+    fileNode_: {
+      _ppdir_key: node.getPPdirKey(),
+      _pdir_key: node.getPdirKey(),
+      _id: node.getId(),
+      _file_size: node.getSize(),
+      _name: node.getName(),
+      _type: node.getType(),
+      _raw_file: { path: node.getRawPath() ?? null },
+      _category: node.getCategory(),
+    },
+    destDirNode_: { _id: task.getDestDirNode().getId() },
+    name_: task.getName(),
+    size_: task.getSize(),
+    type_: task.getType(),
+    bizType_: 'upload' as const,
+    destPathText_: task.getDestPathText(),
+    completeTime_: task.completeTime_,
+    saveState_: task.getState(),
+    errorInfo_: { ret, msg },
+    extraInfo_: {
+      owner: {
+        share_root_dir_uin: owner?.share_root_dir_uin ?? '',
+        share_root_dir_key: owner?.share_root_dir_key ?? '',
+      },
+      team_uin,
+    },
+  };
+}

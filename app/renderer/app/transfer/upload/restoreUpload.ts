@@ -1,0 +1,127 @@
+import { ALIVE_STATES, TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
+import { BelongTask } from './belongTask';
+import { FileTask } from './fileTask';
+import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
+import { TreeTask, type UploadTask } from './treeTask';
+import { uploadEngine, type UploadEngine } from './uploadEngine';
+
+type Fields = Record<string, unknown>;
+
+/**
+ * The task of a stored record; nothing for a record that can't be read. A file or folder waits to be
+ * queued. A group comes back paused, for the safebox is locked at a start.
+ */
+export function restoreUpload(
+  record: unknown,
+  engine: UploadEngine = uploadEngine,
+): UploadTask | BelongTask | undefined {
+  const stored = fields(record);
+  if (!Array.isArray(stored.childTask_)) return restoreTask(engine, stored, false);
+  const state = stateOf(stored, true);
+  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state });
+  group.addSubTasks(restoreAll(engine, stored.childTask_, true));
+  return group.hasSubTask() ? group : undefined;
+}
+
+function restoreAll(engine: UploadEngine, records: unknown, isPaused: boolean): UploadTask[] {
+  if (!Array.isArray(records)) return [];
+  return records.flatMap((record) => restoreTask(engine, fields(record), isPaused) ?? []);
+}
+
+function restoreTask(engine: UploadEngine, stored: Fields, isPaused: boolean) {
+  const isFolder = stored.treeTask_ === true;
+  const fileNode = buildFileNodeFromRecord(fields(stored.fileNode_), isFolder);
+  const destDir = fileNode && buildDestDirNodeFromRecord(fields(stored.destDirNode_), fileNode);
+  const restored = taskOptionsOf(stored, isPaused);
+  if (!fileNode || !destDir || restored.state === TaskState.STOP) return undefined;
+
+  const task = isFolder
+    ? new TreeTask(engine, { fileNode, destDir, restored })
+    : new FileTask(engine, {
+        fileNode,
+        destDir,
+        file_exist_option: stored.overwrite_ === true,
+        restored: {
+          ...restored,
+          tmpFileId: text(stored.tmpFileId_),
+          processed: restored.state === TaskState.DONE ? fileNode.getSize() : 0,
+        },
+      });
+  task.setExtraInfo(extraInfoOf(fields(stored.extraInfo_)));
+  if (task instanceof TreeTask) restoreChildren(engine, task, stored, isPaused || task.isPause());
+  return task;
+}
+
+function restoreChildren(engine: UploadEngine, task: TreeTask, stored: Fields, isPaused: boolean) {
+  const children = restoreAll(engine, stored.subTasks, isPaused);
+  if (children.length === 0) return;
+  task.hasLostSubTask_ = children.length < (stored.subTasks as unknown[]).length;
+  task.restoreSubTasks(children);
+}
+
+function buildFileNodeFromRecord(stored: Fields, isFolder: boolean): LocalFileNode | undefined {
+  const [id, name] = [text(stored._id), text(stored._name)];
+  const path = text(fields(stored._raw_file).path);
+  const category = UPLOAD_CATEGORIES.find((known) => known === stored._category);
+  if (!id || !name || !category || (!path && !isFolder)) return undefined;
+  const node = new LocalFileNode({
+    ...(isFolder ? { dir_key: id, dir_name: name } : { file_id: id, filename: name }),
+    pdir_key: text(stored._pdir_key),
+    ppdir_key: text(stored._ppdir_key),
+    _raw_file: path ? { path } : undefined,
+    _category: category,
+  });
+  node.setSize(number(stored._file_size) ?? 0);
+  node.__total_tasks = number(stored.__total_tasks) ?? 0;
+  return node;
+}
+
+function buildDestDirNodeFromRecord(stored: Fields, node: LocalFileNode) {
+  const key = text(stored._id);
+  const place = { dir_key: key, pdir_key: node.getPPdirKey(), _category: node.getCategory() };
+  return key ? new LocalFileNode(place) : undefined;
+}
+
+function taskOptionsOf(stored: Fields, isPaused: boolean): Partial<TaskOptions> {
+  const [error, batch] = [fields(stored.errorInfo_), fields(stored.batchInfo_)];
+  const state = stateOf(stored, isPaused);
+  const time = stored.completeTime_;
+  return {
+    state,
+    uniqueId: text(stored.uniqueId_),
+    destPathText: text(stored.destPathText_),
+    completeTime: state === TaskState.DONE && time instanceof Date ? time : undefined,
+    errorInfo: { ret: number(error.ret), msg: text(error.msg) },
+    batchId: text(batch.batch_id),
+    batchTotal: number(batch.batch_total),
+    batchIndex: number(batch.current_index),
+  };
+}
+
+/** What was at work comes to rest. */
+function stateOf(stored: Fields, isPaused: boolean): TaskState {
+  const state = Object.values(TaskState).find((known) => known === stored.saveState_);
+  if (state && !ALIVE_STATES.includes(state)) return state;
+  return isPaused ? TaskState.PAUSE : TaskState.IDLE;
+}
+
+function extraInfoOf(stored: Fields): ExtraInfo {
+  const owner = fields(stored.owner);
+  const [uin, key] = [number(owner.share_root_dir_uin), text(owner.share_root_dir_key)];
+  return {
+    owner: uin && key ? { share_root_dir_uin: uin, share_root_dir_key: key } : undefined,
+    team_uin: number(stored.team_uin),
+  };
+}
+
+function fields(value: unknown): Fields {
+  return typeof value === 'object' && value ? (value as Fields) : {};
+}
+
+function text(value: unknown): string | undefined {
+  return typeof value === 'string' && value ? value : undefined;
+}
+
+function number(value: unknown): number | undefined {
+  return Number.isFinite(value) ? (value as number) : undefined;
+}

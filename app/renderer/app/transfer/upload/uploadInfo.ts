@@ -1,0 +1,46 @@
+import type { UploadInfo } from '@bridge';
+import type { NoteUploadRsp, UploadRsp } from '@protocol';
+
+const DefaultUploadChannel = 4;
+const DefaultUploadExtChannel = 1;
+
+/** The service's answer to a pre-upload, as the engine takes it. */
+export interface FileUploadInfo extends UploadInfo {
+  filename?: string;
+  fileId?: string;
+  fileCtime?: number;
+  fileMtime?: number;
+  fileVersion?: number;
+  /** The service holds the content already. */
+  fileExist: boolean;
+}
+
+export function toUploadInfo(
+  answer: UploadRsp | undefined,
+  fileSha1: string[],
+  hashedBlockSize: number,
+): FileUploadInfo {
+  if (!answer?.check_key && !answer?.file_exist) throw new Error('文件预上传错误');
+  return {
+    filename: answer.filename,
+    fileId: answer.file_id,
+    fileCtime: answer.file_ctime,
+    fileMtime: answer.file_mtime,
+    fileVersion: answer.file_version,
+    fileExist: Boolean(answer.file_exist),
+    fileSha1,
+    checkKey: answer.check_key ?? '',
+    serverName: answer.server_name,
+    serverPort: answer.server_port ?? 0,
+    serverIp: answer.inside_upload_ip ?? '',
+    channelCount: answer.channel_count || DefaultUploadChannel,
+    extChannelCount: answer.ext_channel_count || DefaultUploadExtChannel,
+    blockSize: answer.block_size || hashedBlockSize,
+    uploadEx: answer.upload_ext_info,
+  };
+}
+
+/** The answer for a note's picture in the form of all others. */
+export function fromNoteAnswer(answer: NoteUploadRsp = {}): UploadRsp {
+  return { ...answer, ...answer.fileitem, file_exist: answer.fast_flag };
+}

@@ -1,0 +1,72 @@
+import type { LocalFileRecord } from '@bridge';
+import type { DirItem, NoteUploadRsp } from '@protocol';
+import type { FileNode } from '@shared/model/fileNode';
+import type { Space } from '@shared/spaces';
+import type { FileTask } from './fileTask';
+import type { LocalFileNode, UploadCategory } from './localFileNode';
+import type { TreeTask } from './treeTask';
+
+/** Called with the node of every file and folder that has arrived. */
+export type Finished = (node: LocalFileNode) => void;
+
+/** Of a file that goes back after a local edit. */
+export interface NativeOpenOptions {
+  /** The view in which the edit began. */
+  mod: string;
+  /** The edited file's local path. */
+  key: string;
+  /** What is uploaded is a snapshot, to be removed afterwards. */
+  delete?: boolean;
+  /** That of the file's space when the edit began: another group or team may be open by now. */
+  uploadContext: Space['uploadContext'];
+}
+
+type Nodes = LocalFileNode[];
+type Destination = FileNode | undefined;
+
+/** How chosen files reach the code that knows the destinations. */
+export interface SelectionHooks {
+  beforeSelect?(dirs: readonly (string | LocalFileRecord)[], files: LocalFileRecord[]): void;
+  afterSelect?(dirs: Nodes, files: Nodes, destDir: Destination, mod: string): void;
+  beforeDnd?(dirs: LocalFileRecord[], files: LocalFileRecord[]): void;
+  afterDnd?(destDir: Destination, dirs: Nodes, files: Nodes, mod: string, done?: Finished): void;
+  afterShellSelectFiles?(nodes: Nodes): void;
+  beforeNativeOpen?(): void;
+  afterNativeOpen?(destDir: FileNode, dirs: Nodes, files: Nodes, options: NativeOpenOptions): void;
+}
+
+/** What differs between the kinds of destination. */
+export interface UploadProcessor {
+  /** Missing where no folders are uploaded. */
+  createDir?(
+    task: TreeTask,
+    dirNode: FileNode,
+    bRetryCreateParentFolder: boolean,
+  ): Promise<DirItem>;
+  handleUploadDone(task: FileTask): void;
+  /** Only a note's picture has such an answer. */
+  handlePreUploadDone?(task: FileTask, result: NoteUploadRsp): void;
+  handleUploadError?(): void;
+}
+
+export class UploadRegistry {
+  hooks: SelectionHooks = {};
+  private readonly processors = new Map<UploadCategory | undefined, UploadProcessor>();
+
+  setConfig(hooks: SelectionHooks): void {
+    this.hooks = { ...hooks };
+  }
+
+  addProcessor(name: UploadCategory, processor: UploadProcessor): void {
+    if (this.processors.has(name)) throw new Error('same processor has add');
+    this.processors.set(name, processor);
+  }
+
+  getProcessor(name: UploadCategory | undefined): UploadProcessor {
+    const processor = this.processors.get(name);
+    if (!processor) throw new Error('there is not config processor');
+    return processor;
+  }
+}
+
+export const uploadRegistry = new UploadRegistry();

@@ -1,0 +1,83 @@
+import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import { zvToast } from '@shared/ui';
+import { zvTaskQueue, type zvTask } from '../tasks';
+import { BelongTask, type BelongInfo } from './belongTask';
+import { ConflictCheck, type ConflictOptions } from './conflicts/conflictCheck';
+import { popConflictTip } from './conflicts/popConflictTip';
+import type { LocalFileNode, UploadCategory } from './localFileNode';
+import {
+  dndUploadDirectory,
+  dndUploadFiles,
+  nativeOpenUpload,
+  selectFile,
+  selectFolder,
+} from './localSelection';
+import { buildTasks, type UploadTask } from './treeTask';
+import { uploadEngine } from './uploadEngine';
+import {
+  uploadRegistry,
+  type Finished,
+  type SelectionHooks,
+  type UploadProcessor,
+} from './uploadRegistry';
+
+const FILE_MAX_COUNT = 100_000;
+
+export interface SubmitOptions {
+  /** The tasks come back as one group, and stay out of the uploader's queue. */
+  belongInfo?: BelongInfo;
+  bIgnoreConflictCheck?: boolean;
+  /** Only without the check: every file replaces the one of its name. */
+  file_exist_option?: boolean;
+  finished?: Finished;
+}
+
+const taskQueue = new zvTaskQueue({ pendingCount: 4, runningCount: 2 });
+
+/** The one object through which the window starts uploads. */
+export const zvUploader = {
+  taskQueue,
+  config: (hooks: SelectionHooks): void => uploadRegistry.setConfig(hooks),
+  addProcessor: (name: UploadCategory, processor: UploadProcessor): void =>
+    uploadRegistry.addProcessor(name, processor),
+  uploadFile: selectFile,
+  uploadFolder: selectFolder,
+  dndUploadFiles,
+  dndUploadDirectory,
+  nativeOpenUpload,
+  submitUpload,
+  addTask: (task: zvTask): void => void taskQueue.addTask(task),
+};
+
+/** Rejects, with nothing queued, when there would be too many tasks or the user stops it. */
+async function submitUpload(
+  destDir: FileNode,
+  fileNodes: readonly LocalFileNode[],
+  { belongInfo, bIgnoreConflictCheck, file_exist_option, finished }: SubmitOptions = {},
+): Promise<UploadTask[] | BelongTask> {
+  const count = fileNodes.reduce((sum, node) => sum + 1 + node.__total_tasks, 0);
+  if (count + taskQueue.getTotalSubTaskCnt() > FILE_MAX_COUNT) {
+    zvToast.error({ message: '当前任务过多，请减少任务队列后重试', duration: 10_000 });
+    console.error('##task count is out###');
+    throw new Error('task count is out');
+  }
+  const options: ConflictOptions = bIgnoreConflictCheck
+    ? { cancelQueue: new Set(), rewriteQueue: new Set(file_exist_option ? fileNodes : []) }
+    : await settleConflicts(destDir, fileNodes);
+  const tasks = buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
+  if (!belongInfo) {
+    tasks.forEach(zvUploader.addTask);
+    return tasks;
+  }
+  const group = new BelongTask({ belongInfo });
+  group.addSubTasks(tasks);
+  return group;
+}
+
+async function settleConflicts(destDir: FileNode, nodes: readonly LocalFileNode[]) {
+  const list = (dirKey: string) => bridge().sdk.disk.fetchDirFileListAll(dirKey);
+  const options = await new ConflictCheck(destDir, nodes, { list, ask: popConflictTip }).check();
+  if (!options) throw new Error('the user stopped the transfer');
+  return options;
+}
