@@ -64,10 +64,13 @@ export function encodeListingPart(part: DirListing): Uint8Array {
   return codecOf('DiskDirBatchList').encodeMessage('DirListing', part);
 }
 
-/** The answer of `DiskDirBatchList` for one folder. */
-export function joinListing(parts: Uint8Array[]): Uint8Array[] {
+/** The answer of `DiskDirBatchList` from the parts of each folder's listing. */
+export function joinListings(listings: Uint8Array[][]): Uint8Array[] {
   const listField = 1;
-  return joinAnswer('DiskDirBatchList', nest(listField, parts));
+  return joinAnswer(
+    'DiskDirBatchList',
+    listings.flatMap((parts) => nest(listField, parts)),
+  );
 }
 
 function nest(field: number, parts: Uint8Array[]): Uint8Array[] {

@@ -12,7 +12,8 @@ export {
   encodeListingPart,
   encodeRequest,
   joinAnswer,
-  joinListing,
+  joinListings,
 } from './commandCodec';
 export type { CommandAnswer, CommandName, CommandRequest, RequestSpace } from './commands';
+export { latestTime } from './dates';
 export { resultCodes, resultText } from './resultCodes';

@@ -32,6 +32,10 @@ export function findFolder(actor: Actor, need: Need, key: string | undefined): F
 export function requireFolder(actor: Actor, need: Need, key: string | undefined): Folder {
   const folder = key ? actor.store.folders.byKey(key) : undefined;
   if (folder?.recycled !== null) throw new Refusal(resultCodes.folderGone);
+  // The content of a deleted folder follows it step by step, and takes nothing new along.
+  if (need === 'add' && actor.store.folders.path(folder)[0].recycled !== null) {
+    throw new Refusal(resultCodes.folderGone);
+  }
   actor.rights.check(actor.caller, need, folder, resultCodes.folderGone);
   return folder;
 }

@@ -89,6 +89,7 @@ export const accountCommands: Commands = {
   CloudConfigSet(context, request) {
     const { accounts } = context.store;
     const { uin } = context.account;
+    if ((request.item?.length ?? 0) > mostSettings) throw new Refusal(resultCodes.notAllowed);
     for (const { key, value } of request.item ?? []) accounts.setValue(uin, key, value ?? '');
     if (accounts.countValues(uin) > mostSettings) throw new Refusal(resultCodes.notAllowed);
     return {};

@@ -5,15 +5,18 @@ import { findFile, requireFile } from './access';
 import { changeItems } from './changes';
 import type { Commands } from './command';
 import { copyItems } from './copyItems';
+import { mapInSteps } from './inSteps';
 import { fileItem } from './items';
 import { moveItems } from './moveItems';
 
 export const fileCommands = {
-  DiskFileBatchQuery(context, request) {
-    const files = (request.file_list ?? []).flatMap(
-      ({ file_id }) => findFile(context, 'read', file_id) ?? [],
-    );
-    return { file_list: files.map((file) => fileItem(context, file)) };
+  *DiskFileBatchQuery(context, request) {
+    return {
+      file_list: yield* mapInSteps(request.file_list, ({ file_id }) => {
+        const file = findFile(context, 'read', file_id);
+        return file && fileItem(context, file);
+      }),
+    };
   },
 
   DiskFileRename(context, request) {

@@ -4,6 +4,7 @@ import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
 import { findFolder, may, requireFolder } from './access';
 import type { Actor, Commands } from './command';
+import { mapInSteps } from './inSteps';
 import { dirItem } from './items';
 import { deepestFolder } from './limits';
 import { checkRoom } from './room';
@@ -61,16 +62,15 @@ export const folderCommands: Commands = {
     };
   },
 
-  LibGetDirDetail(context, request) {
+  *LibGetDirDetail(context, request) {
     const { folders } = context.store;
-    const found = (request.dir_list ?? []).flatMap((key) => findFolder(context, 'read', key) ?? []);
     return {
-      dir_info_list: found.map((folder) => ({
-        dir_key: folder.key,
-        total_file_size: request.get_all
-          ? folders.size(folder.id).bytes
-          : folders.ownBytes(folder.id),
-      })),
+      dir_info_list: yield* mapInSteps(request.dir_list, (key) => {
+        const folder = findFolder(context, 'read', key);
+        if (!folder) return undefined;
+        const bytes = request.get_all ? folders.size(folder.id).bytes : folders.ownBytes(folder.id);
+        return { dir_key: key, total_file_size: bytes };
+      }),
     };
   },
 };

@@ -1,5 +1,5 @@
 import { isGeneratorObject } from 'node:util/types';
-import { commandNumbers, encodeAnswer, resultCodes, type CommandName } from '@protocol';
+import { commandNumbers, resultCodes, type CommandName } from '@protocol';
 import { Refusal } from '../refusal';
 import { DocumentTexts } from '../contents/documentTexts';
 import type { ServiceCore, ServicePart } from '../part';
@@ -14,6 +14,7 @@ import { independentPasswordCommands } from './independentPassword';
 import { libraryCommands } from './libraries';
 import { libraryListingCommands } from './libraryListing';
 import { listingCommands } from './listing';
+import { encodeInTurns } from './longAnswer';
 import { readRequest } from './readRequest';
 import { recycleBinCommands } from './recycleBin';
 import { searchCommands } from './search';
@@ -80,7 +81,7 @@ export class CommandTable {
       ? await context.store.commits.inSlices(stepsOf(() => run(context, request)))
       : await runSlowly!(context, request);
     for (const work of afterwards) work();
-    return answer instanceof EncodedAnswer ? answer.parts : [encodeAnswer(name, answer as never)];
+    return answer instanceof EncodedAnswer ? answer.parts : encodeInTurns(name, answer);
   }
 }
 

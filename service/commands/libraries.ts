@@ -5,6 +5,7 @@ import { firstPictureGroup, type PictureGroup } from '../store/libraryFiles';
 import { longestName } from '../store/names';
 import { findFile, requireFile, spaceOfHead } from './access';
 import type { CommandContext, Commands } from './command';
+import { mapInSteps } from './inSteps';
 import { fileItem } from './items';
 
 export const libraryCommands: Commands = {
@@ -48,18 +49,23 @@ export const libraryCommands: Commands = {
     return {};
   },
 
-  LibBatchMovePicToGroup(context, request) {
+  *LibBatchMovePicToGroup(context, request) {
     const group = requireGroup(context, request.dst_group_id);
     const { libraries } = context.store;
-    const files = (request.items ?? []).flatMap(
-      ({ file_id }) => findFile(context, 'change', file_id) ?? [],
-    );
-    if (files.some((file) => file.library !== Library.pictures)) {
-      throw new Refusal(resultCodes.noPicture);
-    }
-    for (const file of files) libraries.movePicture(file, group.number);
-    const last = files.at(-1);
-    if (last && !libraries.hasCover(last.space, group.number)) {
+    const keys = yield* mapInSteps(request.items, ({ file_id }) => {
+      const file = findFile(context, 'change', file_id);
+      if (file && file.library !== Library.pictures) throw new Refusal(resultCodes.noPicture);
+      return file?.key;
+    });
+    const moved = yield* mapInSteps(keys, (key) => {
+      const file = findFile(context, 'change', key);
+      if (file?.library !== Library.pictures) return undefined;
+      if (!libraries.hasPictureGroup(file.space, group.number)) return undefined;
+      libraries.movePicture(file, group.number);
+      return key;
+    });
+    const last = findFile(context, 'change', moved.at(-1));
+    if (last?.library_group === group.number && !libraries.hasCover(last.space, group.number)) {
       libraries.setCover(last.space, group.number, last);
     }
     return {};

@@ -6,33 +6,39 @@ import {
   type LibNewPageListGetMsgRsp,
 } from '@protocol';
 import { Refusal } from '../refusal';
+import type { Steps } from '../store/commits';
 import type { LibraryOrder, LibraryPosition } from '../store/libraryFiles';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
 import { fileItems } from './items';
-import { encodeInParts, partLength } from './longAnswer';
+import { partLength, readInTurns } from './longAnswer';
 
 /** By `sort_type`. */
 const orders: readonly LibraryOrder[] = ['id', 'modified', 'name_order', 'taken', 'size'];
 
 export const libraryListingCommands: SlowCommands = {
   async LibNewPageListGet(context, request) {
-    const count = request.count || partLength;
-    const first = context.store.transaction(() => listPage(context, request, count));
-    return request.count || first.finish_flag ? first : listAll(context, request);
+    const count = request.count || Infinity;
+    const first = listPage(context, request, Math.min(count, partLength));
+    if (count <= partLength || first.finish_flag) return first;
+    const parts = await readInTurns(context, (reader) => listInParts(reader, request, count));
+    return new EncodedAnswer(joinAnswer('LibNewPageListGet', parts));
   },
 };
 
-async function listAll(
+function* listInParts(
   context: CommandContext,
   request: LibNewPageListGetMsgReq,
-): Promise<EncodedAnswer> {
+  count: number,
+): Steps<Uint8Array[]> {
+  const parts: Uint8Array[] = [];
   let last: LibNewPageListGetMsgRsp = { server_version: request.local_version };
-  const parts = await encodeInParts(context, (reader) => {
-    if (last.finish_flag) return undefined;
-    last = listPage(reader, { ...request, local_version: last.server_version }, partLength);
-    return encodeAnswerPart('LibNewPageListGet', last);
-  });
-  return new EncodedAnswer(joinAnswer('LibNewPageListGet', parts));
+  for (let left = count; left > 0 && !last.finish_flag; left -= partLength) {
+    const next = { ...request, local_version: last.server_version };
+    last = listPage(context, next, Math.min(left, partLength));
+    parts.push(encodeAnswerPart('LibNewPageListGet', last));
+    yield;
+  }
+  return parts;
 }
 
 function listPage(

@@ -1,7 +1,7 @@
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import { mostCopiedItems, mostItemsInSpace } from './limits';
+import { mostCopiedItems, mostItemsInFolder, mostItemsInSpace } from './limits';
 
 let service: TestService;
 let user: TestUser;
@@ -79,4 +79,18 @@ it('keeps the space of announced uploads for them', async () => {
   await expect(announce('second')).rejects.toMatchObject(refusedWith(resultCodes.noSpaceLeft));
   await user.command('DiskTempFileBatchDelete', { file_list: [{ file_id }] });
   await announce('second');
+});
+
+it('restores nothing into a folder that is full', async () => {
+  const file_id = service.addFile(user.mainFolder, 'a.txt').key;
+  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] });
+  service.store.database
+    .prepare('UPDATE spaces SET items = ? WHERE id = ?')
+    .run(mostItemsInFolder + 1, drive().id);
+  const count = vi.spyOn(service.store.files, 'count').mockReturnValue(mostItemsInFolder);
+  onTestFinished(() => count.mockRestore());
+  const { file_list } = await user.command('DiskRecycleDirFileBatchRestore', {
+    file_list: [{ recycle_file_id: file_id }],
+  });
+  expect(file_list).toMatchObject([{ retcode: resultCodes.tooManyItems }]);
 });

@@ -1,17 +1,18 @@
 import {
   encodeListingPart,
-  joinListing,
+  joinListings,
   resultCodes,
   type DirListing,
   type DirListReqItem,
 } from '@protocol';
 import { Refusal } from '../refusal';
+import type { Steps } from '../store/commits';
 import type { Folder, ItemOrder } from '../store/folders';
 import { findFolder, may } from './access';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
 import { dirItem, fileItem, placeIn } from './items';
 import { mostItems } from './limits';
-import { encodeInParts, partLength } from './longAnswer';
+import { partLength, readInTurns } from './longAnswer';
 
 const foldersOnly = 1;
 
@@ -19,8 +20,9 @@ export const listingCommands: SlowCommands = {
   async DiskDirBatchList(context, request) {
     const wanted = request.dir_list ?? [];
     const only = wanted.length === 1 ? findPart(context, wanted[0]) : undefined;
-    if (only && only.end - only.start > partLength) return listInParts(context, only);
-    return context.store.transaction(() => ({ dir_list: listFolders(context, wanted) }));
+    if (only && only.end - only.start <= partLength) return { dir_list: [listPart(context, only)] };
+    const listings = await readInTurns(context, (reader) => listFolders(reader, wanted));
+    return new EncodedAnswer(joinListings(listings));
   },
 };
 
@@ -54,28 +56,31 @@ function findPart(context: CommandContext, wanted: DirListReqItem): FolderPart |
   };
 }
 
-async function listInParts(context: CommandContext, part: FolderPart): Promise<EncodedAnswer> {
-  let next = part.start;
-  const parts = await encodeInParts(context, (reader) => {
-    if (next >= part.end) return undefined;
-    const start = next;
-    next = Math.min(part.end, start + partLength);
-    return encodeListingPart(listPart(reader, { ...part, start, end: next }));
-  });
-  return new EncodedAnswer(joinListing(parts));
+/** The encoded parts of each folder's listing. Several folders together must not be very long. */
+function* listFolders(context: CommandContext, wanted: DirListReqItem[]): Steps<Uint8Array[][]> {
+  const listings: Uint8Array[][] = [];
+  let items = 0;
+  for (const entry of wanted) {
+    const part = findPart(context, entry);
+    items += part ? part.end - part.start : 0;
+    if (wanted.length > 1 && items > mostItems) throw new Refusal(resultCodes.tooManyItems);
+    const gone = { retcode: resultCodes.folderGone, dir_key: entry.dir_key, finish_flag: true };
+    listings.push(part ? yield* listInParts(context, part) : [encodeListingPart(gone)]);
+    yield;
+  }
+  return listings;
 }
 
-/** Several folders are answered in one piece, so together they must not be very long. */
-function listFolders(context: CommandContext, wanted: DirListReqItem[]): DirListing[] {
-  let items = 0;
-  return wanted.map((entry) => {
-    const part = findPart(context, entry);
-    if (!part)
-      return { retcode: resultCodes.folderGone, dir_key: entry.dir_key, finish_flag: true };
-    items += part.end - part.start;
-    if (items > mostItems) throw new Refusal(resultCodes.tooManyItems);
-    return listPart(context, part);
-  });
+function* listInParts(context: CommandContext, whole: FolderPart): Steps<Uint8Array[]> {
+  const parts: Uint8Array[] = [];
+  let { start } = whole;
+  do {
+    const end = Math.min(whole.end, start + partLength);
+    parts.push(encodeListingPart(listPart(context, { ...whole, start, end })));
+    start = end;
+    yield;
+  } while (start < whole.end);
+  return parts;
 }
 
 function listPart(context: CommandContext, part: FolderPart): DirListing {

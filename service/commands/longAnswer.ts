@@ -1,27 +1,49 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import type { CommandContext } from './command';
+import { encodeAnswer, encodeAnswerPart, joinAnswer, type CommandName } from '@protocol';
+import type { Steps } from '../store/commits';
+import type { Actor } from './command';
 
 /** Entries that are read in one go; other requests have their turn before the next ones. */
 export const partLength = 1000;
 
-/**
- * Encodes a long list part by part, until `encodeNext` answers nothing. All parts show the drive at
- * one moment, whatever changes in the meantime.
- */
-export async function encodeInParts(
-  context: CommandContext,
-  encodeNext: (reader: CommandContext) => Uint8Array | undefined,
-): Promise<Uint8Array[]> {
-  const store = context.store.snapshot();
+/** Milliseconds of reading after which others have their turn. */
+const turnTime = 10;
+
+/** A long reading. All its steps see the drive at one moment, whatever changes in the meantime. */
+export async function readInTurns<Reader extends Actor, Result>(
+  actor: Reader,
+  read: (reader: Reader) => Steps<Result>,
+): Promise<Result> {
+  const store = actor.store.snapshot();
   try {
-    const reader = { ...context, store };
-    const parts: Uint8Array[] = [];
-    for (let part = encodeNext(reader); part; part = encodeNext(reader)) {
-      parts.push(part);
+    const steps = read({ ...actor, store });
+    for (let began = performance.now(); ;) {
+      const step = steps.next();
+      if (step.done) return step.value;
+      if (performance.now() - began < turnTime) continue;
       await nextTurn();
+      began = performance.now();
     }
-    return parts;
   } finally {
     store.close();
   }
+}
+
+/** The bytes of an answer; its long lists are encoded part by part. */
+export async function encodeInTurns(name: CommandName, answer: object): Promise<Uint8Array[]> {
+  const lists = Object.entries(answer).filter(
+    (field): field is [string, unknown[]] =>
+      Array.isArray(field[1]) && field[1].length > partLength,
+  );
+  if (lists.length === 0) return [encodeAnswer(name, answer as never)];
+  const rest = { ...answer, ...Object.fromEntries(lists.map(([field]) => [field, []])) };
+  const parts = [encodeAnswerPart(name, rest as never)];
+  for (const [field, list] of lists) {
+    for (let start = 0; start < list.length; start += partLength) {
+      await nextTurn();
+      const part = { [field]: list.slice(start, start + partLength) };
+      parts.push(encodeAnswerPart(name, part as never));
+    }
+  }
+  return joinAnswer(name, parts);
 }

@@ -123,6 +123,18 @@ it('keeps what is moved out of a folder while that is deleted', async () => {
   expect(await whatShows()).toEqual({ files: filesOfFolder, bytes: filesOfFolder, entries: 0 });
 });
 
+it('restores no folder into its own content while that follows it into the bin', async () => {
+  const deletion = bin().putFolder(tree, 60_000);
+  advance(deletion, 1);
+  const restoring = user.command('DiskRecycleDirFileBatchRestore', {
+    dir_list: [{ recycle_dir_key: tree.key }],
+    dst_pdir_key: deepest.key,
+  });
+  await expect(restoring).rejects.toMatchObject({ ret: resultCodes.folderGone });
+  await finish(deletion);
+  expect(await whatShows()).toEqual({ files: 0, bytes: filesOfTree, entries: 1 });
+});
+
 it('leaves no trace of a tree in the drive that it left, and takes it back', async () => {
   const file_id = service.addFile(deepest.key, 'picture.jpg', Buffer.from('bytes')).key;
   const file_list = [{ file_id }];

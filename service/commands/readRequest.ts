@@ -1,10 +1,9 @@
-import { decodeRequest, resultCodes, resultText, type CommandName } from '@protocol';
+import { decodeRequest, latestTime, resultCodes, resultText, type CommandName } from '@protocol';
 import { Refusal } from '../refusal';
 import { mostItems } from './limits';
 
 const usualLongestText = 64 * 1024;
 const longestDocument = 16 * 1024 * 1024;
-const latestTime = Date.UTC(10_000, 0);
 
 /** Full batches stay well below it; millions of empty records would take seconds to decode. */
 const mostValues = 30 * mostItems;

@@ -8,7 +8,9 @@ import { requireFolder, spaceOfHead } from './access';
 import { resultOf } from './changes';
 import type { CommandContext, Commands } from './command';
 import { checkDepth } from './folders';
+import { mapInSteps } from './inSteps';
 import { thumbnailAddresses } from './items';
+import { checkRoom } from './room';
 
 const byTime = 1;
 const everything = 1_000_000_000;
@@ -38,10 +40,9 @@ export const recycleBinCommands: Commands = {
         dir_ttl: entry.expires,
         space: entry.size,
       })),
-      file_list: files.slice(0, wantedFiles).map((entry) => {
-        const { thumb_url, https_url } = entry.thumb_key
-          ? thumbnailAddresses(context, context.store.files.byKey(entry.key)!)
-          : {};
+      file_list: yield* mapInSteps(files.slice(0, wantedFiles), (entry) => {
+        const picture = entry.thumb_key && context.store.files.byKey(entry.key);
+        const { thumb_url, https_url } = picture ? thumbnailAddresses(context, picture) : {};
         return {
           file_id: entry.key,
           filename: entry.name,
@@ -65,6 +66,7 @@ export const recycleBinCommands: Commands = {
         chosen || recycleBin.oldPlace(recycleBin.entryOf(item), spaces.byId(item.space)!).key;
       const target = requireFolder(context, 'add', key);
       if (target.space !== item.space) throw new Refusal(resultCodes.otherSpace);
+      checkRoom(context.store, target, 1, 0);
       return target;
     };
     return {

@@ -39,9 +39,9 @@ function startSpaces(started: ServiceCore): ServicePart[] {
   return [
     {
       commands: {
-        SafeBoxFileBatchDownload(context, { safe_req, safe_token }) {
+        *SafeBoxFileBatchDownload(context, { safe_req, safe_token }) {
           const opened = withToken(context, safe_token);
-          const { file_list } = fileCommands.DiskFileBatchQuery(opened, safe_req!);
+          const { file_list } = yield* fileCommands.DiskFileBatchQuery(opened, safe_req!);
           const addresses = file_list.map((file) => ({ download_url: file.ext_info!.thumb_url }));
           return { safe_rsp: { file_list: addresses } };
         },

@@ -74,6 +74,13 @@ export class LibraryFiles {
     }));
   }
 
+  hasPictureGroup(space: number, number: number): boolean {
+    const find = this.database.prepare(
+      'SELECT 1 FROM picture_groups WHERE space = ? AND number = ?',
+    );
+    return number === firstPictureGroup || Boolean(find.get(space, number));
+  }
+
   addPictureGroup(space: number, name: string): number {
     return this.database
       .prepare<[number, string, number]>(

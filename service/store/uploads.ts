@@ -128,12 +128,12 @@ export class Uploads {
     );
   }
 
-  /** Drops the user's unfinished uploads with these marks and answers their check keys. */
-  removeMarked(uin: number, marks: string[]): string[] {
-    const drop = this.database
+  /** Drops the user's unfinished uploads with this mark and answers their check keys. */
+  removeMarked(uin: number, mark: string): string[] {
+    return this.database
       .prepare('DELETE FROM uploads WHERE uin = ? AND mark = ? RETURNING check_key')
-      .pluck();
-    return marks.flatMap((mark) => drop.all(uin, mark) as string[]);
+      .pluck()
+      .all(uin, mark) as string[];
   }
 
   /** Drops all unfinished uploads of the user and answers their check keys. */

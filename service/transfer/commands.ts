@@ -7,6 +7,7 @@ import {
 } from '@protocol';
 import { checkSpace, may, requireFile, requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
+import { mapInSteps } from '../commands/inSteps';
 import { largestFile } from '../commands/limits';
 import { checkRoom } from '../commands/room';
 import { Refusal } from '../refusal';
@@ -46,23 +47,27 @@ export function transferCommands(
       return announceUpload(context, request);
     },
 
-    DiskFileBatchDownload(context, request) {
+    *DiskFileBatchDownload(context, request) {
       const isPicture = request.download_type === fullPicture;
-      const files = (request.file_list ?? []).map(({ file_id }) =>
-        requireFile(context, 'read', file_id),
-      );
-      return { file_list: files.map((file) => downloadItem(context, keys, file, isPicture)) };
+      return {
+        file_list: yield* mapInSteps(request.file_list, ({ file_id }) =>
+          downloadItem(context, keys, requireFile(context, 'read', file_id), isPicture),
+        ),
+      };
     },
 
-    DiskFilePackageDownload(context, request) {
+    *DiskFilePackageDownload(context, request) {
       const chosen = request.pdir_list ?? [];
       const folders = chosen.flatMap(({ dir_list }) => dir_list ?? []);
       const files = chosen.flatMap(({ file_list }) => file_list ?? []);
       const key = packageRoad.offer({
         caller: remembered(context.caller),
         name: `${decodeName(request.zip_filename)}.zip`,
-        folders: folders.map(({ dir_key }) => requireFolder(context, 'read', dir_key).key),
-        files: files.map(({ file_id }) => requireFile(context, 'read', file_id).key),
+        folders: yield* mapInSteps(
+          folders,
+          ({ dir_key }) => requireFolder(context, 'read', dir_key).key,
+        ),
+        files: yield* mapInSteps(files, ({ file_id }) => requireFile(context, 'read', file_id).key),
       });
       return addressItem(context, keys, `/package?key=${key}`);
     },
@@ -74,10 +79,11 @@ export function transferCommands(
       return { hd_video_exists: false, origin_video_play_info: addressItem(context, keys, path) };
     },
 
-    DiskTempFileBatchDelete(context, request) {
-      const marks = (request.file_list ?? []).flatMap(({ file_id }) => file_id ?? []);
-      const dropped = context.store.uploads.removeMarked(context.account.uin, marks);
-      context.afterCommit(() => uploadRoad.drop(dropped));
+    *DiskTempFileBatchDelete(context, request) {
+      const dropped = yield* mapInSteps(request.file_list, ({ file_id = '' }) =>
+        context.store.uploads.removeMarked(context.account.uin, file_id),
+      );
+      context.afterCommit(() => uploadRoad.drop(dropped.flat()));
       return {};
     },
 

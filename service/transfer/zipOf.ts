@@ -3,6 +3,9 @@ import type { Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
 import { may } from '../commands/access';
 import type { Actor } from '../commands/command';
+import { partLength, readInTurns } from '../commands/longAnswer';
+import type { Store } from '../store';
+import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { freeFolderName, freeName } from '../store/names';
@@ -14,7 +17,6 @@ export function zipOf(
   blobs: BlobStore,
   chosen: { folders: string[]; files: string[] },
 ): Readable {
-  const { store } = actor;
   const isThere = (item: Folder | DriveFile) => item.recycled === null && may(actor, 'read', item);
   const archive = new ZipFile();
   const output = archive.outputStream as Readable;
@@ -33,23 +35,48 @@ export function zipOf(
     });
   };
 
-  const addItems = (folders: Folder[], files: DriveFile[], place: string) => {
+  function* addItems(
+    store: Store,
+    folders: Iterable<Folder | undefined>,
+    files: Iterable<DriveFile | undefined>,
+    place: string,
+  ): Steps {
     const pathOf = pathsIn(place);
-    for (const folder of folders.filter(isThere)) {
+    for (const folder of folders) {
+      if (output.destroyed) return;
+      yield;
+      if (!folder || !isThere(folder)) continue;
       const path = `${pathOf(folder.name, freeFolderName)}/`;
       archive.addEmptyDirectory(path, { mtime: new Date(folder.modified) });
-      addItems(store.folders.list(folder.id), store.files.list(folder.id), path);
+      yield* addItems(store, store.folders.list(folder.id), filesIn(store, folder), path);
     }
-    for (const file of files.filter(isThere)) addFile(file, pathOf(file.name, freeName));
-  };
+    for (const file of files) {
+      if (output.destroyed) return;
+      yield;
+      if (file && isThere(file)) addFile(file, pathOf(file.name, freeName));
+    }
+  }
 
-  addItems(
-    [...new Set(chosen.folders)].flatMap((key) => store.folders.byKey(key) ?? []),
-    [...new Set(chosen.files)].flatMap((key) => store.files.byKey(key) ?? []),
-    '',
-  );
-  archive.end();
+  readInTurns(actor, ({ store }) =>
+    addItems(
+      store,
+      lookUp(chosen.folders, (key) => store.folders.byKey(key)),
+      lookUp(chosen.files, (key) => store.files.byKey(key)),
+      '',
+    ),
+  ).then(() => archive.end(), fail);
   return output;
+}
+
+function* lookUp<Item>(keys: string[], find: (key: string) => Item): Generator<Item> {
+  for (const key of new Set(keys)) yield find(key);
+}
+
+function* filesIn({ files }: Store, folder: Folder): Generator<DriveFile> {
+  const count = files.count(folder.id);
+  for (let start = 0; start < count; start += partLength) {
+    yield* files.list(folder.id, 'name', false, start, partLength);
+  }
 }
 
 /**

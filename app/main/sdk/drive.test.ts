@@ -300,3 +300,21 @@ describe('raw commands', () => {
     expect(await client.relq.invoke(userInfo)).toHaveProperty('main_dir_key');
   });
 });
+
+it.each([
+  [-86_400_000, undefined],
+  [2 ** 52, undefined],
+  [NaN, undefined],
+  [1000.5, 1000],
+])('uploads a file dated %d, and keeps of that date %s', async (date, kept) => {
+  const { client, main } = await signIn();
+  const file = { pdir_key: main, filename: 'old.jpg', file_size: 0 };
+  await client.disk.checkUploadFile({
+    ...file,
+    file_attr_mtime: date,
+    ext_info: { take_time: date, width: 3 },
+  });
+  const [{ file_list }] = await list(client, main);
+  expect(file_list[0].ext_info?.take_time).toBe(kept);
+  expect(file_list[0].ext_info?.width).toBe(3);
+});

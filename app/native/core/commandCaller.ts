@@ -9,6 +9,7 @@ import {
 } from '@protocol';
 import { headOf } from '@protocol/commands';
 import { CommandFailure, coreCodes } from './coreCodes';
+import { withSendableDates } from './fileDates';
 
 export type SendCommand = (command: number, body: Uint8Array) => Promise<Buffer>;
 
@@ -35,7 +36,7 @@ export class CommandCaller {
     request: CommandRequest<Name>,
   ): Promise<Buffer> {
     const head = { ...headOf(this.space_), language_info: LANGUAGE };
-    return this.send_(commandNumbers[name], encodeRequest(name, request, head));
+    return this.send_(commandNumbers[name], encodeRequest(name, withSendableDates(request), head));
   }
 }
 
