@@ -9,7 +9,7 @@ const scene = scenes[`./scenes/${name}.vue`];
 if (!scene) throw new Error(`No scene ${name}`);
 
 // The window's modules read the bridge while they load.
-window.ZyvoJSBridge = fakeBridge({ 'relq.loadMainProto': undefined }).bridge;
+window.ZyvoJSBridge = fakeBridge({ 'relq.loadMainProto': () => {} }).bridge;
 const { kitPlugin } = await import('@kit');
 const { sampleRouter, sampleStore } = await import('./sampleWindow');
 

@@ -8,15 +8,15 @@ const BLOCK_SIZE = 50;
 let block: Promise<number> | undefined;
 let given = 0;
 
-/** A port that is free and that no other test file is given, however late it is used. */
+/** A port that is free and that nobody else is given, however late it is used. */
 export async function freePort(): Promise<number> {
-  const first = await (block ??= claimBlock());
-  for (let tries = 1; tries < BLOCK_SIZE; tries++) {
-    const port = first + 1 + (given++ % (BLOCK_SIZE - 1));
+  for (;;) {
+    const place = 1 + (given++ % (BLOCK_SIZE - 1));
+    if (place === 1) block = claimBlock();
+    const port = (await block!) + place;
     const server = await listen(port);
     if (server) return new Promise((resolve) => server.close(() => resolve(port)));
   }
-  throw new Error(`All ports from ${first} on are in use`);
 }
 
 /** A block belongs to the process that listens on its first port. */
