@@ -10,7 +10,7 @@ import { desktopForTest, freePort, processesOf, reachesService, readClientLog } 
 
 const launcher = fileURLToPath(new URL('../../out/launcher.js', import.meta.url));
 /** Longer than the client itself tries. */
-const slowService = `if (process.argv[1].endsWith('service/index.js'))
+const slowService = `if (process.argv[1]?.endsWith('service/index.js'))
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 6000);`;
 
 it('waits for its service, starts it again when it dies, and ends it with the client', async () => {
