@@ -13,8 +13,11 @@ export const dialogsPlugin = {
  * Puts a component at the end of the page, above everything mounted before it, and returns what
  * takes it away again.
  */
-export function mountAtPageEnd(component: Component, props: object): () => void {
-  const place = document.createElement('div');
+export function mountAtPageEnd(
+  component: Component,
+  props: object,
+  place = document.createElement('div'),
+): () => void {
   document.body.append(place);
   const content = h(component, { ...props });
   content.appContext = windowContext;

@@ -1,4 +1,5 @@
-import { createApp, reactive } from 'vue';
+import { reactive } from 'vue';
+import { mountAtPageEnd } from './mountAtPageEnd';
 import Toast from './ZvToast.vue';
 import { zvLimit } from './zvLimit';
 
@@ -63,15 +64,15 @@ class ToastBox {
   private timer: ReturnType<typeof setTimeout> | undefined;
   private actionClick: (() => void) | undefined;
 
-  private readonly application = createApp(Toast, {
-    toast: this.state,
-    onAction: () => this.act(),
-    onClose: () => this.vanish(),
-  });
-
-  constructor() {
-    this.application.mount(this.element);
-  }
+  private readonly unmount = mountAtPageEnd(
+    Toast,
+    {
+      toast: this.state,
+      onAction: () => this.act(),
+      onClose: () => this.vanish(),
+    },
+    this.element,
+  );
 
   show(type: ToastType, options: ToastOptions): void {
     clearTimeout(this.timer);
@@ -111,7 +112,6 @@ class ToastBox {
   private vanish(): void {
     clearTimeout(this.timer);
     this.state.closed = true;
-    this.application.unmount();
-    this.element.remove();
+    this.unmount();
   }
 }
