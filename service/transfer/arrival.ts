@@ -52,7 +52,7 @@ export function endUpload(
       const file = {
         ...upload,
         // The key of a file that was to be replaced stays that file's, wherever it has gone.
-        key: upload.replace ? undefined : upload.mark,
+        key: store.files.byKey(upload.mark) ? undefined : upload.mark,
         uploader: upload.uin,
         replace: upload.replace === 1,
         details: JSON.parse(upload.details) as MediaDetails,

@@ -107,6 +107,11 @@ function announceUpload(
   checkName(name);
   if (size > largestFile) throw new Refusal(resultCodes.fileTooLarge);
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
+  // The sender was paused or ended before it heard that its file had arrived.
+  const arrived = store.files.byKey(request.file_id ?? '');
+  if (arrived?.folder === folder.id && arrived.sha === sha) {
+    return { file_exist: true, ...placeOf(arrived) };
+  }
   checkRoom(store, folder, 1);
 
   const file = {

@@ -1,9 +1,12 @@
-/** The arguments with which the client starts again; a link that was handled is not among them. */
+/** The arguments with which the client starts again; links and uploads that were handled are left out. */
 export class RelaunchOptions {
   private readonly options_: string[];
 
   constructor(commandLine: readonly string[]) {
-    this.options_ = commandLine.slice(1).filter((entry) => !entry.includes('zyvo://'));
+    this.options_ = commandLine
+      .slice(1)
+      .filter((entry, index, all) => entry !== 'menushell' && all[index - 1] !== 'menushell')
+      .filter((entry) => !entry.includes('zyvo://'));
   }
 
   get(): string[] {

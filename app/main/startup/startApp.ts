@@ -61,6 +61,8 @@ async function checkSingletonAndLaunch(
     onWillQuit: (listener) => void application.once('will-quit', listener),
   });
   openCompanionChannels();
+  // Taken here and not by the window, which would ask again each time it is loaded.
+  shellUpload.emitUpload(process.argv);
   logger.info('Get the Lock success,the app is start xx!!');
   await prepareProcess();
   application.on('second-instance', (argv, workingFolder) => {

@@ -15,3 +15,4 @@ export { readClientLog, startClient, type TestClient } from './testClient';
 export { startWebBrowser, type WebBrowser } from './webBrowser';
 export { startDesktop, type TestDesktop } from './testDesktop';
 export { transferInPage } from './transfersInPage';
+export { cloudTree, dropPaths, localTree, writeTree } from './uploads';

@@ -7,6 +7,7 @@ const uploadEvents: (keyof WindowEvents)[] = [
   'upload:uploadfile',
   'upload:uploadfolder',
   'upload:dndUpload',
+  'upload:shellUpload',
 ];
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */

@@ -1,5 +1,6 @@
 import { bridge } from '@shared/bridge';
 import { report } from '@shared/base/report';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { showNativeNotice } from '@shared/ui';
 
@@ -28,6 +29,7 @@ export function followMainProcess(): void {
   );
   main.on('ulmoReport', (_event, options: Record<string, unknown>) => report.ulmo(options));
   main.on('EXTERNAL_REQUEST', (_event, request: ExternalRequest) => void runExternal(request));
+  main.shellUploadService.on('upload', (paths) => emitter.emit('upload:shellUpload', paths));
   main.on('zv:renderQuit', () => {
     saveRecords();
     bridge().ui.setRenderFinish();

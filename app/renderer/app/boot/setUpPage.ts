@@ -1,13 +1,14 @@
 import type { App } from 'vue';
 import { emitter } from '@core/emitter';
 import { provideDialogs } from '@core/user/windowDialogs';
+import { vDragdrop } from '@features/dragdrop';
 import { enterIndepPassword } from '@frame';
 import { dialogsPlugin, zvConfirm, zvToast } from '@shared/ui';
 import { kitPlugin } from '@kit/plugin';
 
 /** What holds for the whole page: element behaviours, dialogs, menus and clicks. */
 export function setUpPage(app: App): void {
-  app.use(kitPlugin).use(dialogsPlugin);
+  app.use(kitPlugin, { dragdrop: vDragdrop }).use(dialogsPlugin);
   provideDialogs({
     toast: zvToast,
     alert: (options) => zvConfirm.alert(options),

@@ -94,4 +94,5 @@ export const emitter = (new Emitter() as unknown as Bus<WindowEvents>).hold(
   'upload:uploadfile',
   'upload:uploadfolder',
   'upload:dndUpload',
+  'upload:shellUpload',
 );

@@ -47,8 +47,8 @@ export interface ExpectedViewModules {
   manager: ModuleShape<
     object,
     { runningTaskCnt: () => string; managerState: () => string },
-    { saveRecordList: Plain },
-    { clearAll: Plain }
+    { saveRecordList: Plain; addTasks: Takes<object[]>; getSafeboxTask: Takes<object> },
+    { clearAll: Plain; cancelTask: Takes<object>; refreshSpaceFlowInfo: Plain }
   >;
   sharedir: ModuleShape<
     { curShareDirNode: { getOwner(): GroupOwner } },

@@ -1,10 +1,14 @@
+import type { FileNode } from '@shared/model/fileNode';
+
 /** The arguments of each event of the window's bus. A module adds its own, in its own file. */
 export interface WindowEvents {
   'operator:action': OperationCall<Operations>;
   'teamOperator:action': OperationCall<TeamOperations>;
   'upload:uploadfile': [];
   'upload:uploadfolder': [];
-  'upload:dndUpload': unknown[];
+  'upload:dndUpload': [destDir: FileNode, paths: string[], mod: string];
+  /** The file manager asks for an upload. */
+  'upload:shellUpload': [paths: string[]];
   'offline:download': [];
   'window:beforeunload': [];
   'uievent:click': [event: MouseEvent];

@@ -7,6 +7,10 @@ export interface DragdropBinding {
   draggble: boolean;
   dragEnable: boolean;
   dropEnable: boolean;
+  /** The item that the element shows; a page body has none. */
+  item?: () => FileNode;
+  /** A folder's tile takes drops wherever it lies, a row only in its left part. */
+  isTile?: boolean;
   /** The items that a drag from here carries. */
   dragCallback: () => FileNode[];
   /** Lets an element that is no drag source start a drag for the current press. */

@@ -8,8 +8,9 @@ export const selectedNodeKey = 'selectedNode';
 export function itemDrag(
   node: () => FileNode,
   selectedNode: () => FileNode[],
-): Pick<DragdropBinding, 'dragCallback' | 'dragInfoCallback'> {
+): Pick<DragdropBinding, 'item' | 'dragCallback' | 'dragInfoCallback'> {
   return {
+    item: node,
     dragCallback() {
       node().setSelected(true);
       const selected = selectedNode();

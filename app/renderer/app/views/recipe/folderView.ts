@@ -2,6 +2,7 @@ import type { SdkError } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
+import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { registerSpace, type FolderPage, type Space } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
@@ -91,6 +92,9 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     else markDirty(state.rootNode, key);
   }
 
+  /** Pictures may arrive by the hundred each second; a listing for each would never end. */
+  const fetchThumbnails = throttle(contentsChanged, 1000);
+
   const parts = viewParts(options, { shown: ({ curNode }) => curNode ?? undefined, listing });
   return {
     state: (): FolderViewState => ({
@@ -149,10 +153,12 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         { fileInfo, destDirKey }: { fileInfo: DirItem | FileItem; destDirKey: string },
       ): void {
         const { curNode } = context.state;
+        if (curNode?.getId() !== destDirKey) return contentsChanged(context, destDirKey);
         const node = new FileNode(fileInfo);
-        const needsThumbnail = node.isImage() || node.isVideo();
-        if (curNode?.getId() === destDirKey && !needsThumbnail) curNode.unshiftNode(node);
-        else contentsChanged(context, destDirKey);
+        const replaced = curNode.getKid(node.getId());
+        if (node.isImage() || node.isVideo()) fetchThumbnails(context, destDirKey);
+        else if (replaced) replaced.update(node);
+        else curNode.unshiftNode(node);
       },
       moveToDir: contentsChanged,
       copyToDir: contentsChanged,

@@ -1,0 +1,117 @@
+import type { Directive } from 'vue';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import type { DragdropBinding } from '@kit';
+import type { FileNode } from '@shared/model/fileNode';
+import { openFolderOf } from '../upload/destinations';
+import { showDragPointer } from './dragPointer';
+import { clearHighlight, highlight } from './highlight';
+
+/** Marks a drag of the window's own items: text or a link from elsewhere has no files either. */
+const OWN_ITEMS = 'application/x-zyvo-items';
+const VIEWS_THAT_TAKE_DROPS = ['disk', 'safebox', 'sharedir'];
+/** A folder's row takes a drop in this share of the window's width; beyond it the open folder does. */
+const ROW_SHARE = 0.6;
+
+let draggedItems: readonly FileNode[] = [];
+const bindings = new WeakMap<HTMLElement, DragdropBinding>();
+
+export const vDragdrop: Directive<HTMLElement, DragdropBinding> = {
+  mounted(element, { value }) {
+    if (!value.draggble) return;
+    bindings.set(element, value);
+    const binding = () => bindings.get(element)!;
+    element.addEventListener('mousedown', (event) => guardPress(event, binding()));
+    element.addEventListener('dragstart', (event) => startDrag(event, binding()));
+    element.addEventListener('dragend', endDrag);
+    if (!value.dropEnable) return;
+    element.addEventListener('dragenter', (event) => hover(event, element, binding()));
+    element.addEventListener('dragover', (event) => hover(event, element, binding()));
+    element.addEventListener('dragleave', leave);
+    element.addEventListener('drop', (event) => drop(event, binding()));
+  },
+  updated: (element, { value }) => void bindings.set(element, value),
+};
+
+/** Outside the elements that take drops, the window refuses them. */
+document.addEventListener('dragover', (event) => {
+  if (event.dataTransfer && !isField(event.target)) event.dataTransfer.dropEffect = 'none';
+  clearHighlight();
+});
+
+function mayDrag({ dragEnable, dragResumeCallback }: DragdropBinding): boolean {
+  return dragEnable || Boolean(dragResumeCallback?.());
+}
+
+/** A press that may become a drag draws no selection rectangle; the document still hears of it. */
+function guardPress(event: MouseEvent, binding: DragdropBinding): void {
+  if (!mayDrag(binding)) return;
+  event.stopPropagation();
+  document.dispatchEvent(new MouseEvent('mousedown', { bubbles: true, cancelable: true }));
+}
+
+function startDrag(event: DragEvent, binding: DragdropBinding): void {
+  event.stopPropagation();
+  const items = mayDrag(binding) && !isField(event.target) ? binding.dragCallback() : [];
+  const isRefused = items.length === 0 || items.some((item) => item.isDownloading());
+  if (isRefused || !event.dataTransfer) return event.preventDefault();
+  draggedItems = items;
+  event.dataTransfer.setData(OWN_ITEMS, 'items');
+  showDragPointer(event.dataTransfer, items);
+}
+
+function endDrag(): void {
+  draggedItems = [];
+  clearHighlight();
+}
+
+function hover(event: DragEvent, element: HTMLElement, binding: DragdropBinding): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const target = targetOf(event, binding);
+  if (event.dataTransfer) event.dataTransfer.dropEffect = target ? 'copy' : 'none';
+  if (!target) clearHighlight();
+  else highlight(target === binding.item?.() ? element.closest('[data-select-item]') : null);
+}
+
+function leave(event: DragEvent): void {
+  if (!event.relatedTarget) clearHighlight();
+}
+
+function drop(event: DragEvent, binding: DragdropBinding): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const target = targetOf(event, binding);
+  const mod = store.state.nav.curModAlias;
+  const items = [...draggedItems];
+  endDrag();
+  if (!target) return;
+  if (carries(event, OWN_ITEMS)) {
+    emitter.emit('operator:action', 'moveTo', items, target, { mod });
+    return;
+  }
+  const desktop = window.remoteRequire('desktop');
+  const paths = [...event.dataTransfer!.files].map((file) => desktop.filePath(file));
+  emitter.emit('upload:dndUpload', target, paths.filter(Boolean), mod);
+}
+
+/** The folder that would take the drop. */
+function targetOf(event: DragEvent, binding: DragdropBinding): FileNode | undefined {
+  const mod = store.state.nav.curModAlias;
+  if (!VIEWS_THAT_TAKE_DROPS.includes(mod)) return undefined;
+  const item = binding.item?.();
+  const isInReach = binding.isTile || event.clientX <= ROW_SHARE * window.innerWidth;
+  const folder = item?.isDir() && !item.isTempcreate() && isInReach ? item : undefined;
+  if (!carries(event, OWN_ITEMS)) {
+    return carries(event, 'Files') ? (folder ?? openFolderOf(mod)) : undefined;
+  }
+  return folder && draggedItems.length > 0 && !draggedItems.includes(folder) ? folder : undefined;
+}
+
+function carries(event: DragEvent, type: string): boolean {
+  return event.dataTransfer?.types.includes(type) ?? false;
+}
+
+function isField(target: EventTarget | null): boolean {
+  return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
+}

@@ -1,0 +1,2 @@
+/** Where uploads go: the open folder, the safebox's group, or a folder that the user picks. */
+export { initUpload } from './uploadManager';

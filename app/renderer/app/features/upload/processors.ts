@@ -1,0 +1,95 @@
+import { store } from '@core/store';
+import type { DirItem } from '@protocol';
+import { namespace } from '@shared/base/console';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import { spaceOf } from '@shared/spaces';
+import { toErrorInfo } from '@transfer/tasks';
+import type { TreeTask, UploadProcessor } from '@transfer/upload';
+
+const logger = namespace('manager');
+const CreateType = { REPAIR: 1, TOP_OF_UPLOAD: 2, INSIDE_UPLOAD: 3 };
+
+interface Destination {
+  /** The view that shows what arrives. */
+  view: string;
+  showsInRecent: boolean;
+  createDir(place: Place, task: TreeTask, isRepair: boolean): Promise<DirItem>;
+}
+
+type Place = ReturnType<typeof placeOf>;
+
+/** How each kind of destination makes folders and shows what has arrived. */
+export const processors = {
+  disk: processor({
+    view: 'disk',
+    showsInRecent: true,
+    createDir(place, task, isRepair) {
+      const ownType = task.getParent() ? CreateType.INSIDE_UPLOAD : CreateType.TOP_OF_UPLOAD;
+      const createType = isRepair ? CreateType.REPAIR : ownType;
+      return diskServices('PERSON').createDir({ ...place, createType });
+    },
+  }),
+  safebox: processor({
+    view: 'safebox',
+    showsInRecent: false,
+    createDir: ({ pdirKey, ppdirKey, dirName }) =>
+      spaceOf('safebox').createDir({ dirKey: pdirKey, pdirKey: ppdirKey }, dirName),
+  }),
+  sharedir: processor({
+    view: 'sharedir',
+    showsInRecent: true,
+    createDir: (place, task, isRepair) =>
+      shareServices('PERSON').createShareDirSubDir({
+        ...place,
+        owner: task.getExtraInfo()!.owner!,
+        batchInfo: isRepair ? undefined : task.getBatchInfo(),
+      }),
+  }),
+  team: processor({
+    view: 'teamFile',
+    showsInRecent: false,
+    createDir: (place, task, isRepair) =>
+      diskServices('PERSON').createDir({
+        ...place,
+        batchId: task.getBatchInfo().batch_id,
+        createType: isRepair ? CreateType.REPAIR : CreateType.TOP_OF_UPLOAD,
+      }),
+  }),
+};
+
+function processor(destination: Destination): UploadProcessor {
+  const { view } = destination;
+  return {
+    async createDir(task, dirNode, isRepair) {
+      const place = placeOf(dirNode);
+      try {
+        const fileInfo = await destination.createDir(place, task, isRepair);
+        store.view(view).dispatch('insertFileNode', { fileInfo, destDirKey: place.pdirKey });
+        return fileInfo;
+      } catch (error) {
+        const { ret, msg } = toErrorInfo(error);
+        const category = task.getFileNode().getCategory();
+        logger.log(`${category} createdir ${place.dirName} fail: ret: ${ret} msg: ${msg}`);
+        throw error;
+      }
+    },
+
+    handleUploadDone(task) {
+      const fileInfo = task.getPreUploadInfo()?.common_upload_rsp;
+      const destDirKey = task.getFileNode().getPdirKey();
+      if (fileInfo) store.view(view).dispatch('insertFileNode', { fileInfo, destDirKey });
+      if (destination.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
+      store.dispatchIfLoaded('manager/refreshSpaceFlowInfo');
+    },
+  };
+}
+
+function placeOf(folder: FileNode) {
+  return {
+    pdirKey: folder.getPdirKey(),
+    ppdirKey: folder.getPPdirKey(),
+    dirName: folder.getName(),
+  };
+}

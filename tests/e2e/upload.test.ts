@@ -1,0 +1,144 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it, onTestFinished } from 'vitest';
+import {
+  accessibilityFaults,
+  cloudTree,
+  desktopForTest,
+  dropPaths,
+  itemNamed,
+  localTree,
+  namesOnScreen,
+  openDrive,
+  writeTree,
+  type OpenDrive,
+  type TestDesktop,
+} from './harness';
+
+const patiently = { timeout: 40_000 };
+
+function localFiles(contents: Parameters<typeof writeTree>[1]): string {
+  const home = mkdtempSync(join(tmpdir(), 'upload-'));
+  onTestFinished(() => rmSync(home, { recursive: true }));
+  writeTree(home, contents);
+  return home;
+}
+
+const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
+
+async function choose({ page, client }: OpenDrive, kind: string, names: string[]): Promise<void> {
+  await page.getByRole('button', { name: '上传', exact: true }).first().click();
+  await page.getByRole('menuitem', { name: kind, exact: true }).click();
+  const picker = await client.window('.shell');
+  for (const name of names) {
+    await picker.getByText(name, { exact: true }).click({ modifiers: ['Control'] });
+  }
+  await Promise.all([
+    picker.waitForEvent('close'),
+    picker.evaluate('choose.click()').catch(String),
+  ]);
+}
+
+it('uploads the files and the tree that the user chooses, and shows them', async () => {
+  const home = localFiles({
+    'letter.txt': 'Dear Mira',
+    'large.bin': randomBytes(3_500_000),
+    'Work/empty.txt': '',
+    'Work/no picture.jpg': 'text',
+    'Work/no film.mp4': 'text too',
+    'Work/nothing here/': '',
+    'Work/Work/Work/plan.txt': 'plan',
+    'Work/Work/the same plan.txt': 'plan',
+  });
+  const expected = localTree(home);
+  const drive = await openDrive({ environment: { HOME: home } });
+  await choose(drive, '文件', ['letter.txt', 'large.bin']);
+  await choose(drive, '文件夹', ['Work']);
+  await expect.poll(() => inCloud(drive), patiently).toEqual(expected);
+  await expect
+    .poll(async () => (await namesOnScreen(drive.page)).sort())
+    .toEqual(['Work', 'large.bin', 'letter.txt']);
+});
+
+it('asks about names that are taken: merges, replaces, skips, or stops altogether', async () => {
+  const home = localFiles({ 'Work/a.txt': 'new a', 'Work/b.txt': 'new b', 'c.txt': 'new text' });
+  const drive = await openDrive({
+    async fill({ user, service }) {
+      const work = { pdir_key: user.mainFolder, dir_name: 'Work' };
+      const { dir_key } = await user.command('DiskDirCreate', work);
+      for (const name of ['a.txt', 'b.txt']) service.addFile(dir_key!, name, Buffer.from('old'));
+      service.addFile(user.mainFolder, 'c.txt', Buffer.from('old'));
+    },
+  });
+  const { page } = drive;
+  const before = inCloud(drive);
+  const press = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click();
+  const drop = (name: string) => dropPaths(page, itemNamed(page, 'c.txt'), [join(home, name)]);
+
+  await drop('Work');
+  await press('合并');
+  await press('替换');
+  await page.getByLabel('应用到全部').check();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('关闭');
+  await press('取消');
+  expect(await page.getByLabel('应用到全部').isChecked()).toBe(true);
+  await press('关闭');
+  await press('确定');
+
+  await drop('Work');
+  await press('合并');
+  await page.getByLabel('应用到全部').check();
+  await press('跳过');
+
+  await drop('c.txt');
+  await press('替换');
+  await itemNamed(page, 'c.txt')
+    .getByText(/^8\s?B$/)
+    .waitFor();
+  expect(inCloud(drive)).toEqual({ ...before, 'c.txt': localTree(home)['c.txt'] });
+});
+
+it('uploads into the folder under the pointer, and hands its own items to the move', async () => {
+  const home = localFiles({ 'a.txt': 'a', 'Tree/b.txt': 'b' });
+  const drive = await openDrive({
+    async fill({ user, service }) {
+      await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: 'Work' });
+      service.addFile(user.mainFolder, 'letter.docx');
+    },
+  });
+  const { page } = drive;
+  await dropPaths(page, itemNamed(page, 'Work'), [join(home, 'a.txt'), join(home, 'Tree')]);
+  await page.getByText('开始上传 Tree等 2个文件(夹)').waitFor();
+  await expect
+    .poll(() => Object.keys(inCloud(drive)).sort(), patiently)
+    .toEqual(['Work', 'Work/Tree', 'Work/Tree/b.txt', 'Work/a.txt', 'letter.docx']);
+
+  await page.getByTitle('letter.docx', { exact: true }).hover();
+  await page.mouse.down();
+  await page.getByTitle('Work', { exact: true }).hover();
+  await page.getByTitle('Work', { exact: true }).hover({ position: { x: 2, y: 2 } });
+  await expect.poll(() => itemNamed(page, 'Work').getAttribute('class')).toContain('dragin');
+  await page.mouse.up();
+  await page.getByText(/该功能暂未开放|移动成功/).waitFor();
+});
+
+it('asks once where the paths of the file manager go, which came before the window', async () => {
+  const home = localFiles({ 'a.txt': 'a', 'Tree/b.txt': 'b' });
+  const desktop = await desktopForTest();
+  const paths = ['a.txt', 'gone.txt', 'Tree'].map((name) => join(home, name));
+  const client = await desktop.start({ args: ['menushell', paths.join(';')] });
+  const page = await client.window('app');
+  const dialog = page.getByRole('dialog', { name: '上传到' });
+  await dialog.getByRole('button', { name: '新建文件夹' }).click();
+  await dialog.getByRole('textbox').fill('Inbox');
+  await page.keyboard.press('Enter');
+  await dialog.getByRole('treeitem', { name: 'Inbox' }).click();
+  await dialog.getByRole('button', { name: '开始上传' }).click();
+  await expect
+    .poll(() => inCloud(desktop), patiently)
+    .toEqual({ Inbox: 'folder', ...localTree(home, 'Inbox/') });
+  expect(await namesOnScreen(page)).toEqual(['Inbox']);
+});
