@@ -18,8 +18,8 @@ export function sampleStore(): WindowStore {
     namespaced: true,
     state: () => ({}),
     getters: { runningTaskCnt: () => '2', managerState: () => 'uploading' },
-    mutations: { saveRecordList() {} },
-    actions: { clearAll() {} },
+    mutations: { saveRecordList() {}, addTasks() {}, getSafeboxTask() {} },
+    actions: { clearAll() {}, cancelTask() {}, refreshSpaceFlowInfo() {} },
   });
   Object.assign(store.state.userInfo, {
     nick_name: '林一',
