@@ -86,9 +86,14 @@ export class ChildList {
 
   /** Holds these from now on and no others, folders ahead of files. */
   set(nodes: readonly FileNode[]): void {
-    const wanted = new Set(nodes.map((node) => toRaw(node)));
-    for (const record of this.records.nodes) if (!wanted.has(record)) this.release(record);
-    const held = [...wanted].filter((record) => record._holder === this || this.take(record));
+    // A page mostly changes only the end of a long list.
+    const before = this.records.nodes;
+    let same = 0;
+    while (same < nodes.length && before[same]?._self === nodes[same]) same += 1;
+    const wanted = new Set(nodes.slice(same).map((node) => toRaw(node)));
+    for (const record of before.slice(same)) if (!wanted.has(record)) this.release(record);
+    const rest = [...wanted].filter((record) => record._holder === this || this.take(record));
+    const held = before.slice(0, same).concat(rest);
     this.arrange(
       held.filter((record) => record._is_dir),
       held.filter((record) => !record._is_dir),

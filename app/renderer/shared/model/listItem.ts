@@ -16,8 +16,9 @@ export interface ListItem {
 
 /** What holds the items of a list: a folder, a category, or an `ItemCollection`. */
 export interface ItemHolder<Item extends ListItem> {
+  /** The same array until the items change, then another. */
   getKidNodes(): Item[];
-  /** From now on it holds these and no others. */
+  /** From now on it holds these, each given once, and no others. */
   setKidNodes(items: readonly Item[]): void;
   /** The ids that were taken out since the last call. */
   takeRemovedIds(): string[];

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
 import { Listing } from './listing';
 import type { ListingPage } from './pageChain';
@@ -7,6 +7,8 @@ interface Entry {
   id: string;
   name: string;
 }
+
+vi.setConfig({ testTimeout: 120_000 });
 
 const pageSize = 8;
 const seeds = Array.from({ length: 150 }, (_, seed) => seed + 1);

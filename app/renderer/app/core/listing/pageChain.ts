@@ -26,7 +26,7 @@ export interface Page extends PagePlace {
 interface Answer {
   ids: string[];
   /** Each item with all that decides its place in an order. */
-  marks: string[];
+  marks: Set<string>;
   hidden: number;
   finished: boolean;
   cursor: string;
@@ -61,31 +61,25 @@ export class PageChain {
     const leadsOn = this.byCursor ? cursor && cursor !== page.cursor : nodes.length + hidden > 0;
     page.answer = {
       ids: nodes.map((item) => item.getId()),
-      marks: nodes.map(markOf),
+      marks: new Set(nodes.map(markOf)),
       hidden,
       finished: finished || !leadsOn,
       cursor,
     };
   }
 
-  /** In the service's order. */
-  ids(): Set<string> {
-    const ids = new Set<string>();
-    for (const { answer } of this.pages) for (const id of answer?.ids ?? []) ids.add(id);
-    return ids;
+  /** Page by page, in the service's order. */
+  ids(): string[][] {
+    return this.pages.map(({ answer }) => answer?.ids ?? []);
   }
 
   /** How many pages follow each other without a gap, and what comes behind them. */
   survey(): { joined: number; then: 'end' | 'gap' | 'more' } {
-    const covered = new Set<string>();
     for (const [joined, { answer, overlaps }] of this.pages.entries()) {
       if (!answer) return { joined, then: 'more' };
       const isChecked = overlaps && answer.hidden === 0;
-      if (isChecked && !answer.marks.some((mark) => covered.has(mark))) {
-        return { joined, then: 'gap' };
-      }
+      if (isChecked && !this.sharesWithEarlier(answer, joined)) return { joined, then: 'gap' };
       if (answer.finished) return { joined: joined + 1, then: 'end' };
-      for (const mark of answer.marks) covered.add(mark);
     }
     return { joined: this.pages.length, then: 'more' };
   }
@@ -97,6 +91,13 @@ export class PageChain {
     const page = { ...place, serial: ++this.serial };
     this.pages.splice(joined, 0, page);
     return page;
+  }
+
+  private sharesWithEarlier({ marks }: Answer, place: number): boolean {
+    for (let earlier = place - 1; earlier >= 0; earlier -= 1) {
+      for (const mark of marks) if (this.pages[earlier]!.answer!.marks.has(mark)) return true;
+    }
+    return false;
   }
 
   /** The younger of the two pages knows better where the gap lies now. */

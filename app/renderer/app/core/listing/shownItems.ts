@@ -1,67 +1,108 @@
+import { toRaw } from 'vue';
 import type { ItemHolder, ListItem } from '@shared/model/listItem';
+
+interface Entry<Item> {
+  item: Item;
+  /** The item past its reactivity: each page reads all of them, and there may be 100,000. */
+  record: Item;
+  /** The name that the service gave. None for an item that the user has added or renamed. */
+  listedName: string | undefined;
+  /** The latest round of `show` whose pages held it. */
+  round: number;
+}
 
 /**
  * Brings the service's answers and the user's own changes together. An answer may be older than a
  * change: what was added, renamed or removed here stays so until the list is loaded anew.
  */
 export class ShownItems<Item extends ListItem> {
-  /** What is shown on the service's word alone, with the name that it gave. */
-  private readonly listed = new Map<Item, string>();
+  private byId = new Map<string, Entry<Item>>();
+  private entries: Entry<Item>[] = [];
+  /** The holder's list that the entries stand for; after any change it hands out another. */
+  private followed: Item[] = [];
   private readonly removed = new Set<string>();
+  private round = 0;
 
   constructor(private readonly holder: ItemHolder<Item>) {
     holder.takeRemovedIds();
-    for (const item of holder.getKidNodes()) {
-      if (!item.isTempcreate?.()) this.listed.set(item, item.getName());
+    this.followHolder();
+    for (const entry of this.entries) {
+      if (!entry.record.isTempcreate?.()) entry.listedName = entry.record.getName();
     }
   }
 
-  /** Shows the items of these ids in their order; `arrived` has the latest word on some of them. */
-  show(ids: ReadonlySet<string>, arrived: readonly Item[]): void {
+  /** Shows the items of these pages in their order; `arrived` has the latest word on some. */
+  show(pages: readonly (readonly string[])[], arrived: readonly Item[]): void {
+    this.followHolder();
+    for (const entry of this.entries) {
+      if (entry.listedName !== entry.record.getName()) entry.listedName = undefined;
+    }
+    for (const item of arrived) this.take(item);
+    this.entries = this.withOwnEntries(this.listedIn(pages));
+    this.holder.setKidNodes(this.entries.map(({ item }) => item));
+    this.followed = this.holder.getKidNodes();
+  }
+
+  private followHolder(): void {
     for (const id of this.holder.takeRemovedIds()) this.removed.add(id);
-    const before = this.holder.getKidNodes();
-    for (const item of before) {
-      if (this.listed.get(item) !== item.getName()) this.listed.delete(item);
-    }
-    const byId = new Map(before.map((item) => [item.getId(), item]));
-    for (const item of arrived) this.take(item, byId);
-
-    const followers = this.ownItemsByPredecessor(before, ids);
-    const shown = followers.get(undefined) ?? [];
-    for (const id of ids) {
-      const item = byId.get(id);
-      if (!item || !this.listed.has(item)) continue;
-      shown.push(item);
-      for (const follower of followers.get(item) ?? []) shown.push(follower);
-    }
-    this.holder.setKidNodes(shown);
+    const items = this.holder.getKidNodes();
+    if (items === this.followed) return;
+    this.followed = items;
+    this.entries = items.map((item) => {
+      const known = this.byId.get(toRaw(item).getId());
+      return known?.item === item ? known : entryOf(item, undefined);
+    });
+    this.byId = new Map(this.entries.map((entry) => [entry.record.getId(), entry]));
   }
 
-  private take(newer: Item, byId: Map<string, Item>): void {
+  private take(newer: Item): void {
     const id = newer.getId();
-    const known = byId.get(id);
+    const known = this.byId.get(id);
     if (!known) {
-      if (this.removed.has(id)) return;
-      byId.set(id, newer);
-      this.listed.set(newer, newer.getName());
-    } else if (this.listed.has(known)) {
-      known.update?.(newer);
-      this.listed.set(known, known.getName());
-    } else if (known.getName() === newer.getName()) {
-      known.update?.(newer);
+      if (!this.removed.has(id)) this.byId.set(id, entryOf(newer, newer.getName()));
+    } else if (known.listedName !== undefined) {
+      known.item.update?.(newer);
+      known.listedName = known.record.getName();
+    } else if (known.record.getName() === newer.getName()) {
+      known.item.update?.(newer);
     }
+  }
+
+  private listedIn(pages: readonly (readonly string[])[]): Entry<Item>[] {
+    const round = ++this.round;
+    const listed: Entry<Item>[] = [];
+    for (const ids of pages) {
+      for (const id of ids) {
+        const entry = this.byId.get(id);
+        if (entry?.listedName === undefined || entry.round === round) continue;
+        entry.round = round;
+        listed.push(entry);
+      }
+    }
+    return listed;
   }
 
   /** What the user added or renamed keeps its place behind the listed item ahead of it. */
-  private ownItemsByPredecessor(items: readonly Item[], staying: ReadonlySet<string>) {
-    const followers = new Map<Item | undefined, Item[]>();
-    let predecessor: Item | undefined;
-    for (const item of items) {
-      if (this.listed.has(item)) {
-        if (staying.has(item.getId())) predecessor = item;
-      } else if (followers.has(predecessor)) followers.get(predecessor)!.push(item);
-      else followers.set(predecessor, [item]);
+  private withOwnEntries(listed: Entry<Item>[]): Entry<Item>[] {
+    const followers = new Map<Entry<Item> | undefined, Entry<Item>[]>();
+    let ahead: Entry<Item> | undefined;
+    for (const entry of this.entries) {
+      if (entry.listedName === undefined) {
+        if (!followers.has(ahead)) followers.set(ahead, []);
+        followers.get(ahead)!.push(entry);
+      } else if (entry.round === this.round) ahead = entry;
+      else this.byId.delete(entry.record.getId());
     }
-    return followers;
+    if (followers.size === 0) return listed;
+    const all = followers.get(undefined) ?? [];
+    for (const entry of listed) {
+      all.push(entry);
+      followers.get(entry)?.forEach((follower) => all.push(follower));
+    }
+    return all;
   }
+}
+
+function entryOf<Item>(item: Item, listedName: string | undefined): Entry<Item> {
+  return { item, record: toRaw(item), listedName, round: 0 };
 }
