@@ -89,6 +89,7 @@ export async function takeComponents(take: Camera): Promise<void> {
           console.error(`${name}: ${message.text()}`);
       });
       await page.goto(gallery.addressOf(scene));
+      await page.locator('#app > *').first().waitFor({ state: 'attached' });
       await page.waitForLoadState('networkidle');
       await act?.(page);
       await take(page, name);
