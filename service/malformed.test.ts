@@ -34,6 +34,7 @@ const noSession = `200 ${resultCodes.sessionEnded}`;
 it.each([
   [command, {}, noSession],
   [command, { host: 'zyvo.localhost:1' }, noSession],
+  [command, { host: 'localhost:1', origin: 'http://localhost:1' }, noSession],
   [command, { origin: 'https://evil.example' }, '403'],
   [command, { origin: 'http://127.0.0.1:1' }, '403'],
   [command, { origin: 'null' }, '403'],

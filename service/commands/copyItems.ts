@@ -9,7 +9,7 @@ import type { Actor } from './command';
 import { checkDepth } from './folders';
 import { mostCopiedItems } from './limits';
 import { checkPlace, freeFileNameIn, freeFolderNameIn } from './placing';
-import { checkRoom } from './room';
+import { checkNotOverfull, checkRoom } from './room';
 
 /** Copies items into a folder of any space. Folders that the caller can't read stay behind. */
 export function* copyItems(
@@ -34,7 +34,9 @@ export function* copyItems(
       const target = findTarget();
       checkSpace(actor, target, file.size);
       const name = freeFileNameIn(actor, target, file.name);
-      rights.record(caller, { ...deed, item: store.files.copy(file, target, name, caller.uin) });
+      const copy = store.files.copy(file, target, name, caller.uin);
+      checkNotOverfull(store, target);
+      rights.record(caller, { ...deed, item: copy });
     },
   );
 }
@@ -73,6 +75,7 @@ function* copyFolder(actor: Actor, source: Folder, findTarget: () => Folder): St
     const growing = copyContent(actor, source, draft);
     while (!growing.next().done) {
       checkSpace(actor, draft, 0);
+      checkNotOverfull(actor.store, draft);
       yield;
       requireFolder(actor, 'read', source.key);
       if (!recycleBin.isDraft(draft)) throw new Refusal(resultCodes.folderGone);

@@ -6,6 +6,7 @@ import { itemsOfStep, type Folder } from '../store/folders';
 import { startTestService, type TestService, type TestUser } from '../testing';
 import type { Actor } from './command';
 import { copyItems } from './copyItems';
+import { mostItemsInSpace } from './limits';
 import { moveItems } from './moveItems';
 
 const filesOfFolder = itemsOfStep + 20;
@@ -102,6 +103,14 @@ it('shows nothing of a copy before it is whole, and drops it when its target goe
   await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: target.key }] });
   expect((await finish(copy)).dir_list).toMatchObject([{ retcode: resultCodes.folderGone }]);
   expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 1 });
+});
+
+it('drops a copy for which others have left no room meanwhile', async () => {
+  const copy = copyItems(actor, batch(), top.key, 'copied');
+  advance(copy, 3);
+  service.store.database.prepare('UPDATE spaces SET items = ?').run(mostItemsInSpace);
+  expect((await finish(copy)).dir_list).toMatchObject([{ retcode: resultCodes.tooManyItems }]);
+  expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 0 });
 });
 
 it('loses nothing of a folder that is restored while it is deleted, and the bin emptied', async () => {

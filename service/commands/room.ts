@@ -16,3 +16,9 @@ export function checkRoom(store: Store, folder: Folder, direct: number, made = d
   const inFolder = store.folders.count(folder.id) + store.files.count(folder.id);
   if (inFolder + direct > mostItemsInFolder) throw new Refusal(resultCodes.tooManyItems);
 }
+
+/** For a long change that has made its items already: others may have filled the space meanwhile. */
+export function checkNotOverfull(store: Store, { space }: Folder): void {
+  if (store.spaces.byId(space)!.items > mostItemsInSpace)
+    throw new Refusal(resultCodes.tooManyItems);
+}

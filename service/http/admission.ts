@@ -15,7 +15,9 @@ export function admit(request: IncomingMessage, core: ServiceCore): URL {
   if (!path.startsWith('/')) throw new HttpError(400, 'The address cannot be read');
   if (!isOwnHost(headers.host, own)) throw new HttpError(421, 'This service has another name');
   const isReading = method === 'GET' || method === 'HEAD';
-  if (!isReading && headers.origin !== undefined && !isTrusted(headers.origin, own, core)) {
+  const { origin, host } = headers;
+  const isOwnPage = origin === undefined || origin === `${own.protocol}//${host}`;
+  if (!isReading && !isOwnPage && !isTrusted(origin, own, core)) {
     throw new HttpError(403, 'Pages of other sites cannot send this');
   }
   return new URL(own.origin + path);

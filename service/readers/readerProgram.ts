@@ -2,6 +2,8 @@ import { Worker } from 'node:worker_threads';
 import { readings, type Order, type Report } from './readings';
 
 const megabyte = 1024 * 1024;
+/** This process with the programs that it has started: nobody else may be left to end them. */
+const ownGroup = process.platform === 'win32' ? process.pid : -process.pid;
 
 /**
  * The heap's own limit does not count what libraries take, and a busy main thread notices nothing.
@@ -12,7 +14,7 @@ const watch = `
   const service = process.ppid;
   setInterval(() => {
     const isTooLarge = limit[0] > 0 && process.memoryUsage.rss() > limit[0] * ${megabyte};
-    if (isTooLarge || process.ppid !== service) process.kill(process.pid, 'SIGKILL');
+    if (isTooLarge || process.ppid !== service) process.kill(${ownGroup}, 'SIGKILL');
   }, 20);
 `;
 const memoryLimit = new Int32Array(new SharedArrayBuffer(4));
@@ -20,7 +22,7 @@ const watcher = new Worker(watch, { eval: true, workerData: memoryLimit });
 const isWatched = new Promise((resolve) => watcher.once('online', resolve));
 
 process.on('message', (order: Order) => void carryOut(order));
-process.on('disconnect', () => process.exit());
+process.on('disconnect', () => process.kill(ownGroup, 'SIGKILL'));
 
 async function carryOut({ name, values, limits }: Order): Promise<void> {
   const read = (await readings[name].load()) as (...values: unknown[]) => Promise<unknown>;

@@ -1,9 +1,18 @@
-import { execFileSync } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { execFileSync, fork } from 'node:child_process';
+import {
+  closeSync,
+  constants,
+  mkdtempSync,
+  openSync,
+  rmSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
 import { afterAll, expect, it, onTestFinished, vi } from 'vitest';
+import { workerScript } from '@base/worker';
 import { archive } from '../seed/contents';
 import { Readers } from '.';
 import type { Limits } from './readings';
@@ -60,6 +69,22 @@ it("keeps a reader for others while one space's files hang, and blames no file w
   expect(await readers.read(2, 'documentText', plain, 'a.txt')).toBe('words');
   await readers.close();
   for (const error of await Promise.all(hanging)) expect(error).not.toHaveProperty('isExcessive');
+});
+
+it('leaves no program behind when its service is gone', async () => {
+  const film = endlessFile('film');
+  const { script, argv } = workerScript('reader');
+  const reader = fork(script, argv, { execArgv: [], detached: true });
+  reader.send({ name: 'smallPicture', values: [film, true, 64], limits: { megabytes: 1024 } });
+  const patience = { timeout: 60_000, interval: 100 };
+  // The pipe can be opened, and written to, only while the video tool reads it.
+  const pipe = await vi.waitFor(
+    () => openSync(film, constants.O_WRONLY | constants.O_NONBLOCK),
+    patience,
+  );
+  onTestFinished(() => closeSync(pipe));
+  reader.disconnect();
+  await vi.waitFor(() => expect(() => writeSync(pipe, ' ')).toThrow('EPIPE'), patience);
 });
 
 it('draws no drawing that calls itself a picture', async () => {

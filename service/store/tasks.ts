@@ -1,3 +1,4 @@
+import { believedTime } from './believedTime';
 import type { Database } from './database';
 
 export type TaskStatus = 'open' | 'done' | 'failed';
@@ -81,6 +82,6 @@ export class Tasks {
   removeEnded(kind: string, age: number): void {
     this.database
       .prepare("DELETE FROM tasks WHERE kind = ? AND status != 'open' AND created <= ?")
-      .run(kind, this.now() - age);
+      .run(kind, believedTime(this.database, this.now()) - age);
   }
 }

@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
 import type { Caller } from '../rights';
+import { Tasks } from '../store/tasks';
 import { startTestService, type TestService, type TestUser } from '../testing';
 import type { RunningTask, TaskQueue } from '.';
 
@@ -120,4 +121,11 @@ it("runs only so many at once, and doesn't let one account take all turns", asyn
   for (const starter of [caller, caller, other]) queue.start(starter, ['pause']);
   await until(() => paused.length >= 2);
   expect(paused.map((task) => task.caller.uin).sort()).toEqual([caller.uin, other.uin].sort());
+});
+
+it('forgets no task over a clock that leaps ahead', async () => {
+  const day = 24 * 60 * 60 * 1000;
+  const { id } = await endOf(queue.start(caller, []));
+  new Tasks(service.store.database, () => Date.now() + 365 * day).removeEnded('writing', 7 * day);
+  expect(queue.find(caller, id)).toBeDefined();
 });
