@@ -126,7 +126,11 @@ export interface FileServiceBridge {
   pathKinds(paths: string[]): Promise<('folder' | 'file' | 'missing')[]>;
   selectSaveDirectory(): Promise<string>;
   createDirectory(path: string, callback: (error: unknown) => void): void;
-  checkFoldernameConflict(folder: string, name: string): Promise<string>;
+  /**
+   * A free name for a cloud folder, which nobody else gets until `createDirectory` has made it.
+   * With `mayExist`, a folder that bears the name is no conflict.
+   */
+  checkFoldernameConflict(folder: string, name: string, mayExist?: boolean): Promise<string>;
   deleteFile(path: string): Promise<void>;
   deleteFolderRecursive(path: string): Promise<void>;
   calcSha1(path: string): Promise<string | undefined>;
@@ -171,6 +175,10 @@ export interface DownloadBridge {
   ): Promise<{ fileId: string; filename: string }>;
   startDownload(handle: string): void;
   stopDownload(handle: string): void;
+  /** Deletes the temporary files of a stopped download, unless the name is another task's by now. */
+  discardDownload(taskId: string, folder: string, filename: string): void;
+  /** The name under which this very content has come into the folder since that time, if it has. */
+  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string | undefined>;
 }
 
 export interface PreferencesBridge {

@@ -12,6 +12,7 @@ import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@nat
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';
+import { findArrived } from './findArrived';
 import { TargetNames } from './targetNames';
 
 interface Download {
@@ -96,6 +97,24 @@ export class DownloadService implements Served<DownloadBridge> {
   stopDownload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[download] stop after destroy');
     this.stop_(handle, true);
+  }
+
+  discardDownload(taskId: string, folder: string, filename: string): void {
+    if (this.isDestroyed_) return logger.trace('[download] discard after destroy');
+    const place = path2norm(folder);
+    if (this.names_.giveUp(taskId, place, filename)) this.engine_.discardData?.(place, filename);
+  }
+
+  async findDownloaded(
+    folder: string,
+    info: DownloadInfo,
+    since: number,
+  ): Promise<string | undefined> {
+    const place = path2norm(folder);
+    const name = await findArrived(place, info, since);
+    // The files of its state go last, and may have outlived a crash.
+    if (name) this.discardDownload('', place, name);
+    return name;
   }
 
   setProxy({ proxyUrl, proxyPort, proxyUser, proxyPassword }: HttpProxy): void {

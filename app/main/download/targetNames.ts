@@ -39,6 +39,14 @@ export class TargetNames {
     else this.stopped_.delete(place);
   }
 
+  /** The task won't come back. False when the name is another task's by now. */
+  giveUp(taskId: string, folder: string, name: string): boolean {
+    const place = this.placeOf_(join(folder, name));
+    const isOwn = (this.stopped_.get(place) ?? taskId) === taskId;
+    if (isOwn) this.stopped_.delete(place);
+    return isOwn && ![...this.running_.values()].includes(place);
+  }
+
   private find_({ taskId, folder, name, overwrite, canContinue }: NameWish): string {
     const running = new Set(this.running_.values());
     let free: string | undefined;
@@ -66,7 +74,7 @@ export class TargetNames {
 }
 
 /** "a.txt", "a(1).txt", "a(2).txt" and so on. */
-function* numberedNames(name: string): Generator<string> {
+export function* numberedNames(name: string): Generator<string> {
   yield name;
   const { base, extension } = splitName(name);
   for (let number = 1; ; number += 1) yield `${base}(${number})${extension}`;

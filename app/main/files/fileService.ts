@@ -1,6 +1,6 @@
-import { existsSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
+import { existsSync, statSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
-import { dirname, join, resolve } from 'node:path';
+import { dirname, resolve } from 'node:path';
 import type { FileServiceBridge, LocalFileRecord, Served } from '@bridge';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
@@ -41,6 +41,8 @@ class RawFileSystem {
 
 /** The local files for the windows: picked, dropped, measured, opened and watched. */
 export class FileService implements Served<FileServiceBridge> {
+  /** Names that were given out and are not on the disk yet. */
+  private readonly reservedFolders_ = new Set<string>();
   private readonly rawFs_ = new RawFileSystem();
   private readonly editWatch_ = new EditWatch(() => enviroment.editPath);
   private readonly platform_: NodeJS.Platform;
@@ -137,18 +139,24 @@ export class FileService implements Served<FileServiceBridge> {
       callback(new Error('A folder is named by a path without ".."'));
       return;
     }
-    mkdir(path, { recursive: true }).then(() => callback(null), callback);
+    mkdir(path, { recursive: true })
+      .finally(() => this.reservedFolders_.delete(resolve(path)))
+      .then(() => callback(null), callback);
   }
 
   /** The name under which a cloud folder can be made in the local folder. */
-  checkFoldernameConflict(folder: string, name: string): string {
+  checkFoldernameConflict(folder: string, name: string, mayExist = false): string {
+    const isTaken = (path: string) =>
+      this.reservedFolders_.has(path) ||
+      (existsSync(path) && !(mayExist && statSync(path).isDirectory()));
     const wanted = localFolderName(name, this.platform_);
     try {
       mkdirSync(folder, { recursive: true });
       let free = wanted;
-      for (let number = 1; existsSync(join(folder, free)); number += 1) {
+      for (let number = 1; isTaken(resolve(folder, free)); number += 1) {
         free = `${wanted}(${number})`;
       }
+      this.reservedFolders_.add(resolve(folder, free));
       return free;
     } catch (error) {
       logger.error('[fs checkFoldernameConflict] ', error);

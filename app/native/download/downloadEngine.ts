@@ -4,18 +4,21 @@ import type { DownloadEngine } from '../sdk/download';
 import { TransferTasks } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadDelegateV8 } from './downloadDelegate';
-import type { DownloadOrder, DownloadProgress } from './messages';
-import { hasPartialFile } from './partialFile';
+import type { DiscardOrder, DownloadOrder, DownloadProgress } from './messages';
+import { hasPartialFile, isFileName } from './partialFile';
 
 /** The download engine: its work is done in worker threads, and this side never waits for it. */
 export class DownloadSDKV8 implements DownloadEngine {
   private delegate!: DownloadDelegateV8;
-  private readonly tasks = new TransferTasks<DownloadOrder, DownloadProgress>(
+  private readonly tasks = new TransferTasks<DownloadOrder | DiscardOrder, DownloadProgress>(
     'download',
     {
-      progress: (order, { processed, speed }) =>
-        this.delegate.callbacks.downloadProgress?.(order, order.size, processed, speed, 0, 0),
+      progress: (order, { processed, speed }) => {
+        if ('discard' in order) return;
+        this.delegate.callbacks.downloadProgress?.(order, order.size, processed, speed, 0, 0);
+      },
       finished: (order, code, message) => {
+        if ('discard' in order) return;
         const path = join(order.folder, order.name);
         this.delegate.callbacks.downloadFinish?.(code, message, path, order);
       },
@@ -79,6 +82,10 @@ export class DownloadSDKV8 implements DownloadEngine {
 
   stopTask(order: DownloadOrder): void {
     if (this.tasks.stop(order)) this.delegate.callbacks.downloadCancelled?.();
+  }
+
+  discardData(folder: string, name: string): void {
+    if (isFileName(name)) this.tasks.start({ discard: join(folder, name) });
   }
 
   setProxy(address: string, port: number, user: string, password: string): void {

@@ -1,13 +1,20 @@
 import { FileDigests } from '@base/digest';
-import { runTasks } from '../transfer';
+import { runTasks, SpeedMeter } from '../transfer';
 import { downloadFailures } from './codes';
 import { FileDownload } from './fileDownload';
-import type { DownloadOrder, DownloadProgress } from './messages';
+import type { DiscardOrder, DownloadOrder, DownloadProgress } from './messages';
+import { discardPartialFile } from './partialFile';
 
 const digests = new FileDigests(2);
 
 runTasks(
-  (order: DownloadOrder, connections) => new FileDownload(order, connections, digests),
+  (order: DownloadOrder | DiscardOrder, connections) =>
+    'discard' in order ? discarding(order) : new FileDownload(order, connections, digests),
   ({ processed, speed }): DownloadProgress => ({ processed, speed: speed.read() }),
   downloadFailures.unexpected,
 );
+
+function discarding({ discard }: DiscardOrder) {
+  discardPartialFile(discard);
+  return { processed: 0, speed: new SpeedMeter(), run: () => Promise.resolve(), stop() {} };
+}

@@ -16,3 +16,8 @@ export interface DownloadProgress {
   processed: number;
   speed: number;
 }
+
+/** Deletes the unfinished data beside a target. It comes after the orders that were given before. */
+export interface DiscardOrder {
+  discard: string;
+}

@@ -30,6 +30,10 @@ export function hasPartialFile(target: string, sha1: string, size: number): bool
   return state !== undefined && state.sha1 === sha1 && state.size === size;
 }
 
+export function discardPartialFile(target: string): void {
+  for (const path of [dataPath(target), ...statePaths(target)]) rmSync(path, { force: true });
+}
+
 /**
  * A download's data beside its target, and which of it is there. The state is saved to two files in
  * turn, so that one of them is whole whatever happens. Files that someone deletes stay deleted.
@@ -113,7 +117,7 @@ export class PartialFile {
   }
 
   discard(): void {
-    for (const path of [this.path, ...statePaths(this.target)]) rmSync(path, { force: true });
+    discardPartialFile(this.target);
   }
 }
 

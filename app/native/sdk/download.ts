@@ -58,6 +58,8 @@ export interface DownloadEngine {
   ): DownloadTask;
   startTask(task: DownloadTask): void;
   stopTask(task: DownloadTask): void;
+  /** Deletes what stopped tasks have left beside this target, also what one is just about to make. */
+  discardData?(folder: string, name: string): void;
   /** An empty address switches the proxy off. */
   setProxy(address: string, port: number, user: string, password: string): void;
   /** Whether a stopped download of this content lies in the folder under this name. */

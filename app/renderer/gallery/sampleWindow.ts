@@ -1,4 +1,5 @@
 import { createRouter, createMemoryHistory, type Router } from 'vue-router';
+import type { Store } from 'vuex';
 import { controlModule } from '@core/control';
 import { createWindowStore, type WindowStore } from '@core/store';
 import { teamModule } from '@features/team/teamModule';
@@ -14,12 +15,10 @@ export function sampleStore(): WindowStore {
   store.registerModule('layout', layoutModule);
   store.registerModule('control', controlModule);
   store.registerModule('team', teamModule);
-  store.registerModule('manager', {
+  (store as unknown as Store<unknown>).registerModule('manager', {
     namespaced: true,
     state: () => ({}),
-    getters: { runningTaskCnt: () => '2', managerState: () => 'uploading' },
-    mutations: { saveRecordList() {}, addTasks() {}, getSafeboxTask() {} },
-    actions: { clearAll() {}, cancelTask() {}, refreshSpaceFlowInfo() {} },
+    getters: { runningTaskCnt: () => '2' },
   });
   Object.assign(store.state.userInfo, {
     nick_name: '林一',

@@ -65,6 +65,9 @@ export function windowDownloads(service: object): DownloadBridge {
       downloads.remove(handle);
       void posted.stopDownload(handle);
     },
+    discardDownload: (taskId, folder, filename) =>
+      void posted.discardDownload(taskId, folder, filename),
+    findDownloaded: (folder, info, since) => posted.findDownloaded(folder, info, since),
   };
 }
 

@@ -30,13 +30,16 @@ export function followMainProcess(): void {
   main.on('ulmoReport', (_event, options: Record<string, unknown>) => report.ulmo(options));
   main.on('EXTERNAL_REQUEST', (_event, request: ExternalRequest) => void runExternal(request));
   main.shellUploadService.on('upload', (paths) => emitter.emit('upload:shellUpload', paths));
-  main.on('zv:renderQuit', () => {
-    saveRecords();
-    bridge().ui.setRenderFinish();
-  });
+  main.on('zv:renderQuit', () => void prepareQuit());
 }
 
-/** Writes the records of folder tasks in progress; nothing while there is no transfer list. */
+/** The main process puts a bound on this wait. */
+async function prepareQuit(): Promise<void> {
+  if (store.hasModule('manager')) await store.dispatch('manager/storeRecordList');
+  bridge().ui.setRenderFinish();
+}
+
+/** Writes the task records that are due; nothing while there is no transfer list. */
 export function saveRecords(): void {
   store.commitIfLoaded('manager/saveRecordList');
 }

@@ -40,16 +40,10 @@ type SearchActions = { onFocus: Plain; onBlur: Plain; onSearch: Takes<string> };
  * the place of the one here.
  */
 export interface ExpectedViewModules {
-  safebox: ModuleShape<{ status: string; safeToken: string }>;
+  safebox: ModuleShape<{ status: string; safeToken: string; loginTimeout: boolean }>;
   search: ModuleShape<{ keyword: string }, object, object, SearchActions>;
   teamSearch: ModuleShape<object, object, object, SearchActions>;
   zvnote: ModuleShape<object, object, object, { autoSave: Plain; createNote: Plain }>;
-  manager: ModuleShape<
-    object,
-    { runningTaskCnt: () => string; managerState: () => string },
-    { saveRecordList: Plain; addTasks: Takes<object[]>; getSafeboxTask: Takes<object> },
-    { clearAll: Plain; cancelTask: Takes<object>; refreshSpaceFlowInfo: Plain }
-  >;
   sharedir: ModuleShape<
     { curShareDirNode: { getOwner(): GroupOwner } },
     { inRootNode: () => boolean },

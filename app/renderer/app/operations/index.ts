@@ -1,6 +1,8 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { create } from './create';
 import { createDocument } from './createDocument';
+import { download } from './download';
+import { explore } from './explore';
 import { notOpenYet } from './notOpenYet';
 import { rename, submitRename } from './rename';
 
@@ -30,7 +32,7 @@ export const operator = {
   paste: notOpenYet,
   cut: notOpenYet,
   copyTo: notOpenYet,
-  download: notOpenYet,
+  download,
   downloadTurbo: notOpenYet,
   downloadNormal: notOpenYet,
   location: notOpenYet,
@@ -45,7 +47,7 @@ export const operator = {
   inbox: notOpenYet,
   decompress: notOpenYet,
   closeInbox: notOpenYet,
-  explore: notOpenYet,
+  explore,
   pdfTransfer: notOpenYet,
   fileInfo: notOpenYet,
   saveShared: notOpenYet,

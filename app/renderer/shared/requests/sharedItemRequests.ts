@@ -42,9 +42,9 @@ export function sharedItemRequests(service: BaseService) {
         for (const item of answer.dir_list ?? []) if (!item.dir_status) items.dir_list.push(item);
         for (const item of answer.file_list ?? [])
           if (!item.file_status) items.file_list.push(item);
-        if (answer.finish_flag !== false) break;
+        if (answer.finish_flag !== false) return items;
       }
-      return items;
+      throw { ret: -1, msg: '文件夹内的文件过多', from: 'ZyvoShareDirList' };
     },
 
     /** `file` tells where the user's saved copy of the share lies. */

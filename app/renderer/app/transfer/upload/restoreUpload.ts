@@ -1,11 +1,10 @@
+import { fields, number, text, type Fields } from '../records/storedValues';
 import { ALIVE_STATES, TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
 import { BelongTask } from './belongTask';
 import { FileTask } from './fileTask';
 import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
 import { TreeTask, type UploadTask } from './treeTask';
 import { uploadEngine, type UploadEngine } from './uploadEngine';
-
-type Fields = Record<string, unknown>;
 
 /**
  * The task of a stored record; nothing for a record that can't be read. A file or folder waits to be
@@ -112,16 +111,4 @@ function extraInfoOf(stored: Fields): ExtraInfo {
     owner: uin && key ? { share_root_dir_uin: uin, share_root_dir_key: key } : undefined,
     team_uin: number(stored.team_uin),
   };
-}
-
-function fields(value: unknown): Fields {
-  return typeof value === 'object' && value ? (value as Fields) : {};
-}
-
-function text(value: unknown): string | undefined {
-  return typeof value === 'string' && value ? value : undefined;
-}
-
-function number(value: unknown): number | undefined {
-  return Number.isFinite(value) ? (value as number) : undefined;
 }

@@ -1,6 +1,10 @@
+import { store } from '@core/store';
+import { registerManager } from '@features/transfers';
 import { initUpload } from '@features/upload';
-import { placeholderPage } from '../recipe/placeholderPage';
+import ZvManager from './ZvManager.vue';
 
+registerManager();
 initUpload();
+void store.dispatch('manager/loadRecordList');
 
-export default placeholderPage('传输列表');
+export default ZvManager;

@@ -1,0 +1,31 @@
+import { lstat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { DownloadInfo } from '@bridge';
+import { digestOfFile } from '@native/sdk/digest';
+import { localName } from '../files/cloudPath';
+import { numberedNames } from './targetNames';
+
+/** File systems stamp their files by a coarser clock. */
+const CLOCK_TOLERANCE = 20;
+
+/**
+ * A file can take its place a moment before a pause or a crash, and nobody hears of it. Answers the
+ * name of the one that has this content and was written since that time.
+ */
+export async function findArrived(
+  folder: string,
+  { filename, fileSize, fileSha1 }: DownloadInfo,
+  since: number,
+): Promise<string | undefined> {
+  try {
+    for (const name of numberedNames(localName(filename))) {
+      const path = join(folder, name);
+      const { size, mtimeMs } = await lstat(path);
+      if (size !== fileSize || mtimeMs < since - CLOCK_TOLERANCE) continue;
+      if ((await digestOfFile(path, 'sha1')) === fileSha1.toLowerCase()) return name;
+    }
+  } catch {
+    // The first name that no file bears ends the search.
+  }
+  return undefined;
+}

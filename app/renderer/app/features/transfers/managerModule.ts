@@ -1,0 +1,236 @@
+import { markRaw, type Raw } from 'vue';
+import { defineModule } from '@core/defineModule';
+import { emitter } from '@core/emitter';
+import { store, type RootState } from '@core/store';
+import { throttle } from '@shared/base/throttle';
+import { zvDownload } from '@transfer/download';
+import { taskRecorder } from '@transfer/records';
+import { TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
+import { zvUploader } from '@transfer/upload';
+import { isSafeboxGroup, type ListedParent, type ListedTask } from './listedTask';
+import { restoreTasks } from './restoreTasks';
+import { badgeOf, managerStateOf, queuesOf } from './summary';
+import { TaskRootNode } from './taskRootNode';
+
+declare module '@core/store' {
+  interface ViewModules {
+    manager: typeof managerModule;
+  }
+}
+
+interface State {
+  modAlias: string;
+  /** Tasks and queues are not reactive. Whoever shows them reads this, which counts their changes. */
+  revision: number;
+  taskRootNode: Raw<TaskRootNode>;
+  uploadTaskQueue: zvTaskQueue | null;
+  downloadTaskQueue: zvTaskQueue | null;
+  safeboxTaskNode: ListedParent | null;
+  /** The folder task that is open in the list, and the way to it from the top. */
+  curMutiTask: ListedParent | null;
+  curMutilTaskQueue: ListedParent[];
+  spaceNotEnough: boolean;
+  tempVip: boolean;
+  uploadingTipShowed: boolean;
+}
+
+const SPACE_REFRESH_INTERVAL = 30_000;
+
+const refreshSpace = throttle(
+  () => void store.dispatch('userInfo/loadSpaceFlowInfo'),
+  SPACE_REFRESH_INTERVAL,
+);
+
+/** Whoever needs the module first brings it. */
+export function registerManager(): void {
+  if (store.hasModule('manager')) return;
+  store.registerModule('manager', managerModule);
+  store.commit('manager/init');
+}
+
+const managerModule = defineModule({
+  state: (): State => ({
+    modAlias: 'taskmanager',
+    revision: 0,
+    taskRootNode: markRaw(new TaskRootNode()),
+    uploadTaskQueue: null,
+    downloadTaskQueue: null,
+    safeboxTaskNode: null,
+    curMutiTask: null,
+    curMutilTaskQueue: [],
+    spaceNotEnough: false,
+    tempVip: false,
+    uploadingTipShowed: false,
+  }),
+  getters: {
+    actived: (state, _getters, { nav, control }): boolean =>
+      nav.curModAlias === state.modAlias && !control.searching,
+    managerState: (state) => managerStateOf(current(state)),
+    runningTaskCnt: (state) => badgeOf(current(state)),
+    hasUnfinishedTasks: (state) =>
+      queuesOf(current(state)).some((queue) => queue.getExecuteCount() > 0) ||
+      Boolean(state.safeboxTaskNode?.isExecute()),
+  },
+  mutations: {
+    init(state) {
+      state.uploadTaskQueue = markRaw(zvUploader.taskQueue);
+      state.downloadTaskQueue = markRaw(zvDownload.taskQueue);
+      for (const queue of queuesOf(state)) queue.$on('refresh', () => redraw(state));
+    },
+    setSpaceNotEnough(state, isLacking: boolean) {
+      state.spaceNotEnough = isLacking;
+    },
+    setTempVip(state, isVip: boolean) {
+      state.tempVip = isVip;
+    },
+    setUploadingTipShowed(state, wasShown: boolean) {
+      state.uploadingTipShowed = wasShown;
+    },
+    /** The first group is adopted; a later one hands its children over to it. */
+    getSafeboxTask(state, group: ListedParent) {
+      adoptGroup(state, group);
+    },
+    addTasks(state, tasks: readonly ListedTask[]) {
+      list(state, tasks);
+      for (const task of tasks) taskRecorder.record(task);
+    },
+    openMutiTask(state, task: ListedParent) {
+      const path = state.curMutilTaskQueue;
+      const above = path.includes(task) ? path.slice(0, path.indexOf(task)) : path;
+      openPath(state, [...above, task]);
+    },
+    exitMutiTask(state) {
+      openPath(state, []);
+    },
+    saveRecordList() {
+      void taskRecorder.flush();
+    },
+  },
+  actions: {
+    async loadRecordList({ state }) {
+      const tasks = await restoreTasks(() => state.taskRootNode.getAllTasks());
+      list(
+        state,
+        tasks.filter((task) => !isSafeboxGroup(task)),
+      );
+      for (const group of tasks.filter(isSafeboxGroup)) adoptGroup(state, group as ListedParent);
+      for (const queue of queuesOf(state)) queue.updateTaskstate();
+    },
+    /** Resolves when the records say what the tasks say. */
+    storeRecordList: () => taskRecorder.flush(),
+    refreshSpaceFlowInfo() {
+      refreshSpace();
+    },
+    /** Shows where the task's item lives. */
+    location(_context, task: ListedTask) {
+      const folder = task.getDestDirNode?.();
+      if (isSafeboxGroup(task)) {
+        this.root.commit('nav/switchModule', { mod: { alias: 'safebox', path: '/disk/safebox' } });
+      } else if (task.getBizType() === 'download') emitter.emit('operator:action', 'explore', task);
+      else if (folder) emitter.emit('operator:action', 'location', folder);
+    },
+    startAll({ state, rootState }) {
+      for (const queue of queuesOf(state)) queue.restart();
+      resumeGroup(state, rootState);
+    },
+    pauseAll({ state }) {
+      for (const queue of queuesOf(state)) queue.pause();
+      state.safeboxTaskNode?.changeState(TaskState.PAUSE);
+    },
+    retryError({ state, rootState }) {
+      for (const task of queuesOf(state).flatMap((queue) => queue.getErrorTasks())) task.restart();
+      resumeGroup(state, rootState);
+    },
+    cancelError({ state }) {
+      removeWhere(state, (task) => task.isFail());
+    },
+    cancelPause({ state }) {
+      removeWhere(state, (task) => task.isPause());
+    },
+    /** Clears the finished ones. */
+    removeRecord({ state }) {
+      if (state.safeboxTaskNode?.isDone()) remove(state, [state.safeboxTaskNode]);
+      removeWhere(state, (task) => task.isDone());
+    },
+    cancelAll: ({ state }) => removeAll(state),
+    clearAll: ({ state }) => removeAll(state),
+    removeTask: ({ state }, task: ListedTask) => removeOne(state, task),
+    cancelTask({ state }, task: ListedTask) {
+      removeOne(state, task);
+      task.destroy();
+    },
+  },
+});
+
+function current(state: State): State {
+  void state.revision;
+  return state;
+}
+
+function redraw(state: State): void {
+  state.revision += 1;
+}
+
+function list(state: State, tasks: readonly ListedTask[]): void {
+  state.taskRootNode.addTasks(tasks);
+  for (const task of tasks) taskRecorder.follow(task);
+  redraw(state);
+}
+
+function adoptGroup(state: State, group: ListedParent): void {
+  if (state.safeboxTaskNode) return state.safeboxTaskNode.addSubTasks(group.getSubTasks());
+  state.safeboxTaskNode = markRaw(group);
+  state.taskRootNode.unshiftTask(group);
+  taskRecorder.follow(group);
+  taskRecorder.record(group);
+  group.$on('speedUpdate', () => redraw(state));
+  group.$on('statechange', () => redraw(state));
+  redraw(state);
+}
+
+function resumeGroup({ safeboxTaskNode }: State, { safebox }: RootState): void {
+  if (safebox && !safebox.loginTimeout) safeboxTaskNode?.changeState(TaskState.IDLE);
+}
+
+function openPath(state: State, path: ListedParent[]): void {
+  state.curMutilTaskQueue = path.map((task) => markRaw(task));
+  state.curMutiTask = path.at(-1) ?? null;
+}
+
+function removeOne(state: State, task: ListedTask): void {
+  const parent = task.getParent();
+  if (!parent) return remove(state, [task]);
+  parent.removeSubTask(task);
+  const [topmost] = state.curMutilTaskQueue;
+  if (topmost) taskRecorder.record(topmost);
+  redraw(state);
+}
+
+/** Of the safebox group only the children go. */
+function removeWhere(state: State, test: (task: zvTask) => boolean): void {
+  const group = state.safeboxTaskNode;
+  group?.removeSubTasks(group.getSubTasks().filter(test));
+  remove(
+    state,
+    state.taskRootNode.getAllTasks().filter((task) => task !== group && test(task)),
+  );
+}
+
+function removeAll(state: State): void {
+  for (const queue of queuesOf(state)) queue.clear();
+  remove(state, [...state.taskRootNode.getAllTasks()]);
+  taskRecorder.forgetAll();
+}
+
+/** Top-level tasks leave list, queue and records; those that aren't done are cancelled. */
+function remove(state: State, tasks: readonly ListedTask[]): void {
+  state.taskRootNode.removeTasks(tasks);
+  taskRecorder.forget(tasks);
+  for (const task of tasks) {
+    if (task === state.safeboxTaskNode) state.safeboxTaskNode = null;
+    if (task === state.curMutilTaskQueue[0]) openPath(state, []);
+    task.holder?.release();
+    if (!task.isDone()) task.destroy();
+  }
+  redraw(state);
+}

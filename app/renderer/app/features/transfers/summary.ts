@@ -1,0 +1,57 @@
+import type { ParentTask, TaskQueueState, zvTaskQueue } from '@transfer/tasks';
+
+export type ManagerState =
+  | 'uploadReadying'
+  | 'uploading'
+  | 'pause'
+  | 'error'
+  | 'spaceNotEnough'
+  | 'downloading'
+  | 'complete'
+  | 'idle';
+
+export interface Transfers {
+  uploadTaskQueue: zvTaskQueue | null;
+  downloadTaskQueue: zvTaskQueue | null;
+  safeboxTaskNode: ParentTask | null;
+  spaceNotEnough: boolean;
+}
+
+const MOST_COUNTED = 999;
+
+export function queuesOf({ uploadTaskQueue, downloadTaskQueue }: Transfers): zvTaskQueue[] {
+  return [uploadTaskQueue, downloadTaskQueue].filter((queue) => queue !== null);
+}
+
+/** All transfers in one word. */
+export function managerStateOf(transfers: Transfers): ManagerState {
+  const { uploadTaskQueue: uploads, downloadTaskQueue: downloads } = transfers;
+  const group = transfers.safeboxTaskNode?.getState() ?? 'done';
+  const isUploading = uploads?.getState() === 'running';
+  const hasBegun = uploads && uploads.getProcessingCount() + uploads.getDoneCount() > 0;
+  if ((isUploading && !hasBegun) || group === 'readying') return 'uploadReadying';
+  if (isUploading || group === 'process') return 'uploading';
+  if (downloads?.getState() === 'running') return 'downloading';
+
+  const atRest: (TaskQueueState | typeof group)[] = ['idle', 'complete', 'done'];
+  const others = [...queuesOf(transfers).map((queue) => queue.getState()), group].filter(
+    (state) => !atRest.includes(state),
+  );
+  if (others.length === 0) return 'complete';
+  if (others.every((state) => state === 'pause')) return 'pause';
+  if (!others.every((state) => state === 'pause' || state === 'error')) return 'idle';
+  return transfers.spaceNotEnough ? 'spaceNotEnough' : 'error';
+}
+
+/** How many are under way; "!" when none is and some have failed. */
+export function badgeOf(transfers: Transfers): string {
+  const group = transfers.safeboxTaskNode;
+  let alive = group?.getProcessingCount() ?? 0;
+  let failed = group?.getSubErrTaskCount() ?? 0;
+  for (const queue of queuesOf(transfers)) {
+    alive += queue.getAliveTaskCount();
+    failed += queue.getErrorCount();
+  }
+  if (alive === 0) return failed > 0 ? '!' : '';
+  return alive >= MOST_COUNTED ? `${MOST_COUNTED}+` : String(alive);
+}

@@ -1,0 +1,11 @@
+import { bridge } from '@shared/bridge';
+import { zvToast } from '@shared/ui';
+import type { zvTask } from '@transfer/tasks';
+
+/** Shows what a download has written in the system's file manager. */
+export function explore(task: zvTask): void {
+  const { fs } = bridge();
+  const path = `${task.getDestPath()}/${task.getName()}`;
+  if (fs.rawFs().existsSync(path)) fs.openSaveDirectory(path);
+  else zvToast.error({ message: '目标文件已被移动或删除。', duration: 2000 });
+}

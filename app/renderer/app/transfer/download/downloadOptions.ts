@@ -1,0 +1,45 @@
+import type { FileNode } from '@shared/model/fileNode';
+import type { ShareProtocol } from '@shared/requests/addressRequests';
+import type { Space } from '@shared/spaces/space';
+import type { TaskOptions } from '../tasks';
+
+/** Somebody else's share link, as downloads from it name it. */
+export interface ShareProtocolInfo extends ShareProtocol {
+  protocol: true;
+}
+
+/** What is downloaded, from where and to where. A folder hands it down to its children. */
+export interface DownloadOptions {
+  fileNode: FileNode;
+  /** The local folder that receives the item. */
+  savePath: string;
+  overwrite?: boolean;
+  shareDir?: Space['downloadContext'] | null;
+  protocol?: ShareProtocolInfo;
+  /** Called only when all of the item has come down. */
+  finished?: (node: FileNode) => void;
+  /** When the user asked for it. What was on the disk before is not this download's. */
+  createTime: number;
+  /** An earlier run of the window may have got further than it recorded. */
+  isResumed?: boolean;
+}
+
+/** How far a restored task had got. */
+export interface RecordedProgress extends Pick<
+  TaskOptions,
+  'state' | 'uniqueId' | 'errorInfo' | 'completeTime' | 'size'
+> {
+  /** The name that the main process gave it. */
+  localName?: string;
+  hasLostSubTask?: boolean;
+}
+
+export function taskOptionsOf({ fileNode, savePath }: DownloadOptions, progress: RecordedProgress) {
+  return {
+    size: Math.max(0, fileNode.getSize() || 0),
+    ...progress,
+    name: progress.localName ?? fileNode.getName(),
+    bizType: 'download',
+    destPath: savePath,
+  } as const;
+}

@@ -1,0 +1,88 @@
+import type { DownloadInfo } from '@bridge';
+import type { DownloadItem } from '@protocol';
+import { bridge } from '@shared/bridge';
+import { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import type { DownloadOptions } from './downloadOptions';
+
+const DOWNLOAD_TYPE = 0;
+
+/** Where a file's bytes can be had, as the engine wants to hear it. */
+export async function fetchDownloadInfo(options: DownloadOptions): Promise<DownloadInfo> {
+  const answer = await requestAddress(options);
+  const downloadUrl = answer?.https_download_url || answer?.download_url;
+  if (!answer || !downloadUrl) {
+    throw { ret: -1, msg: '获取下载地址失败' };
+  }
+  return {
+    filename: options.fileNode.getName(),
+    fileSize: answer.file_size || options.fileNode.getSize(),
+    fileSha1: answer.file_sha ?? '',
+    downloadUrl,
+    downloadIp: answer.outside_download_ip ?? '',
+    speedLimit: 200 * 1024,
+    highPrority: true,
+    channelCount: answer.concurrent || 3,
+    blockSize: answer.block_size || 512 * 1024,
+    cookie: { Cookie: `${answer.cookie_name}=${answer.cookie_value}` },
+  };
+}
+
+/** A folder's own items, files first; for one of the drive also the size of its whole tree. */
+export async function listFolder(
+  options: DownloadOptions,
+): Promise<{ nodes: FileNode[]; size?: number }> {
+  const { file_list, dir_list, size } = await requestListing(options);
+  const { fileNode: folder } = options;
+  const place = { pdir_key: folder.getId(), ppdir_key: folder.getPdirKey() };
+  const nodes = [...file_list, ...dir_list].map((item) => new FileNode({ ...item, ...place }));
+  return { nodes: [...new Map(nodes.map((node) => [node.getId(), node])).values()], size };
+}
+
+async function requestAddress({
+  fileNode,
+  protocol,
+  shareDir,
+}: DownloadOptions): Promise<DownloadItem | undefined> {
+  const drive = diskServices('PERSON');
+  const item = {
+    ppdir_key: fileNode.getPPdirKey(),
+    pdir_key: fileNode.getPdirKey(),
+    file_id: fileNode.getId(),
+    file_size: fileNode.getSize(),
+    filename: fileNode.getName(),
+  };
+  if (protocol) {
+    const answer = await drive.requestProtocolDownloadFile(DOWNLOAD_TYPE, item, protocol);
+    return answer.file_list?.[0] ?? (answer as DownloadItem);
+  }
+  if (shareDir?.sharedir && shareDir.owner) {
+    return drive.requestShareDirDownloadFile(DOWNLOAD_TYPE, item, shareDir.owner);
+  }
+  return bridge().sdk.disk.checkDownloadFile(DOWNLOAD_TYPE, item);
+}
+
+type Listing = Awaited<ReturnType<ReturnType<typeof diskServices>['fetchWholeShareDirInfo']>>;
+
+async function requestListing({
+  fileNode,
+  protocol,
+  shareDir,
+}: DownloadOptions): Promise<Listing & { size?: number }> {
+  const drive = diskServices('PERSON');
+  const dirKey = fileNode.getId();
+  if (shareDir?.sharedir && shareDir.owner) {
+    return shareServices('PERSON').fetchShareDirFileListRecursively({
+      pdirKey: fileNode.getPdirKey(),
+      dirKey,
+      loadParams: { owner: shareDir.owner },
+    });
+  }
+  if (protocol) return drive.fetchWholeShareDirInfo(dirKey, fileNode.getName(), protocol.share_key);
+  const [listing, details] = await Promise.all([
+    bridge().sdk.disk.fetchDirFileListAll(dirKey),
+    drive.fetchDirInfo([dirKey]),
+  ]);
+  return { ...listing, size: details.dir_info_list?.[0]?.total_file_size };
+}

@@ -1,0 +1,25 @@
+import { TaskState } from '../tasks';
+import type { DownloadOptions } from './downloadOptions';
+import { parseRecord } from './downloadRecord';
+import { FileTask } from './fileTask';
+import { TreeTask } from './treeTask';
+
+export type DownloadTask = FileTask | TreeTask;
+
+export function createDownload(options: DownloadOptions): DownloadTask {
+  return options.fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
+}
+
+/** Nothing for a damaged record. A folder with a damaged child is listed anew, so that none is lost. */
+export function restoreDownload(record: unknown, isPaused = false): DownloadTask | undefined {
+  const parsed = parseRecord(record, isPaused);
+  if (!parsed) return undefined;
+  const { options, progress, subTasks } = parsed;
+  if (!options.fileNode.isDir()) return new FileTask(options, progress);
+  const folder = new TreeTask(options, progress);
+  const children = subTasks?.map((child) =>
+    restoreDownload(child, progress.state === TaskState.PAUSE),
+  );
+  if (children?.every((child) => child !== undefined)) folder.restoreSubTasks(children);
+  return folder;
+}

@@ -1,0 +1,142 @@
+import type { DownloadInfo, TransferEvent } from '@bridge';
+import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import { FILE_GRAPH, TaskAction, TaskState, toErrorInfo, zvTask, type ErrorInfo } from '../tasks';
+import { taskOptionsOf, type DownloadOptions, type RecordedProgress } from './downloadOptions';
+import { recordOf } from './downloadRecord';
+import { fetchDownloadInfo } from './downloadRequests';
+
+const ADDRESS_EXPIRED = -403;
+
+const failureTexts = new Map<number | undefined, string>([
+  [30302, '文件写入失败，请检查文件路径'],
+  [30122, '文件名异常，请修改后重试'],
+  [-329215, '文件包含违规内容，无法下载'],
+]);
+
+/** Brings one cloud file into a local folder. */
+export class FileTask extends zvTask {
+  private downloadInfo_: DownloadInfo | null = null;
+  /** The engine's task, while there is one. Reports of an earlier one are not heard. */
+  private download_: { handle?: string } | null = null;
+  /** `name_` is the engine's: temporary files of that name are this task's. */
+  private hasLocalName_: boolean;
+  /** An engine task was stopped or lost, perhaps just as it put the file into its place. */
+  private mayHaveArrived_: boolean;
+  /** The address was renewed, and has brought nothing yet. */
+  private isAddressRenewed_ = false;
+
+  constructor(
+    private readonly options_: DownloadOptions,
+    progress: RecordedProgress = {},
+  ) {
+    super(FILE_GRAPH, { ...taskOptionsOf(options_, progress), type: 'file' });
+    this.hasLocalName_ = progress.localName !== undefined;
+    this.mayHaveArrived_ = Boolean(options_.isResumed);
+    if (this.isDone()) this.processed_ = this.size_;
+  }
+
+  getFileNode(): FileNode {
+    return this.options_.fileNode;
+  }
+
+  getSavePath(): string {
+    return this.options_.savePath;
+  }
+
+  toRecord() {
+    const record = recordOf(this, this.options_, this.hasLocalName_);
+    return { ...record, downloadInfo_: this.isDone() ? {} : null };
+  }
+
+  override destroy(): void {
+    if (!this.isDone()) this.deleteTempFile();
+    super.destroy();
+  }
+
+  /** Ends the engine's task too; the files go when it has let go of them. */
+  deleteTempFile(): void {
+    this.stopDownloadNative_();
+    if (!this.hasLocalName_) return;
+    this.hasLocalName_ = false;
+    bridge().download.discardDownload(this.id_, this.getSavePath(), this.name_);
+  }
+
+  protected override enterState(state: TaskState): void | Promise<void> {
+    if (state === TaskState.PENDING) return this.handlePending_();
+    if (state === TaskState.RUNNING) return this.handleRunning_();
+    if (state === TaskState.PAUSE) this.stopDownloadNative_();
+    else if (state === TaskState.STOP) this.deleteTempFile();
+    else if (state === TaskState.DONE) this.handleDone_();
+  }
+
+  private async handlePending_(): Promise<void> {
+    this.setErrorInfo({});
+    try {
+      this.downloadInfo_ ??= await fetchDownloadInfo(this.options_);
+      this.size_ = this.downloadInfo_.fileSize;
+      this.giveOnlyIn(TaskState.PENDING, TaskAction.RESOLVE);
+    } catch (failure) {
+      this.setErrorInfo(toErrorInfo(failure));
+      this.giveOnlyIn(TaskState.PENDING, TaskAction.REJECT);
+    }
+  }
+
+  private async handleRunning_(): Promise<void> {
+    const { download } = bridge();
+    const { savePath, overwrite = false, createTime } = this.options_;
+    const info = { ...this.downloadInfo_!, filename: this.name_ };
+    const arrived =
+      this.mayHaveArrived_ && (await download.findDownloaded(savePath, info, createTime));
+    if (arrived) {
+      this.name_ = arrived;
+      return this.complete();
+    }
+    const own: typeof this.download_ = {};
+    const hear = (event: TransferEvent) => {
+      if (this.download_ === own) this.handleEvent_(event);
+    };
+    const created = await download.createDownload(this.id_, savePath, info, overwrite, hear);
+    own.handle = created.fileId;
+    this.download_ = own;
+    this.name_ = created.filename;
+    this.hasLocalName_ = this.mayHaveArrived_ = true;
+    download.startDownload(created.fileId);
+  }
+
+  private handleEvent_(event: TransferEvent): void {
+    if (event.type === 'process') {
+      if (event.data.processed > this.processed_) this.isAddressRenewed_ = false;
+      this.speed_ = event.data.speed ?? 0;
+      this.processed_ = event.data.processed;
+      return this.reportProgress_();
+    }
+    this.download_ = null;
+    this.speed_ = 0;
+    if (event.type === 'done') this.complete();
+    else this.handleFail_(event.error);
+  }
+
+  private handleFail_({ ret, msg }: ErrorInfo): void {
+    const hasExpired = ret === ADDRESS_EXPIRED;
+    if (hasExpired) this.downloadInfo_ = null;
+    this.isAddressRenewed_ = hasExpired && !this.isAddressRenewed_;
+    if (!this.isAddressRenewed_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });
+    // The way back to the request for an address leads through a pause that nobody sees.
+    this.pauseSilent();
+    this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
+  }
+
+  private handleDone_(): void {
+    this.downloadInfo_ = null;
+    this.processed_ = this.size_;
+    this.completeTime_ ||= new Date();
+    this.options_.finished?.(this.getFileNode());
+  }
+
+  private stopDownloadNative_(): void {
+    if (this.download_?.handle) bridge().download.stopDownload(this.download_.handle);
+    this.download_ = null;
+    this.speed_ = 0;
+  }
+}

@@ -1,0 +1,4 @@
+/** Cloud files and folders on their way to the local disk. */
+export type { DownloadOptions, ShareProtocolInfo } from './downloadOptions';
+export { restoreDownload, type DownloadTask } from './downloadTasks';
+export { zvDownload } from './zvDownload';

@@ -1,0 +1,90 @@
+import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
+import { FolderTask, toErrorInfo, type zvTask } from '../tasks';
+import { taskOptionsOf, type DownloadOptions, type RecordedProgress } from './downloadOptions';
+import { recordOf } from './downloadRecord';
+import { listFolder } from './downloadRequests';
+import { FileTask } from './fileTask';
+
+const CANNOT_CREATE_FOLDER = { ret: 510005, msg: '创建文件夹失败' };
+
+/** Brings a cloud folder, with all that lies below it, into a local folder. */
+export class TreeTask extends FolderTask {
+  /** `name_` is that of the local folder, which is this task's. */
+  private hasLocalName_: boolean;
+  private isCancelled_ = false;
+
+  constructor(
+    private readonly options_: DownloadOptions,
+    progress: RecordedProgress = {},
+  ) {
+    super(taskOptionsOf(options_, progress));
+    this.hasLocalName_ = progress.localName !== undefined;
+  }
+
+  getFileNode(): FileNode {
+    return this.options_.fileNode;
+  }
+
+  getSavePath(): string {
+    return this.options_.savePath;
+  }
+
+  /** A finished folder keeps no children. */
+  toRecord(): TaskRecord & Record<string, unknown> {
+    const children = this.isDone() ? [] : (this.getSubTasks() as RecordedTask[]);
+    return {
+      ...recordOf(this, this.options_, this.hasLocalName_),
+      treeTask_: true,
+      hasPreload_: this.hasPreload_,
+      hasLostSubTask_: this.isDone() ? !this.isWhole() : this.hasLostSubTask_,
+      subTasks: children.map((child) => child.toRecord()),
+    };
+  }
+
+  override destroy(): void {
+    this.isCancelled_ = true;
+    super.destroy();
+  }
+
+  /** The listing comes first, so that a folder that can't be listed leaves nothing on the disk. */
+  protected override async prepare_(): Promise<zvTask[]> {
+    const { nodes, size } = await listFolder(this.options_).catch((failure: unknown) => {
+      throw { ret: toErrorInfo(failure).ret, msg: '解析文件夹失败' };
+    });
+    if (this.isCancelled_) return [];
+    this.size_ = size ?? this.size_;
+    const savePath = await this.createLocalFolder_();
+    return nodes.map((fileNode) => {
+      const options = { ...this.options_, fileNode, savePath, finished: undefined };
+      return fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
+    });
+  }
+
+  protected override handleDone_(isWhole: boolean): void {
+    if (isWhole) this.options_.finished?.(this.getFileNode());
+  }
+
+  /**
+   * No crash leads to a second folder: the name of the topmost one is recorded before it is made,
+   * and whatever lies in that one is this download's own.
+   */
+  private async createLocalFolder_(): Promise<string> {
+    const { fs } = bridge();
+    const { savePath, fileNode, isResumed = false } = this.options_;
+    const isTopmost = !this.getParent();
+    const isNew = !this.hasLocalName_;
+    if (isNew) {
+      const mayExist = isResumed && !isTopmost;
+      this.name_ = await fs.checkFoldernameConflict(savePath, fileNode.getName(), mayExist);
+      this.hasLocalName_ = true;
+      if (isTopmost) await taskRecorder.recordNow(this);
+    }
+    const path = `${savePath}/${this.name_}`;
+    const error = await new Promise((resolve) => fs.createDirectory(path, resolve));
+    if (!error) return path;
+    this.hasLocalName_ = !isNew;
+    throw CANNOT_CREATE_FOLDER;
+  }
+}

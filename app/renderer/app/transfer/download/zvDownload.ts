@@ -1,0 +1,58 @@
+import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import { zvTaskQueue } from '../tasks';
+import type { DownloadOptions, ShareProtocolInfo } from './downloadOptions';
+import { createDownload, type DownloadTask } from './downloadTasks';
+
+let isListening = false;
+
+/** The window's one entry for downloads. It queues them; listing and recording is the caller's. */
+export const zvDownload = {
+  taskQueue: new zvTaskQueue({ pendingCount: 4, runningCount: 2 }),
+
+  selectFolder(): Promise<string> {
+    return bridge().fs.selectSaveDirectory();
+  },
+
+  submitDownload(
+    savePath: string,
+    fileNodes: readonly FileNode[],
+    shareDir?: DownloadOptions['shareDir'],
+    finished?: DownloadOptions['finished'],
+    overwrite = false,
+  ): DownloadTask[] {
+    return submit(fileNodes, { savePath, shareDir, finished, overwrite });
+  },
+
+  submitProtocolDownload(
+    savePath: string,
+    fileNodes: readonly FileNode[],
+    protocol: ShareProtocolInfo,
+  ): DownloadTask[] {
+    return submit(fileNodes, { savePath, protocol });
+  },
+
+  addTask(task: DownloadTask): void {
+    listenToProgress();
+    zvDownload.taskQueue.addTask(task);
+  },
+};
+
+function submit(
+  fileNodes: readonly FileNode[],
+  options: Omit<DownloadOptions, 'fileNode' | 'createTime'>,
+): DownloadTask[] {
+  const createTime = Date.now();
+  const tasks = fileNodes.map((fileNode) => createDownload({ ...options, fileNode, createTime }));
+  for (const task of tasks) zvDownload.addTask(task);
+  return tasks;
+}
+
+/** Once a page: a second receiver would end all running downloads. */
+function listenToProgress(): void {
+  if (isListening) return;
+  isListening = true;
+  bridge().download.setTotalCallback((items) => {
+    for (const { callback, event } of items) callback(event);
+  });
+}

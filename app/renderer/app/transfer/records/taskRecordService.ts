@@ -1,0 +1,49 @@
+import Dexie, { type Table } from 'dexie';
+import { bridge } from '@shared/bridge';
+
+/** The stored form of a top-level task. Each kind of task adds its own fields. */
+export interface TaskRecord {
+  uniqueId_: string;
+  bizType_?: string;
+}
+
+let tasks: Table<TaskRecord, string> | undefined;
+
+/** The signed-in user's rows. Calls are applied in their order, and none ever fails its caller. */
+export const taskRecordService = {
+  /** In ascending order of their keys. */
+  async loadTasks(): Promise<TaskRecord[]> {
+    return (await logged('db load tasks err', (table) => table.toArray())) ?? [];
+  },
+
+  /** False when the rows stay as they were. */
+  async recordReceiver(records: TaskRecord[]): Promise<boolean> {
+    return (await logged('recordReceiver err ', (table) => table.bulkPut(records))) !== undefined;
+  },
+
+  async deleteRecord(keys: string[]): Promise<void> {
+    await logged('deleteRecord err ', (table) => table.bulkDelete(keys));
+  },
+
+  async clearAllTask(): Promise<void> {
+    await logged('clearAllTask err ', (table) => table.clear());
+  },
+};
+
+async function logged<Result>(
+  words: string,
+  use: (table: Table<TaskRecord, string>) => Promise<Result>,
+): Promise<Result | undefined> {
+  try {
+    return await use((tasks ??= openTable()));
+  } catch (error) {
+    console.error(words, error);
+    return undefined;
+  }
+}
+
+function openTable(): Table<TaskRecord, string> {
+  const database = new Dexie(`zyvoApp_taskrecord${bridge().loginInfo.uin}`);
+  database.version(1).stores({ tasks: 'uniqueId_' });
+  return database.table('tasks');
+}

@@ -1,0 +1,99 @@
+import type { zvTask } from '../tasks';
+import { taskRecordService, type TaskRecord } from './taskRecordService';
+
+export interface RecordedTask extends zvTask {
+  toRecord(): TaskRecord;
+}
+
+const OWN_CHANGE_DELAY = 50;
+const SHORTEST_TREE_DELAY = 500;
+/** A row carries its whole tree: writing it may take about this share of the window's time. */
+const TREE_TIME_SHARE = 0.02;
+
+/** Keeps the rows of top-level tasks up to date. Changes that come close together share one write. */
+class TaskRecorder {
+  private readonly followed = new Set<RecordedTask>();
+  private readonly changed = new Gathering((tasks) => this.write(tasks));
+  private readonly changedWithin = new Gathering((tasks) => this.writeTrees(tasks));
+  private treeDelay = SHORTEST_TREE_DELAY;
+  private lastWrite: Promise<unknown> = Promise.resolve();
+
+  /** From now on the task's row follows it and its children. */
+  follow(task: RecordedTask): void {
+    if (this.followed.has(task)) return;
+    this.followed.add(task);
+    task.$on('statechange', () => this.record(task));
+    task.$on('subTaskChange', () => this.changedWithin.add(task, this.treeDelay));
+  }
+
+  record(task: RecordedTask): void {
+    this.changed.add(task, OWN_CHANGE_DELAY);
+  }
+
+  /** Resolves when the task's row says what the task says now. */
+  async recordNow(task: RecordedTask): Promise<void> {
+    this.write([task]);
+    await this.lastWrite;
+  }
+
+  /** Their rows go, and whatever the tasks still do writes none again. */
+  forget(tasks: readonly RecordedTask[]): void {
+    for (const task of tasks) this.followed.delete(task);
+    this.lastWrite = taskRecordService.deleteRecord(tasks.map((task) => task.uniqueId_));
+  }
+
+  forgetAll(): void {
+    this.followed.clear();
+    this.lastWrite = taskRecordService.clearAllTask();
+  }
+
+  /** Writes at once what is gathered; resolves when all is stored. */
+  async flush(): Promise<void> {
+    this.changed.release();
+    this.changedWithin.release();
+    await this.lastWrite;
+  }
+
+  private writeTrees(tasks: RecordedTask[]): void {
+    const started = performance.now();
+    this.write(tasks);
+    const cost = performance.now() - started;
+    this.treeDelay = Math.max(SHORTEST_TREE_DELAY, cost / TREE_TIME_SHARE);
+  }
+
+  /** What a full disk refuses is tried again. */
+  private write(tasks: RecordedTask[]): void {
+    const kept = tasks.filter((task) => this.followed.has(task) && !task.isStop());
+    if (kept.length === 0) return;
+    this.lastWrite = taskRecordService
+      .recordReceiver(kept.map((task) => task.toRecord()))
+      .then((isStored) => {
+        if (!isStored) for (const task of kept) this.changedWithin.add(task, RETRY_DELAY);
+      });
+  }
+}
+
+const RETRY_DELAY = 5000;
+
+/** Tasks that wait to be handed over together, at the latest when the first one's delay is over. */
+class Gathering {
+  private readonly tasks = new Set<RecordedTask>();
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly take: (tasks: RecordedTask[]) => void) {}
+
+  add(task: RecordedTask, delay: number): void {
+    this.tasks.add(task);
+    this.timer ??= setTimeout(() => this.release(), delay);
+  }
+
+  release(): void {
+    const tasks = [...this.tasks];
+    clearTimeout(this.timer);
+    this.timer = undefined;
+    this.tasks.clear();
+    this.take(tasks);
+  }
+}
+
+export const taskRecorder = new TaskRecorder();

@@ -1,0 +1,75 @@
+import type { WindowStore } from '@core/store';
+import type { ListedTask } from '@features/transfers';
+import type { MenuEntry } from '@shared/ui';
+import { ParentTask, TaskState } from '@transfer/tasks';
+
+/** An entry of a menu together with what it does. */
+export interface Command extends MenuEntry {
+  method: string;
+  run: () => unknown;
+}
+
+const TOOLBAR_BUTTONS = 3;
+
+/** What can be done with all tasks, given the states that occur among them. */
+export function toolbarCommands(store: WindowStore, states: ReadonlySet<TaskState>): Command[] {
+  const [paused, failed, done] = [states.has('pause'), states.has('error'), states.has('done')];
+  const running = states.size > Number(paused) + Number(failed) + Number(done);
+  const table = [
+    ['开始全部', 'startall', 'manager/startAll', (paused || failed) && !running],
+    ['暂停全部', 'pauseall', 'manager/pauseAll', running],
+    ['取消全部', 'cancelall', 'manager/cancelAll', states.size > 0],
+    ['重试失败项', 'retryall', 'manager/retryError', failed && !running],
+    ['清空失败项', 'removeerrorall', 'manager/cancelError', failed && !running],
+    ['清空已完成', 'removerecord', 'manager/removeRecord', done && !running],
+    ['清空已暂停', 'cancelPause', 'manager/cancelPause', paused],
+  ] as const;
+  return table
+    .filter(([, , , isPresent]) => isPresent)
+    .map(([name, method, action], place) => ({
+      name,
+      method,
+      more: place >= TOOLBAR_BUTTONS,
+      run: () => store.dispatch(action),
+    }));
+}
+
+/** The context menu of a task's row. */
+export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
+  const resume = () => task.changeState(TaskState.IDLE);
+  const cancel = command('取消任务', 'cancel', () => store.dispatch('manager/cancelTask', task));
+  switch (task.getState()) {
+    case TaskState.RUNNING:
+      return [command('暂停', 'pause', () => task.changeState(TaskState.PAUSE)), cancel];
+    case TaskState.PAUSE:
+      return [command('继续', 'start', resume), cancel];
+    case TaskState.FAIL:
+      return [command('重试', 'retryTask', resume), cancel, ...failedChildCommands(task)];
+    case TaskState.DONE:
+      return [
+        command(locationName(task), 'open', () => store.dispatch('manager/location', task)),
+        command('清除记录', 'removeTask', () => store.dispatch('manager/removeTask', task)),
+        command('清空已完成', 'removeRecord', () => store.dispatch('manager/removeRecord')),
+      ];
+    default:
+      return [];
+  }
+}
+
+export function locationName(task: ListedTask): string {
+  return task.getBizType() === 'download' ? '查看本地目录' : '跳转到目录';
+}
+
+function failedChildCommands(task: ListedTask): Command[] {
+  if (!(task instanceof ParentTask)) return [];
+  return [
+    command('重试失败项', 'retrySubErrorTask', () => {
+      for (const child of task.getSubErrorTask()) child.changeState(TaskState.IDLE);
+    }),
+    command('取消失败项', 'cancelSubErrorTask', () => task.removeSubTasks(task.getSubErrorTask())),
+  ];
+}
+
+function command(name: string, method: string, run: Command['run']): Command {
+  return { name, method, run };
+}

@@ -1,0 +1,66 @@
+import type { ListedTask } from '@features/transfers';
+import { format } from '@shared/base/format';
+import { FolderTask, ParentTask, TaskState } from '@transfer/tasks';
+
+/** What a task's row says of its state. */
+export function statusText(task: ListedTask): string {
+  const isDownload = task.getBizType() === 'download';
+  const verb = isDownload ? '下载' : '上传';
+  switch (task.getState()) {
+    case TaskState.IDLE:
+      return `等待${verb}`;
+    case TaskState.PENDING:
+      if (isDownload || task.hasSubTask()) return '';
+      return `扫描中...${Math.floor(task.getScanProcessedPercent() * 100)}%`;
+    case TaskState.READY:
+      return `准备${verb}`;
+    case TaskState.RUNNING:
+      if (!(task instanceof ParentTask)) return `${verb}中`;
+      return `${verb}中 ${task.getDoneTaskCount()}/${task.getSubTotalTaskCount()}`;
+    case TaskState.PAUSE:
+      return '已暂停';
+    case TaskState.FAIL:
+      return failureText(task, verb);
+    case TaskState.DONE:
+      return `${verb}到 `;
+    case TaskState.STOP:
+      return '';
+  }
+}
+
+export function sizeText(task: ListedTask): string {
+  if (!task.getSize()) return '';
+  const size = format.size(task.getSize());
+  return task.isRunning() ? `${format.size(task.getProcessed())} / ${size}` : size;
+}
+
+export function speedText(bytesPerSecond: number): string {
+  return bytesPerSecond > 0 ? `${format.size(bytesPerSecond)}/s` : '';
+}
+
+export function remainingText(task: ListedTask): string {
+  const rest = task.getSize() - task.getProcessed();
+  if (task.getSpeed() <= 0 || rest < 0) return '';
+  return `剩余 ${format.longTime(rest / task.getSpeed())}`;
+}
+
+export function destinationText(task: ListedTask): string {
+  return task.getDestPathText().replace(/^全部/, 'Zyvo');
+}
+
+/** Whether a click on the name shows the task's children. */
+export function canOpen(task: ListedTask): boolean {
+  if (!(task instanceof FolderTask)) return task instanceof ParentTask;
+  return task.hasPreload_ && !task.isDone();
+}
+
+function failureText(task: ListedTask, verb: string): string {
+  const { ret, msg = '' } = task.getErrorInfo();
+  const code = ret ? `[${ret}]` : '';
+  if (!(task instanceof ParentTask)) {
+    return `${verb}错误 ${msg.includes(String(ret)) ? '' : code}${msg}`;
+  }
+  const failed = task.getSubErrTaskCount();
+  if (failed > 0) return `${failed}个文件 ${verb}失败`;
+  return msg ? code + msg : `${verb}错误`;
+}
