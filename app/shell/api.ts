@@ -159,6 +159,8 @@ export interface ShellWindow extends Events<WindowEvents> {
   isFullScreen(): boolean;
   getBounds(): Rectangle;
   setBounds(bounds: Partial<Rectangle>): void;
+  /** The page takes no mouse and no keys until the result is called. */
+  holdInput(): Disposer;
   openDevTools(): void;
   closeDevTools(): void;
   /** Sends a message to the page; dropped when the page is gone. */

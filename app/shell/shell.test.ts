@@ -177,6 +177,25 @@ test('a message box answers the pressed button and the tick', async () => {
   // The page is gone before the key is released.
   await next.keyboard.press('Escape').catch(() => {});
   expect(await closed).toEqual({ response: 0, checkboxChecked: false });
+  await vi.waitFor(() => expect(next.isClosed()).toBe(true), 10_000);
+});
+
+test('a window takes no click while a box is open over it', async () => {
+  const own = await debuggedPage('/plain/');
+  await own.evaluate(() =>
+    addEventListener('click', ({ clientX }) => (document.body.dataset.clicks += ` ${clientX}`)),
+  );
+  await own.evaluate(() => (document.body.dataset.clicks = 'at'));
+  const answer = shell.dialogs.showMessageBox({ message: 'x', buttons: ['好'] }, window);
+  const box = await debuggedPage('/.shell/');
+  await own.mouse.click(11, 11);
+  await answerBy(box, '好');
+  await answer;
+  await vi.waitFor(async () => {
+    await own.mouse.click(22, 22);
+    expect(await own.getAttribute('body', 'data-clicks')).toMatch(/^at 22/);
+  });
+  await vi.waitFor(() => expect(box.isClosed()).toBe(true), 10_000);
 });
 
 test('the folder dialog walks the real folders by keyboard', async () => {

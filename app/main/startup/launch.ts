@@ -70,12 +70,12 @@ function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoAp
   void startPreload(services);
   tagReporters(nativeBridge.loginInfo().uin);
   shell.application.once('will-quit', () => {
-    console.log('will-quit start');
+    logger.info('will-quit start');
     fsService.destroy();
     nativeBridge.upload().destroy();
     shellUpload.destroy();
     nativeBridge.download().destroy();
-    console.log('will-quit end');
+    logger.info('will-quit end');
   });
   logger.info('the app start up render process');
   const zyvoApp = createZyvoApp(shell, services, closesOf(services));

@@ -44,6 +44,7 @@ export interface WindowSurroundings {
 let lastId = 0;
 
 export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
+  private readonly holds = new Set<symbol>();
   readonly id = ++lastId;
   readonly name: string;
   isDestroyed = false;
@@ -165,6 +166,17 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   setBounds(bounds: Partial<Rectangle>): void {
     this.place.setBounds(bounds);
+  }
+
+  holdInput(): () => void {
+    const hold = Symbol();
+    const tell = () =>
+      this.page?.session.post('Input.setIgnoreInputEvents', { ignore: this.holds.size > 0 });
+    this.holds.add(hold);
+    tell();
+    return () => {
+      if (this.holds.delete(hold)) tell();
+    };
   }
 
   openDevTools(): void {

@@ -102,11 +102,14 @@ export class PageDialogs implements Dialogs {
       maximizable: false,
       preload: '',
     });
+    // Window managers keep only the keyboard from the parent of a modal window, not the mouse.
+    const release = parent?.holdInput();
     return new Promise((resolve) => {
       let answer: unknown;
       const stop = listen(window, (channel, argument) => {
         if (channel === 'shell:answer') {
           answer = argument;
+          release?.();
           window.destroy();
         } else if (channel === 'shell:fit' && typeof argument === 'number') {
           window.setBounds({ height: Math.min(600, argument) });
@@ -116,6 +119,7 @@ export class PageDialogs implements Dialogs {
       });
       window.once('closed', () => {
         stop();
+        release?.();
         page.remove();
         resolve(answer);
       });
