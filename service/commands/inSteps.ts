@@ -5,7 +5,7 @@ import type { Steps } from '../store/commits';
  * long as a whole selection, and others must not wait for it.
  */
 export function* mapInSteps<Item, Result>(
-  items: readonly Item[] | undefined,
+  items: Iterable<Item> | undefined,
   map: (item: Item) => Result | undefined,
 ): Steps<Result[]> {
   const results: Result[] = [];

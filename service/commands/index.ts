@@ -17,6 +17,7 @@ import { listingCommands } from './listing';
 import { encodeInTurns } from './longAnswer';
 import { readRequest } from './readRequest';
 import { recycleBinCommands } from './recycleBin';
+import { recycleBinListingCommands } from './recycleBinListing';
 import { searchCommands } from './search';
 
 /** The commands over the drive's metadata. */
@@ -36,6 +37,7 @@ export function startDrive(core: ServiceCore): ServicePart {
       independentPasswordCommands,
       libraryListingCommands,
       listingCommands,
+      recycleBinListingCommands,
       searchCommands(texts),
     ]),
   };

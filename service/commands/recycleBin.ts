@@ -8,55 +8,9 @@ import { requireFolder, spaceOfHead } from './access';
 import { resultOf } from './changes';
 import type { CommandContext, Commands } from './command';
 import { checkDepth } from './folders';
-import { mapInSteps } from './inSteps';
-import { thumbnailAddresses } from './items';
 import { checkRoom } from './room';
 
-const byTime = 1;
-const everything = 1_000_000_000;
-
 export const recycleBinCommands: Commands = {
-  *DiskRecycleList(context, request) {
-    const { recycleBin } = context.store;
-    const space = spaceOfHead(context, 'change').id;
-    yield* recycleBin.clearEnded(space);
-    const order = request.sort_field === byTime ? 'time' : 'name';
-    const reverse = request.reverse_order ?? false;
-    const start = request.start ?? 0;
-    const count = request.count || everything;
-    const folderCount = recycleBin.countFolders(space);
-
-    const folders = recycleBin.listFolders(space, order, reverse, start, count);
-    const firstFile = Math.max(0, start - folderCount);
-    const wantedFiles = count - folders.length;
-    // One more than wanted tells whether anything follows.
-    const files = recycleBin.listFiles(space, order, reverse, firstFile, wantedFiles + 1);
-    const isLast = start + folders.length >= folderCount && files.length <= wantedFiles;
-    return {
-      dir_list: folders.map((entry) => ({
-        dir_key: entry.key,
-        dir_name: entry.name,
-        dir_dtime: entry.deleted,
-        dir_ttl: entry.expires,
-        space: entry.size,
-      })),
-      file_list: yield* mapInSteps(files.slice(0, wantedFiles), (entry) => {
-        const picture = entry.thumb_key && context.store.files.byKey(entry.key);
-        const { thumb_url, https_url } = picture ? thumbnailAddresses(context, picture) : {};
-        return {
-          file_id: entry.key,
-          filename: entry.name,
-          file_size: entry.size,
-          file_dtime: entry.deleted,
-          file_ttl: entry.expires,
-          abstract_url: thumb_url,
-          https_url,
-        };
-      }),
-      finish_flag: isLast,
-    };
-  },
-
   *DiskRecycleDirFileBatchRestore(context, request) {
     const { recycleBin, spaces, folders } = context.store;
     const { dst_pdir_key: chosen } = request;

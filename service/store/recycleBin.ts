@@ -81,7 +81,7 @@ export class RecycleBin {
     reverse: boolean,
     start: number,
     count: number,
-  ): RecycledFolder[] {
+  ): Iterable<RecycledFolder> {
     return this.database
       .prepare<[number, number, number], RecycledFolder>(
         `SELECT recycle_bin.*, folders.key, folders.name FROM recycle_bin
@@ -89,7 +89,7 @@ export class RecycleBin {
          WHERE recycle_bin.space = ? AND state = 'kept'
          ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
       )
-      .all(space, count, start);
+      .iterate(space, count, start);
   }
 
   listFiles(
@@ -98,7 +98,7 @@ export class RecycleBin {
     reverse: boolean,
     start: number,
     count: number,
-  ): RecycledFile[] {
+  ): Iterable<RecycledFile> {
     return this.database
       .prepare<[number, number, number], RecycledFile>(
         `SELECT recycle_bin.*, files.key, files.name, files.thumb_key FROM recycle_bin
@@ -106,7 +106,7 @@ export class RecycleBin {
          WHERE recycle_bin.space = ? AND state = 'kept'
          ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
       )
-      .all(space, count, start);
+      .iterate(space, count, start);
   }
 
   countFolders(space: number): number {
