@@ -66,15 +66,23 @@ it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboar
   expect(await itemNamed(page, 'a.txt').getAttribute('aria-selected')).toBe('true');
 });
 
-it('shows the true ending of a name that is turned round or too long', async () => {
+it('shows the true ending of a name that is turned round, very long or very short', async () => {
   const long = `invoice.pdf${'_'.repeat(200)}.exe`;
-  const { page } = await driveWith('invoice\u202efdp.exe', long);
+  const { page } = await driveWith('invoice\u202efdp.exe', long, '1.docx');
   expect(await namesOnScreen(page)).toContain('invoice�fdp.exe');
   const ending = await page.getByTitle(long).evaluate((name) => {
     const { content, width } = getComputedStyle(name, '::after');
     return { content, isDrawn: parseFloat(width) > 10 && name.scrollWidth <= name.clientWidth };
   });
   expect(ending).toEqual({ content: expect.stringContaining('.exe') as string, isDrawn: true });
+
+  const [drawn, whole] = await page.getByTitle('1.docx').evaluate((name) => {
+    const measure = () => getComputedStyle(name, '::after').width;
+    const drawn = measure();
+    name.style.minWidth = '300px';
+    return [drawn, measure()];
+  });
+  expect(drawn).toBe(whole);
 });
 
 it('has no fault of contrast or naming: rows, selection, menu, tiles, an empty folder', async () => {

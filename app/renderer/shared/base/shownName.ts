@@ -1,14 +1,18 @@
 /**
  * A name as it may be put before the user: characters that turn the text round or can't be seen
- * become a visible mark. Joiners and variation selectors stay, for emoji and scripts need them.
+ * become a visible mark, and a run of blanks becomes one. Joiners and variation selectors stay, for
+ * emoji and scripts need them.
  */
 export function shownName(name: string): string {
-  return name.replace(unseen, '\ufffd');
+  return name.replace(unseen, '\ufffd').replace(/\s{2,}/g, ' ');
 }
 
-/** The ending with its dot, which tells what a file is. Empty where there is none. */
+/**
+ * The ending with its dot, which tells what a file is; empty where there is none. Blanks and dots
+ * behind it belong to it, since some systems drop them.
+ */
 export function nameEnding(name: string): string {
-  return /(?<=.)\.[^.\s]{1,16}$/u.exec(name)?.[0] ?? '';
+  return /(?<=.)\.[^.\s\p{Script=Han}]{1,16}[.\s]*$/u.exec(name)?.[0] ?? '';
 }
 
 const unseen =
