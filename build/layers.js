@@ -45,17 +45,19 @@ export const layersRule = {
     const file = relative(root, context.filename).replaceAll('\\', '/');
     const [own, allowed] = layerOf(file);
     const check = ({ source }) => {
-      const target = typeof source?.value === 'string' && targetOf(source.value, file);
+      const name = source?.quasis?.[0].value.cooked ?? source?.value;
+      const target = typeof name === 'string' && targetOf(name, file);
       if (!own || !target) return;
       if (![own, ...allowed].some((folder) => `${target}/`.startsWith(`${folder}/`))) {
         context.report({ node: source, message: `${own} must not import ${target}.` });
-      } else if (source.value.startsWith('../../../')) {
+      } else if (name.startsWith('../../../')) {
         context.report({ node: source, message: 'Use an alias of tsconfig.json.' });
       }
     };
     return {
       ImportDeclaration: check,
       ImportExpression: check,
+      TSImportType: check,
       ExportAllDeclaration: check,
       ExportNamedDeclaration: check,
     };
