@@ -12,6 +12,12 @@ const takeOver = `<button>go</button><script>onclick = () => {
   catch { fetch('/refused') }
 }</script>`;
 
+const objecting = `<button>go</button><script>onclick = () => {
+  onbeforeunload = (event) => event.preventDefault();
+  location = '/page';
+  setTimeout(() => fetch('/objected'));
+}</script>`;
+
 const asked: string[] = [];
 let server: Server;
 let stranger: string;
@@ -26,6 +32,7 @@ beforeAll(async () => {
     if (url === '/nothing') response.writeHead(204).end();
     else if (url === '/call') response.writeHead(302, { location: 'test://redirected' }).end();
     else if (url === '/take-over') response.writeHead(200, html).end(takeOver);
+    else if (url === '/objecting') response.writeHead(200, html).end(objecting);
     else if (url === '/picture') {
       response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture);
     } else if (url === '/locked') {
@@ -58,6 +65,19 @@ test('a frame cannot send the window to a page of its own', async () => {
   await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
   await vi.waitFor(() => expect(asked).toContain('/refused'), patiently);
   expect(await window.evaluate('location.pathname')).toBe('/plain/index.html');
+});
+
+test('a frame that objects to leaving does not close the window', async () => {
+  const window = await openOwnPage();
+  const closing = vi.fn();
+  window.on('close', closing);
+  const page = await debuggedPage('/plain/');
+  page.on('dialog', () => {});
+  await window.evaluate(`document.body.insertAdjacentHTML('beforeend',
+    '<iframe src="${stranger}/objecting"></iframe>')`);
+  await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
+  await vi.waitFor(() => expect(asked).toContain('/objected'), patiently);
+  expect(closing).not.toHaveBeenCalled();
 });
 
 test('a document from memory gets no road, and gives way to the own page again', async () => {

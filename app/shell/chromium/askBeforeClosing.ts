@@ -18,9 +18,11 @@ export function askBeforeClosing({ session, targetId }: BrowserPage, close: () =
     // Only a page that its user has touched may object.
     session.post('Runtime.evaluate', { expression: '0', userGesture: true });
   });
-  session.on<{ type: string }>('Page.javascriptDialogOpening', ({ type }) => {
-    if (type !== 'beforeunload') return;
+  session.on<{ type: string; frameId?: string }>('Page.javascriptDialogOpening', (dialog) => {
+    if (dialog.type !== 'beforeunload') return;
     session.post('Page.handleJavaScriptDialog', { accept: isReloading });
-    if (!isReloading) close();
+    // A frame that objects to its own leaving says nothing of the window.
+    const isOfFrame = dialog.frameId !== undefined && dialog.frameId !== targetId;
+    if (!isReloading && !isOfFrame) close();
   });
 }
