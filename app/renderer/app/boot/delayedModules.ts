@@ -1,7 +1,7 @@
-import { emitter, type Listener } from '@core/emitter';
+import { emitter } from '@core/emitter';
 import type { WindowEvents } from '@core/windowEvents';
 
-type Facade = Record<string, Listener>;
+type Facade = Record<string, (...args: never[]) => unknown>;
 
 const uploadEvents: (keyof WindowEvents)[] = [
   'upload:uploadfile',
@@ -33,6 +33,6 @@ async function load(start: () => Promise<unknown>, events: (keyof WindowEvents)[
 /** The first argument names the operation; a name that the facade lacks is ignored. */
 function carryOut(event: 'operator:action' | 'teamOperator:action', facade: Facade): void {
   emitter.on(event, (name: string, ...args: unknown[]) => {
-    if (Object.hasOwn(facade, name)) facade[name]!(...args);
+    if (Object.hasOwn(facade, name)) facade[name]!(...(args as never[]));
   });
 }

@@ -2,13 +2,13 @@
 import { expect, it, vi } from 'vitest';
 import { createStore, type ModuleTree } from 'vuex';
 import { controlModule } from './control';
-import type { UntypedState } from './store';
+import type { RootState } from './store';
 
 function makeStore() {
   const later = vi.fn();
   const modules = { control: controlModule, view: { namespaced: true, actions: { later } } };
   return {
-    store: createStore<UntypedState>({ modules: modules as object as ModuleTree<UntypedState> }),
+    store: createStore<RootState>({ modules: modules as object as ModuleTree<RootState> }),
     later,
   };
 }

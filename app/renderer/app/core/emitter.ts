@@ -1,8 +1,7 @@
 import type { WindowEvents } from './windowEvents';
 
-// Listeners take what their event carries; the bus itself doesn't know.
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-export type Listener = (...args: any[]) => void;
+/** Takes what its event carries; a `Bus` knows what that is. */
+type Listener = (...args: never[]) => void;
 
 /**
  * Calls the listeners of an event at once, in the order in which they subscribed. One that throws
@@ -51,7 +50,7 @@ export class Emitter {
     this.held.get(event)?.push(args);
     for (const listener of this.listeners.get(event) ?? []) {
       try {
-        listener(...args);
+        listener(...(args as never[]));
       } catch (error) {
         this.report(error);
       }

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
+import { namespace } from '@shared/requests/diskServices';
+import type { ItemEntry } from '@views/recipe';
 import { controlModule } from './control';
 import { defineModule } from './defineModule';
 import { emitter } from './emitter';
@@ -25,6 +27,10 @@ export function misspeltNames(): void {
   emitter.emit('operator:action', 'remvoe');
   // @ts-expect-error no such kind of document
   emitter.emit('operator:action', 'createDocument', 'pdf');
+  // @ts-expect-error no such operation behind a menu entry
+  void ({ name: '删除', method: 'remvoe' } satisfies ItemEntry);
+  // @ts-expect-error no such space
+  namespace('PERSNO');
   defineModule({
     state: () => ({ count: 0 }),
     getters: { twice: (state) => state.count * 2 },

@@ -40,6 +40,7 @@ export interface WindowStore {
   /** The view of that alias, such as an operation's `mod`. Without one, calls do nothing. */
   view(alias: string | undefined): AddressedView;
   registerModule<Name extends keyof Modules>(name: Name, module: Modules[Name]): void;
+  unregisterModule(name: keyof Modules): void;
   hasModule(name: keyof Modules): boolean;
   watch<Value>(
     read: (state: RootState) => Value,
@@ -59,11 +60,6 @@ export interface AddressedView {
 
 /** The window's one store, of namespaced modules only. */
 export const store = createWindowStore();
-
-/** The same store for code that puts names together as it runs; the compiler checks none. */
-export const untypedStore = store as unknown as Store<UntypedState>;
-// eslint-disable-next-line @typescript-eslint/no-explicit-any
-export type UntypedState = Record<string, any>;
 
 export function useWindowStore(): WindowStore {
   return useStore() as unknown as WindowStore;

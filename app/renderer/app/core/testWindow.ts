@@ -1,7 +1,7 @@
 import { expect, onTestFinished } from 'vitest';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
 import { controlModule } from './control';
-import { store, untypedStore } from './store';
+import { store } from './store';
 import { userInfoModule } from './user/userInfo';
 
 /** For tests: a bridge with these answers, and the window's store with its core modules anew. */
@@ -11,7 +11,7 @@ export function startTestWindow(...answers: Parameters<typeof fakeBridge>): Fake
   // The window catches most failures, and would hide a refusal from the test.
   onTestFinished(() => expect(main.refused, 'calls without an answer').toEqual([]));
   for (const name of ['control', 'userInfo'] as const) {
-    if (store.hasModule(name)) untypedStore.unregisterModule(name);
+    if (store.hasModule(name)) store.unregisterModule(name);
   }
   store.registerModule('control', controlModule);
   store.registerModule('userInfo', userInfoModule);

@@ -1,6 +1,6 @@
 import type { SdkError } from '@bridge';
 import type { DirResult, FileResult } from '@protocol';
-import { Emitter, type Listener } from '@core/emitter';
+import { Emitter, type Bus } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import { isDir, isFile, toFileItem, toFullDirItem } from '@shared/requests/itemRecords';
 
@@ -14,6 +14,12 @@ export interface BatchOptions<Answer> {
   requestFn: (step: StepData, dirs: FileNode[], files: FileNode[]) => Promise<Answer>;
   /** Unwraps an answer; without a result the answer is read as it is. */
   handleResponse?: (answer: Answer) => StepResults | undefined | void;
+}
+
+interface BatchEvents {
+  process: [done: FileNode[], failed: FileNode[]];
+  alldone: [done: FileNode[], failed: FileNode[]];
+  fail: [error: SdkError];
 }
 
 export type ItemResult = DirResult & FileResult;
@@ -44,7 +50,7 @@ export class BatchRunner<Answer extends object = StepResults> {
   succList: FileNode[] = [];
   failList: FileNode[] = [];
   private readonly failRetList: ItemResult[] = [];
-  private readonly events = new Emitter();
+  private readonly events = new Emitter() as unknown as Bus<BatchEvents>;
 
   constructor(private readonly options: BatchOptions<Answer>) {
     this.totalFiles = options.files;
@@ -52,7 +58,10 @@ export class BatchRunner<Answer extends object = StepResults> {
     this.files = isFile(options.files);
   }
 
-  $on(event: 'process' | 'alldone' | 'fail', listener: Listener): this {
+  $on<Name extends keyof BatchEvents>(
+    event: Name,
+    listener: (...args: BatchEvents[Name]) => void,
+  ): this {
     this.events.on(event, listener);
     return this;
   }
@@ -69,7 +78,7 @@ export class BatchRunner<Answer extends object = StepResults> {
         this.events.emit('process', this.succList, this.failList);
       } while (this.dirs.length + this.files.length > 0);
     } catch (error) {
-      this.events.emit('fail', error);
+      this.events.emit('fail', error as SdkError);
       return;
     }
     this.events.emit('alldone', this.succList, this.failList);

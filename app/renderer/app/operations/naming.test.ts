@@ -3,7 +3,7 @@ import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { FakeBridge } from '@bridge/fake';
 import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
-import { store, untypedStore } from '@core/store';
+import { store } from '@core/store';
 import { zvToast } from '@shared/ui';
 import { operator } from './index';
 
@@ -57,9 +57,9 @@ describe('create', () => {
     const parent = new FileNode({ dir_key: 'p', dir_name: 'p' });
     const folder = new FileNode({ dir_key: '__temp__', dir_name: 'x', tempcreate: true });
     parent.addNodes([folder, new FileNode({ dir_key: 'o', dir_name: 'old' })]);
-    if (!untypedStore.hasModule('fake')) untypedStore.registerModule('fake', folderMutations);
+    if (!store.hasModule('disk')) store.registerModule('disk', folderMutations as never);
     folder.setTempname('new');
-    await operator.create!([folder], { mod: 'fake' });
+    await operator.create([folder], { mod: 'disk' });
     expect(parent.getKidNodes().map((node) => node.getName())).toEqual(remaining);
   });
 });

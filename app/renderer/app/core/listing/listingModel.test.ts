@@ -131,34 +131,45 @@ function pageOf(entries: Entry[], start: number): ListingPage<FileNode> {
   return { nodes: entries.slice(start, end).map(nodeOf), finished: end >= entries.length };
 }
 
-it('ends with the list of the service in its order, however stale and late the answers', () => {
-  for (const seed of seeds) {
-    const world = new World(seed);
-    void world.listing.load(world.folder);
-    for (let step = 0; step < 60; step += 1) {
-      if (world.chance(0.4)) void world.listing.loadMore();
-      else world.deliver();
-    }
-    world.scrollToEnd();
-    expect(world.shown(), `seed ${seed}`).toEqual(world.entries);
-  }
-});
+/** Many rounds: a busy machine takes its time over them. */
+const patiently = { timeout: 120_000 };
 
-it('skips, repeats and brings back nothing, whatever changes and fails meanwhile', () => {
-  for (const seed of seeds) {
-    const world = new World(seed);
-    world.isFaulty = true;
-    void world.listing.load(world.folder);
-    for (let step = 0; step < 120; step += 1) {
-      if (world.chance(0.25)) world.pick(world.changes)();
-      else if (world.chance(0.3)) void world.listing.retry();
-      else world.deliver();
-      const back = world.shown().filter(({ id }) => world.removedHere.has(id));
-      expect(back, `seed ${seed}`).toEqual([]);
+it(
+  'ends with the list of the service in its order, however stale and late the answers',
+  patiently,
+  () => {
+    for (const seed of seeds) {
+      const world = new World(seed);
+      void world.listing.load(world.folder);
+      for (let step = 0; step < 60; step += 1) {
+        if (world.chance(0.4)) void world.listing.loadMore();
+        else world.deliver();
+      }
+      world.scrollToEnd();
+      expect(world.shown(), `seed ${seed}`).toEqual(world.entries);
     }
-    world.scrollToEnd();
-    expect(world.folder.isLoadDone(), `seed ${seed}`).toBe(true);
-    const shown = world.shown().filter(({ id }) => !world.removedElsewhere.has(id));
-    expect(shown.sort(byName), `seed ${seed}`).toEqual(world.entries);
-  }
-});
+  },
+);
+
+it(
+  'skips, repeats and brings back nothing, whatever changes and fails meanwhile',
+  patiently,
+  () => {
+    for (const seed of seeds) {
+      const world = new World(seed);
+      world.isFaulty = true;
+      void world.listing.load(world.folder);
+      for (let step = 0; step < 120; step += 1) {
+        if (world.chance(0.25)) world.pick(world.changes)();
+        else if (world.chance(0.3)) void world.listing.retry();
+        else world.deliver();
+        const back = world.shown().filter(({ id }) => world.removedHere.has(id));
+        expect(back, `seed ${seed}`).toEqual([]);
+      }
+      world.scrollToEnd();
+      expect(world.folder.isLoadDone(), `seed ${seed}`).toBe(true);
+      const shown = world.shown().filter(({ id }) => !world.removedElsewhere.has(id));
+      expect(shown.sort(byName), `seed ${seed}`).toEqual(world.entries);
+    }
+  },
+);

@@ -1,8 +1,7 @@
 import type { FileNode } from '@shared/model/fileNode';
-import type { MenuEntry } from '@shared/ui';
-import { commonToolbarItems, downloadEntry, onlyShown } from '../recipe';
+import { commonToolbarItems, downloadEntry, onlyShown, type ItemEntry } from '../recipe';
 
-export function menuItems(selected: FileNode[]): MenuEntry[] {
+export function menuItems(selected: FileNode[]): ItemEntry[] {
   const isSingle = selected.length === 1;
   return onlyShown([
     downloadEntry(selected),
@@ -16,7 +15,7 @@ export function menuItems(selected: FileNode[]): MenuEntry[] {
   ]);
 }
 
-export function toolbarItems(selected: FileNode[]): MenuEntry[] {
+export function toolbarItems(selected: FileNode[]): ItemEntry[] {
   const isSingle = selected.length === 1;
   return onlyShown([
     ...commonToolbarItems,

@@ -1,10 +1,9 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
-import type { MenuEntry } from '@shared/ui';
-import { commonToolbarItems, downloadEntry, onlyShown } from '../recipe';
+import { commonToolbarItems, downloadEntry, onlyShown, type ItemEntry } from '../recipe';
 
 /** The menu of the selected items. */
-export function menuItems(selected: FileNode[]): MenuEntry[] {
+export function menuItems(selected: FileNode[]): ItemEntry[] {
   const item = selected.length === 1 ? selected[0] : undefined;
   const isMovable = canMove(selected);
   const isInbox = item?.isDir() && item.isInboxDir() && !item.isInboxClose();
@@ -28,7 +27,7 @@ export function menuItems(selected: FileNode[]): MenuEntry[] {
   ]);
 }
 
-export function toolbarItems(selected: FileNode[]): MenuEntry[] {
+export function toolbarItems(selected: FileNode[]): ItemEntry[] {
   const item = selected.length === 1 ? selected[0] : undefined;
   const isMovable = canMove(selected);
   const overflow = onlyShown([
@@ -44,7 +43,7 @@ export function toolbarItems(selected: FileNode[]): MenuEntry[] {
   return [...commonToolbarItems, ...overflow.map((entry) => ({ ...entry, more: true }))];
 }
 
-const pdfTargets: MenuEntry[] = [
+const pdfTargets: ItemEntry[] = [
   { name: 'Word', method: 'pdfTransfer', payload: 'word' },
   { name: 'Excel', method: 'pdfTransfer', payload: 'excel' },
   { name: 'PPT', method: 'pdfTransfer', payload: 'ppt' },
@@ -55,9 +54,13 @@ function canMove(selected: FileNode[]): boolean {
   return !selected.some((node) => node.isDownloading());
 }
 
-function copyToTeam(): MenuEntry[] {
+function copyToTeam(): ItemEntry[] {
   const teams = store.state.team?.teamList ?? [];
   if (teams.length === 0) return [];
-  const secItems = teams.map((team) => ({ name: team.getName(), method: 'copy', payload: team }));
+  const secItems = teams.map((team): ItemEntry => ({
+    name: team.getName(),
+    method: 'copy',
+    payload: team,
+  }));
   return [{ name: '复制到', secItems }];
 }

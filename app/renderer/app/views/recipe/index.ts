@@ -6,7 +6,7 @@ export { useItemView, type ItemView, type ItemViewOptions } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
 export { Library, librarySource } from './librarySource';
 export { editLocally } from './localEdit';
-export { commonToolbarItems, downloadEntry, onlyShown } from './menuEntries';
+export { commonToolbarItems, downloadEntry, onlyShown, type ItemEntry } from './menuEntries';
 export { sortReverseFor } from './sortDirection';
 export type { ViewState } from './viewParts';
 export { whenLoaded } from './whenLoaded';

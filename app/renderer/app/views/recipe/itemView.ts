@@ -3,8 +3,10 @@ import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import { report } from '@shared/base/report';
 import { useWindowStore, type RootState } from '@core/store';
+import type { Operations } from '@core/windowEvents';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 import { leaveFolder } from './leaveFolder';
+import type { ItemEntry } from './menuEntries';
 import type { ViewState } from './viewParts';
 
 /** The views whose store modules have this state. */
@@ -18,8 +20,8 @@ export interface ItemViewOptions {
   /** The folder or category whose children are shown. */
   folder: () => FileNode | undefined;
   /** The menu of the selected items, and the toolbar for them. */
-  menuItems: (selected: FileNode[]) => MenuEntry[];
-  toolbarItems: (selected: FileNode[]) => MenuEntry[];
+  menuItems: (selected: FileNode[]) => ItemEntry[];
+  toolbarItems: (selected: FileNode[]) => ItemEntry[];
   /** Opens an item; previews it when missing. The item is already the only selected one. */
   open?: (node: FileNode) => void;
 }
@@ -40,7 +42,7 @@ export interface ItemView {
   itemContextmenu: (position: Position) => void;
   toolbarClick: (method: string, entry: MenuEntry) => void;
   /** Sends an operation for the nodes, or for the selected ones. */
-  doOperatorAction(action: string | MenuEntry, nodes?: FileNode[]): void;
+  doOperatorAction(action: keyof Operations | ItemEntry, nodes?: FileNode[]): void;
   clearSelected: () => void;
 }
 
@@ -75,7 +77,10 @@ export function useItemView(options: ItemViewOptions): ItemView {
     for (const node of selectedList.value) node.setSelected(false);
   }
 
-  function doOperatorAction(action: string | MenuEntry, nodes = selectedList.value): void {
+  function doOperatorAction(
+    action: keyof Operations | ItemEntry,
+    nodes = selectedList.value,
+  ): void {
     const { method, payload } = typeof action === 'string' ? { method: action } : action;
     if (method) emitter.emit('operator:action', method as 'remove', nodes, { mod: alias, payload });
   }
@@ -104,13 +109,13 @@ export function useItemView(options: ItemViewOptions): ItemView {
         items: options.menuItems(selectedList.value),
         position,
         itemClick(method, entry) {
-          doOperatorAction(entry);
+          doOperatorAction(entry as ItemEntry);
           report.hot(`ctxmenu_${method}`);
         },
       });
     },
     toolbarClick(method, entry) {
-      doOperatorAction(entry);
+      doOperatorAction(entry as ItemEntry);
       report.hot(`toolbar_${method}`);
     },
   };

@@ -1,12 +1,12 @@
 /** One entry of a context menu or a toolbar, as views declare it. */
-export interface MenuEntry {
+export interface MenuEntry<Method extends string = string> {
   name: string;
   /** Handed back when the entry is chosen; without one a click does nothing. */
-  method?: string;
+  method?: Method;
   icon?: string;
   /** Marks the current choice. */
   selected?: boolean;
-  secItems?: MenuEntry[];
+  secItems?: MenuEntry<Method>[];
   /** A separator below the entry. */
   split?: boolean;
   /** A badge behind the text: its picture and its words. */
