@@ -1,5 +1,6 @@
 import type { App, WatchOptions } from 'vue';
 import { createStore, useStore, type Store } from 'vuex';
+import type { FileNode } from '@shared/model/fileNode';
 import type { controlModule } from './control';
 import { router } from './router';
 import type { Commit, Dispatch, GetterValues, Members, PayloadOf, StateOf } from './storeTypes';
@@ -51,6 +52,8 @@ export interface WindowStore {
 }
 
 export interface AddressedView {
+  /** None in a view without folders. */
+  openFolder(): FileNode | undefined;
   commit: Commit<ViewMutations>;
   dispatch<Name extends keyof ViewActions>(
     name: Name,
@@ -74,7 +77,10 @@ export function createWindowStore(): WindowStore {
   const dispatchIfLoaded = (name: string, payload?: unknown) => {
     if (isLoaded(name)) void plain.dispatch(name, payload);
   };
+  const stateOf = (alias: string) =>
+    plain.state[alias as keyof RootState] as { curNode?: FileNode | null } | undefined;
   const view = (alias = '') => ({
+    openFolder: () => stateOf(alias)?.curNode ?? undefined,
     commit: (name: string, payload?: unknown) => commitIfLoaded(`${alias}/${name}`, payload),
     dispatch: (name: string, payload?: unknown) => dispatchIfLoaded(`${alias}/${name}`, payload),
   });

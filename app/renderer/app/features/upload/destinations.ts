@@ -1,4 +1,4 @@
-import { store, untypedStore } from '@core/store';
+import { store } from '@core/store';
 import { FileNode } from '@shared/model/fileNode';
 
 const VIEWS_WITH_FOLDERS = ['disk', 'safebox', 'sharedir', 'teamFile'];
@@ -6,7 +6,7 @@ const VIEWS_WITH_FOLDERS = ['disk', 'safebox', 'sharedir', 'teamFile'];
 /** The open folder of a view that takes uploads itself. */
 export function openFolderOf(mod: string): FileNode | undefined {
   if (!VIEWS_WITH_FOLDERS.includes(mod)) return undefined;
-  return (untypedStore.state[mod] as { curNode?: FileNode } | undefined)?.curNode ?? undefined;
+  return store.view(mod).openFolder();
 }
 
 /** The top of the drive, as a tree of its own. */
