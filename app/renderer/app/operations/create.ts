@@ -22,7 +22,7 @@ export async function create(nodes: Nodes, options: OperatorOptions = {}): Promi
 async function createFolder(placeholder: FileNode, { mod }: OperatorOptions): Promise<void> {
   const space = spaceOf(mod, placeholder);
   const place = { dirKey: placeholder.getPdirKey(), pdirKey: placeholder.getPPdirKey() };
-  const parent = placeholder.getParent();
+  const replaceBy = replacerOf(placeholder, mod);
   let created: FileNode;
   try {
     created = new FileNode(await space.createDir(place, placeholder.getTempname()));
@@ -32,13 +32,7 @@ async function createFolder(placeholder: FileNode, { mod }: OperatorOptions): Pr
     return refuse(placeholder, msg);
   }
   if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
-  if (parent) {
-    store.view(mod).commit('removeFromDirNode', { fileNode: placeholder, dirNode: parent });
-    store.view(mod).commit('unshiftToDirNode', { fileNode: created, dirNode: parent });
-  } else {
-    store.view(mod).commit('removeFromCurNode', placeholder);
-    store.view(mod).commit('unshiftToCurNode', created);
-  }
+  replaceBy(created);
   zvToast.ok('新建文件夹成功');
 }
 
@@ -49,6 +43,7 @@ async function createOfficeDocument(
   { mod }: OperatorOptions,
 ): Promise<void> {
   const name = placeholder.getTempname() || placeholder.getName();
+  const replaceBy = replacerOf(placeholder, mod);
   try {
     const { doc_item: item = {} } = await request.webapp({
       name: 'ZyvoDocNewEx',
@@ -67,14 +62,28 @@ async function createOfficeDocument(
       file_size: item.size,
     });
     store.commit('control/setRecentNeedUpdate', true);
-    store.view(mod).commit('removeFromCurNode', placeholder);
-    store.view(mod).commit('unshiftToCurNode', created);
+    replaceBy(created);
     zvToast.ok('新建文档成功');
   } catch (error) {
     const msg = failureText(error);
     logger.error(`createfile fail msg: ${msg}`);
     refuse(placeholder, msg);
   }
+}
+
+/** The created item belongs where its placeholder is now, wherever the user has gone when it comes. */
+function replacerOf(placeholder: FileNode, mod: string | undefined): (created: FileNode) => void {
+  const view = store.view(mod);
+  const dirNode = placeholder.getParent();
+  return (created) => {
+    if (dirNode) {
+      view.commit('removeFromDirNode', { fileNode: placeholder, dirNode });
+      view.commit('unshiftToDirNode', { fileNode: created, dirNode });
+    } else {
+      view.commit('removeFromCurNode', placeholder);
+      view.commit('unshiftToCurNode', created);
+    }
+  };
 }
 
 function refuse(placeholder: FileNode, reason: string): void {

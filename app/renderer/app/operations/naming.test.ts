@@ -14,7 +14,12 @@ beforeEach(() => {
   refusal = undefined;
   const answer = async () =>
     refusal ? Promise.reject(refusal) : { dir_key: 'k', dir_name: 'new' };
-  main = startTestWindow({ 'sdk.disk.modifyFile': answer, 'sdk.disk.createDirReqRsp': answer });
+  main = startTestWindow({
+    'sdk.disk.modifyFile': answer,
+    'sdk.disk.createDirReqRsp': answer,
+    'relq.invoke': async () => ({ doc_item: { file_id: 'd', name: 'new.docx' } }),
+  });
+  if (!store.hasModule('disk')) store.registerModule('disk', folderMutations as never);
   vi.spyOn(zvToast, 'ok').mockReturnValue();
   vi.spyOn(zvToast, 'error').mockReturnValue();
 });
@@ -57,10 +62,18 @@ describe('create', () => {
     const parent = new FileNode({ dir_key: 'p', dir_name: 'p' });
     const folder = new FileNode({ dir_key: '__temp__', dir_name: 'x', tempcreate: true });
     parent.addNodes([folder, new FileNode({ dir_key: 'o', dir_name: 'old' })]);
-    if (!store.hasModule('disk')) store.registerModule('disk', folderMutations as never);
     folder.setTempname('new');
     await operator.create([folder], { mod: 'disk' });
     expect(parent.getKidNodes().map((node) => node.getName())).toEqual(remaining);
+  });
+
+  it('puts a document into the folder in which it was named, not into the one open by then', async () => {
+    const parent = new FileNode({ dir_key: 'p', dir_name: 'p' });
+    const document = new FileNode({ file_id: '__temp__', filename: 'x.docx', tempcreate: true });
+    parent.addNodes([document]);
+    document.setTempname('new.docx');
+    await operator.create([document], { mod: 'disk' });
+    expect(parent.getKidNodes().map((node) => node.getName())).toEqual(['new.docx']);
   });
 });
 
