@@ -1,9 +1,8 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { dirname, join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { readSettings } from '@base/settings';
-import { answers } from './answers';
+import { RunningClient } from './runningClient';
 import { ServiceKeeper } from './serviceKeeper';
 
 /**
@@ -14,18 +13,27 @@ const programs = dirname(fileURLToPath(import.meta.url));
 const settings = readSettings();
 const { hostname, port } = new URL(settings.serviceAddress);
 const keeper = new ServiceKeeper(Number(port) || 80, startService);
+const runningClient = new RunningClient(settings.applicationData);
 
-let client: ChildProcess | undefined = undefined;
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-  process.on(signal, () => (client ? client.kill('SIGTERM') : end(1)));
-}
+let onSignal = (): void => end(1);
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => onSignal());
 if (hostname === 'localhost' || hostname.endsWith('.localhost')) await keeper.keep();
-client = spawn(process.execPath, [join(programs, 'main/index.js'), ...process.argv.slice(2)], {
-  stdio: ['ignore', 'inherit', 'inherit'],
-});
-const code = await new Promise<number | null>((resolve) => client.once('close', resolve));
-if (keeper.hasStarted) await lastClientEnded();
-end(code ?? 1);
+const client = spawn(
+  process.execPath,
+  [join(programs, 'main/index.js'), ...process.argv.slice(2)],
+  {
+    stdio: ['ignore', 'inherit', 'inherit'],
+  },
+);
+let isInterrupted = false;
+onSignal = () => {
+  isInterrupted = true;
+  client.kill('SIGTERM');
+};
+const code = (await new Promise<number | null>((resolve) => client.once('close', resolve))) ?? 1;
+onSignal = () => void runningClient.quit().finally(() => end(code));
+if (keeper.hasStarted && !isInterrupted) await runningClient.ended();
+end(code);
 
 function startService(): ChildProcess {
   return spawn(process.execPath, [join(programs, 'service/index.js')], {
@@ -33,12 +41,6 @@ function startService(): ChildProcess {
     // A service in the terminal's group would end with Ctrl+C, before the client has quit in order.
     detached: true,
   });
-}
-
-/** A client that switches account ends and starts anew, so a short silence is not the end. */
-async function lastClientEnded(): Promise<void> {
-  const lock = join(settings.applicationData, 'Morvane/ZyvoApp/shell/instance.sock');
-  for (let quiet = 0; quiet < 10; await delay(500)) quiet = (await answers(lock)) ? 0 : quiet + 1;
 }
 
 function end(code: number): never {

@@ -3,6 +3,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { answers } from './answers';
 
 const LONGEST_START = 60_000;
+const FIRST_TRIES = 3;
 const LOOK_WHILE_STARTING = 10;
 const FIRST_PAUSE = 500;
 const LONGEST_PAUSE = 30_000;
@@ -19,9 +20,11 @@ export class ServiceKeeper {
     private readonly start_: () => ChildProcess,
   ) {}
 
-  /** Resolves when the service answers or has failed to start, and watches over it from then on. */
+  /** Resolves when the service answers or keeps failing to start, and watches over it from then on. */
   async keep(): Promise<void> {
-    await this.bringUp_();
+    for (let tries = 0; tries < FIRST_TRIES; tries++) {
+      if ((await this.bringUp_()) || this.service_) break;
+    }
     void this.watch_();
   }
 

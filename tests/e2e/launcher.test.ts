@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { writeFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, it } from 'vitest';
@@ -13,7 +13,7 @@ const launcher = fileURLToPath(new URL('../../out/launcher.js', import.meta.url)
 const slowService = `if (process.argv[1]?.endsWith('service/index.js'))
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 6000);`;
 
-it('waits for its service, starts it again when it dies, and ends it with the client', async () => {
+it('waits for its service, starts it again when it dies, and ends it with the last client', async () => {
   const desktop = await desktopForTest();
   const { dataFolder } = desktop;
   await seedAccount(join(dataFolder, 'ZyvoService'), 'lin', testPassword, '林一');
@@ -39,6 +39,13 @@ it('waits for its service, starts it again when it dies, and ends it with the cl
 
   const delayer = join(dataFolder, 'slowService.cjs');
   await writeFile(delayer, slowService);
-  await launch('', { NODE_OPTIONS: `--require ${delayer}` });
+  const second = await launch('', { NODE_OPTIONS: `--require ${delayer}` });
   expect(await readClientLog(dataFolder)).not.toContain('relq login err');
+
+  const holder = () => readFile(join(dataFolder, 'Morvane/ZyvoApp/shell/instance.pid'), 'utf8');
+  const former = await holder();
+  await second.page.evaluate(() => void window.ZyvoJSBridge.logout());
+  await expect.poll(holder).not.toBe(former);
+  await second.quit();
+  await expect.poll(() => processesOf(dataFolder, '/index.js')).toEqual([]);
 });

@@ -1,5 +1,8 @@
 import { EventEmitter } from 'node:events';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { IPCMessageType } from '@protocol/frames/ipcMessage';
 import type { IPCService } from './ipcService';
 import { ShellUpload } from './shellUpload';
@@ -31,6 +34,19 @@ it('keeps every list until the transfers are ready, then hands them on at once',
   store.emit('storeUpdated', { manager: { ready: false } });
   send(['/d']);
   expect(uploads).toHaveBeenLastCalledWith(['/d']);
+});
+
+it('passes the lists that wait on to the client that starts in its place, once', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'zyvo-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const former = new ShellUpload('linux');
+  former.emitUpload(['client', 'menushell', '/a;/b']);
+  former.handOver(join(folder, 'lists'));
+  send(['/c']);
+  service.takeOver(join(folder, 'lists'));
+  store.emit('storeUpdated', { manager: { ready: true } });
+  expect(uploads.mock.calls).toEqual([[['/a', '/b']], [['/c']]]);
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 it.each([[{ cmd: 1 }], [[1, 2]], [null]])('takes no upload from %j', (body) => {

@@ -1,4 +1,5 @@
 import { EventEmitter } from 'node:events';
+import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { logger, withoutSecrets } from '../common';
 import { channelPath } from '@protocol/frames/channels';
 import { IPCMessageType } from '@protocol/frames/ipcMessage';
@@ -50,6 +51,23 @@ export class ShellUpload extends EventEmitter {
       `[shell service] ${state} receive command line ${withoutSecrets([...commandLine])}`,
     );
     this.receive_(paths.split(';'));
+  }
+
+  /** Leaves the lists that still wait in the file, for a client that starts in place of this one. */
+  handOver(file: string): void {
+    if (this.waiting_.length > 0)
+      writeFileSync(file, JSON.stringify(this.waiting_), { mode: 0o600 });
+  }
+
+  takeOver(file: string): void {
+    if (!existsSync(file)) return;
+    try {
+      const lists = JSON.parse(readFileSync(file, 'utf8')) as unknown[];
+      this.waiting_.unshift(...lists.filter(isPathList));
+    } catch (error) {
+      logger.error(`[shell service] the former client's paths can't be read: ${String(error)}`);
+    }
+    rmSync(file, { force: true });
   }
 
   registerStore(store: StoreMirror): void {

@@ -1,4 +1,5 @@
 import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
@@ -30,8 +31,10 @@ export async function launchAfterAppReadyAndGetLock(
   const signIn = ipcInteraction.login();
   signIn.catch(() => {});
   const services = createServices(shell);
-  const stopFollowing = followActivations(services);
+  const stopFollowing = followActivations(shell, services);
   const protocolClient = setupProtocolClients(shell, services);
+  const waitingUploads = join(enviroment.localPath, 'waitingUploads.json');
+  shellUpload.takeOver(waitingUploads);
   shellUpload.registerStore(services.renderStore);
   // The boxes and the window of an update may come and go while the user signs in.
   const stopOutliving = shell.application.on('window-all-closed', () => {});
@@ -48,6 +51,7 @@ export async function launchAfterAppReadyAndGetLock(
       shell,
       switchAccount: () => services.nativeBridge.logout(),
       keepAccount: () => services.nativeBridge.reportUnreachable(),
+      beforeRelaunch: () => shellUpload.handOver(waitingUploads),
       closes: closesOf(services),
       forceQuit: () => services.nativeBridge.forceQuit(),
     });
@@ -104,10 +108,12 @@ async function createPaths(): Promise<void> {
   await Promise.all(folders.map((folder) => mkdir(folder, { recursive: true })));
 }
 
-/** While the user signs in, activating the client brings the login program's window forward. */
-function followActivations({ monitor, nativeBridge }: Services): () => void {
+/** While the user signs in, activating or starting the client brings the sign-in window forward. */
+function followActivations(shell: Shell, { monitor, nativeBridge }: Services): () => void {
+  const stop = shell.application.on('second-instance', () => void nativeBridge.orderFront(0));
   const handle = monitor?.registerMonitor?.((type) => void nativeBridge.orderFront(type));
   return () => {
+    stop();
     if (handle !== undefined) monitor?.unregisterMonitor?.(handle);
   };
 }

@@ -14,6 +14,8 @@ export interface LoginErrorParts {
   switchAccount(): Promise<unknown>;
   /** In its place when the network failed, which is no reason to forget anybody. */
   keepAccount(): Promise<unknown>;
+  /** Passes on what the next start must not lose. */
+  beforeRelaunch(): void;
   closes: (() => Promise<unknown>)[];
   forceQuit(): void;
   platform?: NodeJS.Platform;
@@ -42,7 +44,10 @@ export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts
   await Promise.allSettled(parts.closes.map((close) => close()));
   allowQuit();
   // Without a display nobody could choose another account: the same one would fail for ever.
-  if (isAnswered && !headless) application.relaunch({ args: relaunchOptions() });
+  if (isAnswered && !headless) {
+    parts.beforeRelaunch();
+    application.relaunch({ args: relaunchOptions() });
+  }
   if ((parts.platform ?? process.platform) === 'win32') {
     application.quit();
     setTimeout(parts.forceQuit, 1000);

@@ -24,6 +24,7 @@ describe('a failed sign-in', () => {
       shell: desktop.shell,
       switchAccount: () => (isAnswered ? Promise.resolve() : Promise.reject(new Error('gone'))),
       keepAccount: () => Promise.resolve(),
+      beforeRelaunch: () => void desktop.application.steps.push('hand over'),
       closes: [async () => void desktop.application.steps.push('close')],
       forceQuit: () => {},
       platform: 'linux',
@@ -42,7 +43,7 @@ describe('a failed sign-in', () => {
   ])('%j tells the user and starts again', async (problem, expected) => {
     const { text, steps } = await fail(problem);
     expect(text).toBe(expected);
-    expect(steps).toEqual(['close', expect.stringMatching(/^relaunch/), 'exit 0']);
+    expect(steps).toEqual(['close', 'hand over', expect.stringMatching(/^relaunch/), 'exit 0']);
   });
 
   it('does not start again when the login program could not forget the account', async () => {

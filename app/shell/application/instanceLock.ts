@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, rmSync } from 'node:fs';
+import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer, type Server } from 'node:net';
 import { join } from 'node:path';
 
@@ -10,7 +10,10 @@ export interface OtherStart {
 const answerTakesAtMost = 3000;
 const longestMessage = 1_000_000;
 
-/** Held by one process at a time; a later start hands over its arguments and folder. */
+/**
+ * Held by one process at a time, which `instance.pid` names; a later start hands over its arguments
+ * and folder.
+ */
 export class InstanceLock {
   private server?: Server;
   private taken?: Promise<boolean>;
@@ -63,6 +66,7 @@ export class InstanceLock {
       server.once('error', () => resolve(false));
       server.listen(this.path, () => {
         chmodSync(this.path, 0o600);
+        writeFileSync(join(this.folder, 'instance.pid'), String(process.pid));
         server.unref();
         this.server = server;
         resolve(true);

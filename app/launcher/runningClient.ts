@@ -1,0 +1,35 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { answers } from './answers';
+
+const LOOK = 500;
+const QUIET_LOOKS = 10;
+
+/** The client that holds the lock. One that has started itself anew is no child of the launcher. */
+export class RunningClient {
+  private readonly folder_: string;
+
+  constructor(applicationData: string) {
+    this.folder_ = join(applicationData, 'Morvane/ZyvoApp/shell');
+  }
+
+  /** A client that switches account ends and starts anew, so a short silence is not the end. */
+  async ended(): Promise<void> {
+    for (let quiet = 0; quiet < QUIET_LOOKS; await delay(LOOK)) {
+      quiet = (await this.isThere_()) ? 0 : quiet + 1;
+    }
+  }
+
+  /** Has it quit in order, and resolves when it has. */
+  async quit(): Promise<void> {
+    if (!(await this.isThere_())) return;
+    const pid = Number(readFileSync(join(this.folder_, 'instance.pid'), 'utf8'));
+    if (pid > 0) process.kill(pid, 'SIGTERM');
+    while (await this.isThere_()) await delay(LOOK);
+  }
+
+  private isThere_(): Promise<boolean> {
+    return answers(join(this.folder_, 'instance.sock'));
+  }
+}

@@ -1,0 +1,25 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { createServer, type AddressInfo } from 'node:net';
+import { expect, it, onTestFinished } from 'vitest';
+import { answers } from './answers';
+import { ServiceKeeper } from './serviceKeeper';
+
+it.each([
+  { deaths: 1, isUp: true },
+  { deaths: Infinity, isUp: false },
+])('waits for a service that dies $deaths times as it starts: $isUp', async ({ deaths, isUp }) => {
+  const probe = createServer().listen(0, '127.0.0.1');
+  await once(probe, 'listening');
+  const { port } = probe.address() as AddressInfo;
+  await once(probe.close(), 'close');
+  const listening = `require('node:net').createServer().listen(${port}, '127.0.0.1')`;
+  let starts = 0;
+  const keeper = new ServiceKeeper(port, () =>
+    spawn(process.execPath, ['-e', starts++ < deaths ? 'process.exit(1)' : listening]),
+  );
+  onTestFinished(() => keeper.stop());
+
+  await keeper.keep();
+  expect(await answers({ host: '127.0.0.1', port })).toBe(isUp);
+});
