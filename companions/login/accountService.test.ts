@@ -13,7 +13,7 @@ let seen: { url?: string; headers: IncomingHttpHeaders }[];
 
 beforeEach(async () => {
   seen = [];
-  answer = { status: 200, body: '{"uin":7}' };
+  answer = { status: 200, body: '{"uin":7,"refresh_ticket":"r"}' };
   server = createServer(({ url, headers }, response) => {
     seen.push({ url, headers });
     response.writeHead(answer.status).end(answer.body);
@@ -68,6 +68,8 @@ it('asks the proxy for a tunnel to a secure service, and speaks nothing in the c
 it.each([
   [401, '{"ret":1,"msg":"账号或密码错误"}', '账号或密码错误'],
   [407, '', '代理服务器需要正确的用户名和密码'],
+  [403, '{"msg":"blocked by the firewall"}', '无法连接服务器，请检查网络后重试'],
+  [200, '{"captive":true}', '无法连接服务器，请检查网络后重试'],
   [502, '<html>', '无法连接服务器，请检查网络后重试'],
   [200, '<html>sign in to the hotel', '无法连接服务器，请检查网络后重试'],
 ])('turns an answer of %i %s into a text for the user', async (status, body, text) => {

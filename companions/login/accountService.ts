@@ -9,6 +9,7 @@ export class AccountRefusal extends Error {}
 export class ServiceUnreachable extends Error {}
 
 const patience = 15_000;
+const noConnection = '无法连接服务器，请检查网络后重试';
 
 /** The accounts at the drive service. */
 export class AccountService {
@@ -39,9 +40,7 @@ export class AccountService {
   private async ask(operation: string, body: object): Promise<AccountTickets> {
     const proxy = this.proxy();
     const unreachable = new ServiceUnreachable(
-      proxy?.proxy_type === 'http'
-        ? '无法连接服务器，请检查网络和代理设置'
-        : '无法连接服务器，请检查网络后重试',
+      proxy?.proxy_type === 'http' ? '无法连接服务器，请检查网络和代理设置' : noConnection,
     );
     const answer = await this.post(operation, body).catch((error: unknown) =>
       error instanceof ProxyFailure && error.status
@@ -52,7 +51,10 @@ export class AccountService {
     if (answer.status === 407) throw new ServiceUnreachable('代理服务器需要正确的用户名和密码');
     const record = parseRecord(answer.text);
     if (answer.status === 200 && record) return record as unknown as AccountTickets;
-    if (answer.status < 400 || answer.status >= 500 || !record) throw unreachable;
+    // A gateway on the way may say no as well, but has no result code and knows no session.
+    const isRefusal =
+      answer.status >= 400 && answer.status < 500 && typeof record?.ret === 'number';
+    if (!isRefusal) throw unreachable;
     throw new AccountRefusal(
       typeof record.msg === 'string' && record.msg ? record.msg : '登录失败，请稍后重试',
     );
@@ -74,6 +76,7 @@ function toSession(
   tickets: AccountTickets,
 ): Session {
   const { uin, st, stkey, web_st, tolli_code, nick_name, refresh_ticket, expires } = tickets;
+  if (!refresh_ticket) throw new ServiceUnreachable(noConnection);
   return {
     login_type,
     account,
