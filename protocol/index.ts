@@ -16,4 +16,5 @@ export {
 } from './commandCodec';
 export type { CommandAnswer, CommandName, CommandRequest, RequestSpace } from './commands';
 export { latestTime } from './dates';
+export { largestEnclosedContent } from './enclosedContent';
 export { resultCodes, resultText } from './resultCodes';

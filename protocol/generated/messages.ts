@@ -733,6 +733,7 @@ export interface DiskFileUploadMsgReq {
   file_exist_option?: number;
   file_attr_mtime?: number;
   ext_info?: ItemExtInfo;
+  file_data?: string;
 }
 
 export interface DiskFileUploadMsgRsp {

@@ -1,4 +1,11 @@
-import { decodeRequest, latestTime, resultCodes, resultText, type CommandName } from '@protocol';
+import {
+  decodeRequest,
+  largestEnclosedContent,
+  latestTime,
+  resultCodes,
+  resultText,
+  type CommandName,
+} from '@protocol';
 import { Refusal } from '../refusal';
 import { mostItems } from './limits';
 
@@ -14,6 +21,7 @@ const longestTexts: Record<string, number | undefined> = {
   markdown_content: longestDocument,
   torrent_data: longestDocument,
   torrent_hex: longestDocument,
+  file_data: 4 * Math.ceil(largestEnclosedContent / 3),
   batch_id: 256,
   suffix: 256,
   zip_filename: 4096,

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
@@ -22,6 +22,14 @@ export class BlobStore {
       await file.close();
     }
     await rename(temporary, this.placeFor(sha));
+  }
+
+  /** A small content, in one go. It lies on the disk before it gets its name. */
+  add(content: Buffer, sha: string): void {
+    const path = this.placeFor(sha);
+    const temporary = join(this.folder, 'arriving');
+    writeFileSync(temporary, content, { mode: 0o600, flush: true });
+    renameSync(temporary, path);
   }
 
   /** The content of empty files, which never comes over a data road. */

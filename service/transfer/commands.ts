@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { isIP } from 'node:net';
 import {
   resultCodes,
@@ -44,7 +45,7 @@ export function transferCommands(
   return {
     DiskFileUpload(context, request) {
       if (!request.file_size) blobs.addEmpty(emptyContent.sha);
-      return announceUpload(context, request);
+      return announceUpload(context, request, blobs);
     },
 
     *DiskFileBatchDownload(context, request) {
@@ -98,6 +99,7 @@ export function transferCommands(
 function announceUpload(
   context: CommandContext,
   request: DiskFileUploadMsgReq,
+  blobs: BlobStore,
 ): DiskFileUploadMsgRsp {
   const { store, account } = context;
   const folder = requireFolder(context, 'add', request.pdir_key);
@@ -131,8 +133,9 @@ function announceUpload(
   const isKnown = store.uploads
     .ownFilesWith(account.uin, sha, size)
     .some((own) => may(context, 'read', own));
-  if (size === 0 || isKnown) {
+  if (size === 0 || isKnown || request.file_data) {
     checkSpace(context, folder, size);
+    if (size > 0 && !isKnown) storeEnclosed(context, blobs, request.file_data!, file);
     return { file_exist: true, ...placeOf(putFile(context, folder, file)) };
   }
   const replaced = file.replace ? store.files.inFolder(folder.id, name) : undefined;
@@ -142,6 +145,21 @@ function announceUpload(
   if (resumed) return announcement(context, resumed);
   checkSpace(context, folder, size);
   return announcement(context, store.uploads.begin(wanted, lifetimeOfUploads));
+}
+
+function storeEnclosed(
+  { store }: CommandContext,
+  blobs: BlobStore,
+  data: string,
+  { sha, size }: { sha: string; size: number },
+): void {
+  const content = Buffer.from(data, 'base64');
+  const digest = (name: string) => createHash(name).update(content).digest('hex');
+  if (content.length !== size || digest('sha1') !== sha) {
+    throw new Refusal(resultCodes.uploadMismatch);
+  }
+  blobs.add(content, sha);
+  store.uploads.addContent(sha, size, digest('md5'));
 }
 
 function announcement(context: CommandContext, upload: Upload): DiskFileUploadMsgRsp {

@@ -149,6 +149,27 @@ it.each([6, 3])('announces the id that the file then has (option %i)', async (op
   expect(await find(mira, name)).toMatchObject({ file_id });
 });
 
+it('takes a small content with its announcement, but not under the digest of another', async () => {
+  const content = randomBytes(100_000);
+  const forged = { file_data: randomBytes(content.length).toString('base64') };
+  await expect(announce(mira, 'enclosed', content, forged)).rejects.toMatchObject({
+    ret: resultCodes.uploadMismatch,
+  });
+  const answer = await announce(mira, 'enclosed', content, {
+    file_data: content.toString('base64'),
+  });
+  expect(answer.file_exist).toBe(true);
+  const sha = sha1(content);
+  expect(readFileSync(join(service.dataFolder, 'blobs', sha.slice(0, 2), sha))).toEqual(content);
+});
+
+it('makes no second file for a sender who never heard that the first had arrived', async () => {
+  const content = randomBytes(10);
+  const { file_id } = (await upload(mira, 'once', content))!;
+  const again = await announce(mira, 'once', content, { file_id });
+  expect(again).toMatchObject({ file_exist: true, file_id, filename: 'once' });
+});
+
 it('drops unfinished uploads and contents that nobody needs, and nothing else', async () => {
   const incoming = () => readdirSync(join(service.dataFolder, 'incoming'));
   const content = randomBytes(2 * blockSize);

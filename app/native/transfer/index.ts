@@ -5,6 +5,7 @@ export { DiskFlush, flushNow } from '@base/diskFlush';
 export { HttpConnection, type Request, type Server } from './httpConnection';
 export { Persistence } from './persistence';
 export type { ResponseHead } from './responseReader';
+export { smallContents } from './smallContents';
 export { SpeedMeter } from './speedMeter';
 export { TransferError } from './transferError';
 export { runTasks } from './taskRunner';

@@ -1,6 +1,6 @@
 import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '@base/digest';
 import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
-import { TransferTasks } from '../transfer';
+import { smallContents, TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder, UploadProgress } from './messages';
 import { VideoInfos } from './videoInfo';
@@ -70,6 +70,7 @@ export class xpUploadSDKJS implements UploadEngine {
     job.result.then(
       (digest) => {
         this.remember(path, digest);
+        smallContents.offer(path, digest);
         finish([...digest.blocks, digest.sha1], 0, digest.size);
       },
       (error: DigestError) => {

@@ -1,4 +1,5 @@
 import { resultCodes, type DirResult, type FileResult } from '@protocol';
+import { smallContents } from '@native/transfer/smallContents';
 import { codeText } from '../coreCodes';
 import { DirItem, FileItem, messages, wrap, type NativeRecord, type PlainRecord } from '../records';
 import type { CoreContext } from './coreContext';
@@ -89,7 +90,9 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
     }),
 
     checkUploadFile: once(async (file: NativeRecord) => {
-      const answer = await caller.call('DiskFileUpload', pick(file.fields, uploadFields));
+      const request = pick(file.fields, uploadFields);
+      const file_data = await smallContents.take(String(request.file_sha));
+      const answer = await caller.call('DiskFileUpload', { ...request, file_data });
       return [new messages.DiskFileUploadMsgRsp(answer)];
     }),
 
