@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
@@ -60,6 +60,25 @@ it('uploads the files and the tree that the user chooses, and shows them', async
   await expect
     .poll(async () => (await namesOnScreen(drive.page)).sort())
     .toEqual(['Work', 'large.bin', 'letter.txt']);
+});
+
+it('takes a real tree whole, and says what a full drive has refused', async () => {
+  const home = localFiles({ 'too large.bin': randomBytes(6_000_000) });
+  cpSync('node_modules/markdown-it', join(home, 'tree'), { recursive: true, dereference: true });
+  const drive = await openDrive({
+    fill: ({ service }) => service.store.database.exec('UPDATE accounts SET total_space = 5000000'),
+  });
+  const { page } = drive;
+  const paths = ['too large.bin', 'tree'].map((name) => join(home, name));
+  await dropPaths(page, page.locator('.item-view-body'), paths);
+  await expect
+    .poll(() => inCloud(drive), patiently)
+    .toEqual({ tree: 'folder', ...localTree(join(home, 'tree'), 'tree/') });
+  await page.getByText('任务列表').click();
+  await page
+    .getByText(/空间不足|容量不足/)
+    .first()
+    .waitFor();
 });
 
 it('asks about names that are taken: merges, replaces, skips, or stops altogether', async () => {

@@ -76,7 +76,9 @@ async function transfer({ paths, folder, fetchTo }: TransferWishes): Promise<Tra
       channelCount: 4,
       extChannelCount: 1,
     } as UploadInfo;
-    await ended((callback) => upload.startUpload(upload.createUpload(id, path, info, callback)));
+    if (!answer.file_exist) {
+      await ended((callback) => upload.startUpload(upload.createUpload(id, path, info, callback)));
+    }
     timed(() => console.log('sent', id));
     return { file_id: answer.file_id, pdir_key: folder, filename: item.filename };
   };
