@@ -1,5 +1,5 @@
 import { store } from '@core/store';
-import type { DirItem } from '@protocol';
+import { resultCodes, type DirItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -82,6 +82,11 @@ function processor(destination: Destination): UploadProcessor {
       if (fileInfo) store.view(view).dispatch('insertFileNode', { fileInfo, destDirKey });
       if (destination.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
       store.dispatchIfLoaded('manager/refreshSpaceFlowInfo');
+    },
+
+    handleUploadError(task) {
+      if (task.getErrorInfo().ret !== resultCodes.noSpaceLeft) return;
+      store.commitIfLoaded('manager/setSpaceNotEnough', true);
     },
   };
 }

@@ -130,7 +130,7 @@ export class FileTask extends zvTask {
     else if (state === TaskState.RUNNING) this.handleRunning_();
     else if (state === TaskState.DONE) this.handleDone_();
     else if (state === TaskState.STOP) this.deleteTempFile_();
-    else if (state === TaskState.FAIL) this.getProcessor_().handleUploadError?.();
+    else if (state === TaskState.FAIL) this.getProcessor_().handleUploadError?.(this);
   }
 
   private async handlePending_(): Promise<void> {

@@ -46,7 +46,7 @@ export interface UploadProcessor {
   handleUploadDone(task: FileTask): void;
   /** Only a note's picture has such an answer. */
   handlePreUploadDone?(task: FileTask, result: NoteUploadRsp): void;
-  handleUploadError?(): void;
+  handleUploadError?(task: FileTask): void;
 }
 
 export class UploadRegistry {
