@@ -83,6 +83,12 @@ it('shows the true ending of a name that is turned round, very long or very shor
     return [drawn, measure()];
   });
   expect(drawn).toBe(whole);
+
+  await itemNamed(page, 'invoice�fdp.exe').click(beside);
+  await page.keyboard.press('F2');
+  expect(await page.getByRole('textbox', { name: '重命名' }).inputValue()).toBe('invoicefdp.exe');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => namesOnScreen(page)).toContain('invoice�fdp.exe');
 });
 
 it('has no fault of contrast or naming: rows, selection, menu, tiles, an empty folder', async () => {
