@@ -90,19 +90,28 @@ function createBridge(facts: BridgeFacts, desktop: Desktop, root: () => BridgeRo
   return withLive(members, liveMembers, root) as unknown as ZyvoJSBridge;
 }
 
-const blocking: { [Name in 'fs' | 'preferences' | 'app']: Blocking<ZyvoJSBridge[Name]> } = {
+type Service =
+  | 'fs'
+  | 'preferences'
+  | 'app'
+  | 'autoLauncherService'
+  | 'shellUploadService'
+  | 'preloadService'
+  | 'clipboard';
+
+const blocking: { [Name in Service]: Blocking<NonNullable<ZyvoJSBridge[Name]>> } = {
   fs: { rawFs: true, isRootDirectiry: true },
   preferences: {},
   app: { showModalIfExist: true },
+  autoLauncherService: { getIsEnable: true, getHttpProxy: true, getLastHttpProxy: true },
+  shellUploadService: {},
+  preloadService: { getCacheData: true, getCanUse: true },
+  clipboard: { getPasteValue: true },
 };
 
 const liveMembers = [
   'ui',
   'enc',
-  'autoLauncherService',
-  'shellUploadService',
-  'preloadService',
-  'clipboard',
   'nativeMonitor',
   'loginInfo',
   'commandLine',
