@@ -35,10 +35,14 @@ export async function launchAfterAppReadyAndGetLock(
   const protocolClient = setupProtocolClients(shell, services);
   const waitingUploads = join(enviroment.localPath, 'waitingUploads.json');
   shellUpload.takeOver(waitingUploads);
+  const handOverUploads = () => shellUpload.handOver(waitingUploads);
   shellUpload.registerStore(services.renderStore);
   // The boxes and the window of an update may come and go while the user signs in.
   const stopOutliving = shell.application.on('window-all-closed', () => {});
-  const signingIn = new SigningInApplication(closesOf(services));
+  const signingIn = new SigningInApplication([
+    ...closesOf(services),
+    async () => handOverUploads(),
+  ]);
   services.upgradeService.connect(signingIn);
   try {
     const answer = await signIn;
@@ -51,7 +55,7 @@ export async function launchAfterAppReadyAndGetLock(
       shell,
       switchAccount: () => services.nativeBridge.logout(),
       keepAccount: () => services.nativeBridge.reportUnreachable(),
-      beforeRelaunch: () => shellUpload.handOver(waitingUploads),
+      beforeRelaunch: handOverUploads,
       closes: closesOf(services),
       forceQuit: () => services.nativeBridge.forceQuit(),
     });

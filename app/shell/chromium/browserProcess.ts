@@ -155,7 +155,9 @@ export class BrowserProcess {
       ...(headless ? ['--headless=new'] : []),
       ...(!headless && environment.DISPLAY ? ['--ozone-platform=x11'] : []),
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
-      ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+      // Or the browser lays a bar over the window that warns of these very switches.
+      '--test-type',
+      ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ];
   }
 }
