@@ -1,16 +1,16 @@
 import type { Shell } from '@shell';
 
-const interval = 200;
-const longestWait = 15_000;
+const INTERVAL = 200;
+const LONGEST_WAIT = 15_000;
 
 /** The browser's profile serves one process at a time; the program before this one may still close. */
 export async function formerProgramEnded({
   application,
 }: Pick<Shell, 'application'>): Promise<void> {
-  const until = Date.now() + longestWait;
+  const until = Date.now() + LONGEST_WAIT;
   while (!(await application.requestSingleInstanceLock())) {
     if (Date.now() > until) throw new Error('上一个窗口没有关闭，请稍后重试');
     application.releaseSingleInstanceLock();
-    await new Promise((resolve) => setTimeout(resolve, interval));
+    await new Promise((resolve) => setTimeout(resolve, INTERVAL));
   }
 }

@@ -1,2 +1,2 @@
 /** Bytes of a file that may come along with the announcement of its upload. */
-export const largestEnclosedContent = 128 * 1024;
+export const LARGEST_ENCLOSED_CONTENT = 128 * 1024;

@@ -16,5 +16,5 @@ export {
 } from './commandCodec';
 export type { CommandAnswer, CommandName, CommandRequest, RequestSpace } from './commands';
 export { latestTime } from './dates';
-export { largestEnclosedContent } from './enclosedContent';
+export { LARGEST_ENCLOSED_CONTENT } from './enclosedContent';
 export { resultCodes, resultText } from './resultCodes';

@@ -2,7 +2,7 @@ import { request as httpRequest, type OutgoingHttpHeaders } from 'node:http';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { commandNumbers, encodeRequest, resultCodes, type CommandName } from '@protocol';
 import descriptors from '@protocol/generated/protocol.json' with { type: 'json' };
-import { mostItems, mostSettings } from './commands/limits';
+import { MOST_ITEMS, MOST_SETTINGS } from './commands/limits';
 import { post, startTestService, type TestService, type TestUser } from './testing';
 
 let service: TestService;
@@ -48,15 +48,15 @@ it.each([
 
 it('refuses fields that are out of range', async () => {
   const file = { pdir_key: user.mainFolder, filename: 'a.jpg' };
-  const settings = Array.from({ length: mostSettings + 1 }, (_, key) => ({ key: `${key}` }));
+  const settings = Array.from({ length: MOST_SETTINGS + 1 }, (_, key) => ({ key: `${key}` }));
   const empty = (length: number) => ({ file_list: new Array<object>(length).fill({}) });
   const refusals = [
     user.command('DiskFileUpload', { ...file, file_attr_mtime: -1 }),
     user.command('DiskFileUpload', { ...file, ext_info: { take_time: 2 ** 52 } }),
     user.command('CloudConfigSet', { item: [{ key: 'a', value: 'x'.repeat(1 << 20) }] }),
     user.command('CloudConfigSet', { item: settings }),
-    user.command('DiskDirFileBatchDelete', empty(mostItems + 1)),
-    user.command('DiskDirFileBatchDelete', empty(31 * mostItems)),
+    user.command('DiskDirFileBatchDelete', empty(MOST_ITEMS + 1)),
+    user.command('DiskDirFileBatchDelete', empty(31 * MOST_ITEMS)),
   ].map((answer) => answer.catch(({ ret }: { ret: number }) => ret));
   const { badRequest, notAllowed, tooManyItems } = resultCodes;
   expect(await Promise.all(refusals)).toEqual([

@@ -49,7 +49,7 @@ export interface Service {
   close(): Promise<void>;
 }
 
-const hour = 60 * 60 * 1000;
+const HOUR = 60 * 60 * 1000;
 
 /** Starts the drive service; it takes requests once the promise resolves. */
 export async function startService(options: ServiceOptions): Promise<Service> {
@@ -122,7 +122,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   });
 
   // A client may send on an old connection at the very moment at which it would be closed here.
-  server.keepAliveTimeout = hour;
+  server.keepAliveTimeout = HOUR;
 
   const tidy = async () => {
     store.tickets.removeEnded();
@@ -141,7 +141,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   }).catch(giveUp);
   const tidying = setInterval(() => {
     tidy().catch((error: Error) => log(`Tidying failed: ${error.stack}`));
-  }, hour);
+  }, HOUR);
   tidying.unref();
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;

@@ -51,7 +51,7 @@ export interface TestService extends Service {
   remove(): Promise<void>;
 }
 
-export const testPassword = 'correct horse';
+export const TEST_PASSWORD = 'correct horse';
 
 /** A service with a folder and a port of its own. */
 export async function startTestService(
@@ -94,7 +94,7 @@ export async function openSession(
   address: string,
   action: 'register' | 'sign-in',
   account: string,
-  password = testPassword,
+  password = TEST_PASSWORD,
 ): Promise<TestUser> {
   const signedIn = await post(
     `${address}/account/${action}`,

@@ -1,6 +1,6 @@
 import { connect, type NetConnectOpts } from 'node:net';
 
-const longestWait = 1000;
+const LONGEST_WAIT = 1000;
 
 /** Whether somebody listens at the address or socket file. */
 export function answers(place: string | { host: string; port: number }): Promise<boolean> {
@@ -12,6 +12,6 @@ export function answers(place: string | { host: string; port: number }): Promise
       resolve(isThere);
     };
     socket.once('connect', () => settle(true)).once('error', () => settle(false));
-    socket.setTimeout(longestWait, () => settle(false));
+    socket.setTimeout(LONGEST_WAIT, () => settle(false));
   });
 }

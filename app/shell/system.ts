@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Display, System } from './api';
 
-const startTakesAtMost = 5000;
+const START_TAKES_AT_MOST = 5000;
 
 export class DesktopSystem implements System {
   /** A guess, until the window system has said what it is. */
@@ -58,7 +58,7 @@ function run(program: string, args: string[]): Promise<string> {
   return new Promise((resolve) => {
     const child = spawn(program, args, { stdio: 'ignore', detached: true });
     child.unref();
-    const timer = setTimeout(() => resolve(''), startTakesAtMost);
+    const timer = setTimeout(() => resolve(''), START_TAKES_AT_MOST);
     timer.unref();
     child.on('error', (error) => resolve(error.message));
     child.on('exit', (code) => resolve(code ? `${program} ended with code ${code}` : ''));

@@ -8,8 +8,8 @@ export class AccountRefusal extends Error {}
 /** No answer came; asking again later may help. The message is a text for the user. */
 export class ServiceUnreachable extends Error {}
 
-const patience = 15_000;
-const noConnection = '无法连接服务器，请检查网络后重试';
+const PATIENCE = 15_000;
+const NO_CONNECTION = '无法连接服务器，请检查网络后重试';
 
 /** The accounts at the drive service. */
 export class AccountService {
@@ -40,7 +40,7 @@ export class AccountService {
   private async ask(operation: string, body: object): Promise<AccountTickets> {
     const proxy = this.proxy();
     const unreachable = new ServiceUnreachable(
-      proxy?.proxy_type === 'http' ? '无法连接服务器，请检查网络和代理设置' : noConnection,
+      proxy?.proxy_type === 'http' ? '无法连接服务器，请检查网络和代理设置' : NO_CONNECTION,
     );
     const answer = await this.post(operation, body).catch((error: unknown) =>
       error instanceof ProxyFailure && error.status
@@ -65,7 +65,7 @@ export class AccountService {
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       body: JSON.stringify(body),
-      signal: AbortSignal.timeout(patience),
+      signal: AbortSignal.timeout(PATIENCE),
     });
     return { status: answer.statusCode ?? 0, text: await readText(answer) };
   }
@@ -76,7 +76,7 @@ function toSession(
   tickets: AccountTickets,
 ): Session {
   const { uin, st, stkey, web_st, tolli_code, nick_name, refresh_ticket, expires } = tickets;
-  if (!refresh_ticket) throw new ServiceUnreachable(noConnection);
+  if (!refresh_ticket) throw new ServiceUnreachable(NO_CONNECTION);
   return {
     login_type,
     account,

@@ -5,13 +5,13 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CompanionConnection } from '@protocol/frames/companionConnection';
 import { IPCInteraction } from '@main/companions/ipcInteraction';
 import { IPCService } from '@main/companions/ipcService';
-import { startTestService, testPassword, type TestService } from '@service/testing';
+import { startTestService, TEST_PASSWORD, type TestService } from '@service/testing';
 import { AccountService } from './accountService';
 import { LoginProgram, SignInCancelled, type SignInScreen } from './loginProgram';
 import { Memory } from './memory';
 import type { Credentials, Session } from './records';
 
-const lin: Credentials = { login_type: 'kesh', account: 'lin', password: testPassword };
+const lin: Credentials = { login_type: 'kesh', account: 'lin', password: TEST_PASSWORD };
 const signIn = 600_000;
 
 let folder: string;
@@ -64,7 +64,7 @@ it('signs in without a window, and never again while the session is remembered',
   const first = await conversation.login();
   expect(first).toMatchObject({ rsp: { data: { login_type: 'kesh' } }, proxy: null });
   expect(statSync(memoryPath).mode & 0o777).toBe(0o600);
-  expect(readFileSync(memoryPath, 'utf8')).not.toContain(testPassword);
+  expect(readFileSync(memoryPath, 'utf8')).not.toContain(TEST_PASSWORD);
 
   await conversation.quit();
   await vi.waitFor(() => expect(ended).toHaveBeenCalled());

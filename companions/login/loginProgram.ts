@@ -36,10 +36,10 @@ const noProxy: NetProxyData = {
 };
 
 const done = { errcode: 0, errmsg: '' };
-const signOutPatience = 1_000;
+const SIGN_OUT_PATIENCE = 1_000;
 /** While everything starts at once, the service may need longer than the login program. */
-const serviceStartPatience = 10_000;
-const retryInterval = 500;
+const SERVICE_START_PATIENCE = 10_000;
+const RETRY_INTERVAL = 500;
 
 /** The login program's side of the conversation with the client. */
 export class LoginProgram {
@@ -181,13 +181,13 @@ export class LoginProgram {
   }
 
   private async signInUnattended(credentials: Credentials): Promise<Session> {
-    const end = Date.now() + serviceStartPatience;
+    const end = Date.now() + SERVICE_START_PATIENCE;
     for (;;) {
       try {
         return await this.parts.accounts.signIn(credentials);
       } catch (error) {
         if (!(error instanceof ServiceUnreachable) || Date.now() > end) throw error;
-        await wait(retryInterval);
+        await wait(RETRY_INTERVAL);
       }
     }
   }
@@ -224,7 +224,7 @@ export class LoginProgram {
       () => false,
       (error: unknown) => error instanceof AccountRefusal,
     );
-    return !(await Promise.race([isRefused, wait(signOutPatience)]));
+    return !(await Promise.race([isRefused, wait(SIGN_OUT_PATIENCE)]));
   }
 
   private notify(cmd: number, data?: unknown): void {

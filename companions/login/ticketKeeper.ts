@@ -1,9 +1,9 @@
 import { AccountRefusal, type AccountService } from './accountService';
 import type { Session } from './records';
 
-const checkInterval = 20_000;
+const CHECK_INTERVAL = 20_000;
 /** Tickets are replaced when this part of their life is left, or this time. */
-const earliest = 10 * 60;
+const EARLIEST = 10 * 60;
 
 /** Holds the session's tickets and replaces them before they end. */
 export class TicketKeeper {
@@ -19,7 +19,7 @@ export class TicketKeeper {
       /** The service doesn't know the session any more. */
       onRefused(): void;
     },
-    private readonly interval = checkInterval,
+    private readonly interval = CHECK_INTERVAL,
   ) {}
 
   get session(): Session | undefined {
@@ -71,7 +71,7 @@ export class TicketKeeper {
   private isAging(): boolean {
     if (!this.session_) return false;
     const { expires } = this.session_;
-    const margin = Math.min(earliest, (expires - this.received) / 4);
+    const margin = Math.min(EARLIEST, (expires - this.received) / 4);
     return expires - Date.now() / 1000 <= margin;
   }
 }

@@ -31,7 +31,7 @@ interface Renewal {
   settle(): void;
 }
 
-const renewalTakesAtMost = 20_000;
+const RENEWAL_TAKES_AT_MOST = 20_000;
 
 /** The player's side of the conversation with the client: which video is played, and from where. */
 export class PlayerProgram implements PlayerDesk, StreamFinder {
@@ -75,7 +75,7 @@ export class PlayerProgram implements PlayerDesk, StreamFinder {
       const timer = setTimeout(() => {
         this.renewal = undefined;
         reject(new Error('The client sent no fresh address'));
-      }, renewalTakesAtMost);
+      }, RENEWAL_TAKES_AT_MOST);
       settle = () => {
         clearTimeout(timer);
         this.renewal = undefined;

@@ -14,7 +14,7 @@ const pipes: Record<ChannelName, string> = {
 };
 
 /** The shortest limit of the systems that have socket files, less the closing zero. */
-const longestSocketPath = 103;
+const LONGEST_SOCKET_PATH = 103;
 
 /** Where both ends of a channel meet. */
 export function channelPath(
@@ -24,7 +24,7 @@ export function channelPath(
 ): string {
   if (platform === 'win32') return pipes[name];
   const path = join(applicationData, 'Zyvo', `${name}.sock`);
-  if (Buffer.byteLength(path) <= longestSocketPath) return path;
+  if (Buffer.byteLength(path) <= LONGEST_SOCKET_PATH) return path;
   const folder = createHash('sha256').update(applicationData).digest('hex').slice(0, 12);
   return join(tmpdir(), `Zyvo-${userInfo().uid}-${folder}`, `${name}.sock`);
 }

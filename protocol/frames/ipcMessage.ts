@@ -35,10 +35,10 @@ export const IPCMessageCommand = {
 } as const;
 
 /** Length, type, id and flag; the JSON body follows. */
-export const frameHeaderLength = 17;
+export const FRAME_HEADER_LENGTH = 17;
 
 /** What the main process sends is never longer. */
-const defaultFrameLimit = 10240;
+const DEFAULT_FRAME_LIMIT = 10240;
 
 /** One frame between the main process and a companion program. */
 export class IPCMessage {
@@ -54,14 +54,14 @@ export class IPCMessage {
   }
 
   /** Fails when the body doesn't fit: half a body would be worse than none. */
-  toBuffer(limit = defaultFrameLimit): Buffer {
+  toBuffer(limit = DEFAULT_FRAME_LIMIT): Buffer {
     const bodyLength = Buffer.byteLength(JSON.stringify(this.data) ?? 'null');
-    if (frameHeaderLength + bodyLength > limit) {
+    if (FRAME_HEADER_LENGTH + bodyLength > limit) {
       throw new RangeError(
         `A message body of ${bodyLength} bytes doesn't fit a frame of ${limit} bytes`,
       );
     }
-    const buffer = Buffer.alloc(frameHeaderLength + bodyLength);
+    const buffer = Buffer.alloc(FRAME_HEADER_LENGTH + bodyLength);
     const writer = new BufferWriter(buffer, 4);
     writer.writeUInt32LE(this.type);
     writer.writeULongLE(this.id);
@@ -89,6 +89,6 @@ export class IPCMessage {
     const id = reader.readULongLE();
     const flag = reader.readUInt8();
     if (flag !== IPCMessageFlag.REQUEST && flag !== IPCMessageFlag.RESPONSE) return undefined;
-    return new IPCMessage(id, type, reader.readJSON(length - frameHeaderLength), flag);
+    return new IPCMessage(id, type, reader.readJSON(length - FRAME_HEADER_LENGTH), flag);
   }
 }

@@ -1,8 +1,8 @@
 import { Writable } from 'node:stream';
-import { frameHeaderLength } from './ipcMessage';
+import { FRAME_HEADER_LENGTH } from './ipcMessage';
 
 /** Room for the paths of many thousand chosen files; more can't be an honest frame. */
-const longestFrame = 16 * 1024 * 1024;
+const LONGEST_FRAME = 16 * 1024 * 1024;
 
 type State = 'INIT' | 'LENGTH' | 'RECEIVE';
 
@@ -28,7 +28,7 @@ export class IPCStream extends Writable {
         this.lengthBytes[this.gathered++] = chunk[position++]!;
         if (this.gathered < 4) continue;
         this.announced = this.lengthBytes.readUInt32LE();
-        if (this.announced < frameHeaderLength || this.announced > longestFrame) {
+        if (this.announced < FRAME_HEADER_LENGTH || this.announced > LONGEST_FRAME) {
           done(new RangeError(`No frame is ${this.announced} bytes long`));
           return;
         }

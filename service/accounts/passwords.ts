@@ -1,6 +1,6 @@
 import { randomBytes, scrypt, timingSafeEqual, type ScryptOptions } from 'node:crypto';
 
-const keyLength = 32;
+const KEY_LENGTH = 32;
 const cost = { N: 2 ** 15, r: 8, p: 1 };
 
 /** A salted slow hash with its parameters; the work is done off the main thread. */
@@ -32,7 +32,7 @@ export async function passwordMatches(
 function derive(password: string, salt: Buffer, options: ScryptOptions): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const settings = { ...options, maxmem: 128 * 1024 * 1024 };
-    scrypt(password.normalize('NFKC'), salt, keyLength, settings, (error, key) =>
+    scrypt(password.normalize('NFKC'), salt, KEY_LENGTH, settings, (error, key) =>
       error ? reject(error) : resolve(key),
     );
   });

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
-import { openSession, post, startTestService, testPassword, type TestService } from '../testing';
+import { openSession, post, startTestService, TEST_PASSWORD, type TestService } from '../testing';
 
 const hour = 60 * 60 * 1000;
 const lifetimes = { signIn: 10 * hour, refresh: 100 * hour, session: hour };
@@ -21,22 +21,22 @@ async function account(action: string, fields: object, type = 'application/json'
 }
 
 it.each([
-  [{ account: 'a b', password: testPassword }, 400],
+  [{ account: 'a b', password: TEST_PASSWORD }, 400],
   [{ account: 'short', password: '12345' }, 400],
   [{ account: 'noPassword' }, 400],
-  [{ account: ['list'], password: testPassword }, 400],
-  [{ account: 'kind', password: testPassword, login_type: 'other' }, 400],
+  [{ account: ['list'], password: TEST_PASSWORD }, 400],
+  [{ account: 'kind', password: TEST_PASSWORD, login_type: 'other' }, 400],
 ])('refuses to register %j', async (fields, status) => {
   expect(await account('register', fields)).toMatchObject({ status, msg: expect.any(String) });
 });
 
 it('lets no page of another site send anything without asking', async () => {
-  const fields = { account: 'stranger', password: testPassword };
+  const fields = { account: 'stranger', password: TEST_PASSWORD };
   expect((await account('register', fields, 'text/plain')).status).toBe(415);
 });
 
 it('keeps Kesh and Tolli accounts of one name apart', async () => {
-  const fields = { account: 'Both', password: testPassword };
+  const fields = { account: 'Both', password: TEST_PASSWORD };
   const kesh = await account('register', fields);
   const tolli = await account('register', { ...fields, login_type: 'tolli' });
   expect(tolli).toMatchObject({ status: 200, tolli_code: expect.stringMatching(/./) });
@@ -50,7 +50,7 @@ it('slows down who guesses a password', async () => {
   for (let tries = 0; tries < 5; tries += 1) {
     expect((await account('sign-in', guess)).status).toBe(401);
   }
-  const right = { account: 'guarded', password: testPassword };
+  const right = { account: 'guarded', password: TEST_PASSWORD };
   expect((await account('sign-in', right)).status).toBe(429);
   now += 2000;
   expect((await account('sign-in', right)).status).toBe(200);

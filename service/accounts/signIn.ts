@@ -4,7 +4,7 @@ import {
   type RelqLoginMsgReq,
   type RelqLoginMsgRsp,
 } from '@protocol';
-import { firstSpace } from '../commands/limits';
+import { FIRST_SPACE } from '../commands/limits';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import type { Account, AccountKind } from '../store/accounts';
@@ -13,8 +13,8 @@ import type { Ticket } from '../store/tickets';
 import { hashPassword, passwordMatches } from './passwords';
 import { WrongTries } from './wrongTries';
 
-const hour = 60 * 60 * 1000;
-const day = 24 * hour;
+const HOUR = 60 * 60 * 1000;
+const day = 24 * HOUR;
 
 /** How long tickets hold, in milliseconds. */
 export interface TicketLifetimes {
@@ -112,7 +112,7 @@ export class SignIn {
         name,
         nickname: nickname.trim().slice(0, 64) || name,
         password: hash,
-        totalSpace: firstSpace,
+        totalSpace: FIRST_SPACE,
       });
       return this.issueTickets(account, newKey());
     });

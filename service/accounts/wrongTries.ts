@@ -1,8 +1,8 @@
-const freeTries = 5;
-const firstWait = 1000;
-const longestWait = 5 * 60 * 1000;
-const forgottenAfter = 60 * 60 * 1000;
-const mostRemembered = 10_000;
+const FREE_TRIES = 5;
+const FIRST_WAIT = 1000;
+const LONGEST_WAIT = 5 * 60 * 1000;
+const FORGOTTEN_AFTER = 60 * 60 * 1000;
+const MOST_REMEMBERED = 10_000;
 
 interface Tries {
   count: number;
@@ -18,21 +18,21 @@ export class WrongTries {
   /** Milliseconds until the next try counts; 0: now. */
   waitFor(name: string): number {
     const tries = this.tries.get(name);
-    if (!tries || tries.count < freeTries) return 0;
+    if (!tries || tries.count < FREE_TRIES) return 0;
     // A clock that was set back must not stretch the wait.
     tries.last = Math.min(tries.last, this.now());
-    const wait = Math.min(firstWait * 2 ** (tries.count - freeTries), longestWait);
+    const wait = Math.min(FIRST_WAIT * 2 ** (tries.count - FREE_TRIES), LONGEST_WAIT);
     return Math.max(0, tries.last + wait - this.now());
   }
 
   add(name: string): void {
     const now = this.now();
     const tries = this.tries.get(name);
-    const isRecent = tries !== undefined && now - tries.last < forgottenAfter;
+    const isRecent = tries !== undefined && now - tries.last < FORGOTTEN_AFTER;
     // Deleting first keeps the map in the order of the last tries.
     this.tries.delete(name);
     this.tries.set(name, { count: isRecent ? tries.count + 1 : 1, last: now });
-    if (this.tries.size > mostRemembered) this.tries.delete(this.tries.keys().next().value!);
+    if (this.tries.size > MOST_REMEMBERED) this.tries.delete(this.tries.keys().next().value!);
   }
 
   forget(name: string): void {

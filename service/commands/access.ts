@@ -6,12 +6,12 @@ import type { Folder } from '../store/folders';
 import type { Space } from '../store/spaces';
 import type { Actor, CommandContext } from './command';
 
-const teamBusiness = 10001;
+const TEAM_BUSINESS = 10001;
 
 /** The space that the request's head names: a team's, or else the caller's own drive. */
 export function spaceOfHead(context: CommandContext, need: Need): Space {
   const { buss_type: business, zyvo_team_info: team } = context.head;
-  if (business === teamBusiness && team?.team_uin) throw new Refusal(resultCodes.notInTeam);
+  if (business === TEAM_BUSINESS && team?.team_uin) throw new Refusal(resultCodes.notInTeam);
   const space = context.store.spaces.driveOf(context.account.uin);
   const top = context.store.folders.byId(space.top_folder)!;
   context.rights.check(context.caller, need, top, resultCodes.notAllowed);

@@ -2,20 +2,20 @@ import { resultCodes, type DiskUserInfoGetMsgRsp } from '@protocol';
 import { Refusal } from '../refusal';
 import type { CommandContext, Commands } from './command';
 import {
-  deepestFolder,
-  largestFile,
-  mostItems,
-  mostItemsInFolder,
-  mostItemsInSpace,
-  mostSettings,
-  recycleBinDays,
+  DEEPEST_FOLDER,
+  LARGEST_FILE,
+  MOST_ITEMS,
+  MOST_ITEMS_IN_FOLDER,
+  MOST_ITEMS_IN_SPACE,
+  MOST_SETTINGS,
+  RECYCLE_BIN_DAYS,
 } from './limits';
-import { longestName } from '../store/names';
+import { LONGEST_NAME } from '../store/names';
 
-const uploadPerDay = 1024 ** 4;
-const highSpeedBytes = 1024 ** 4;
-const jumpTicketLifetime = 5 * 60 * 1000;
-const tolliKeyType = 1002;
+const UPLOAD_PER_DAY = 1024 ** 4;
+const HIGH_SPEED_BYTES = 1024 ** 4;
+const JUMP_TICKET_LIFETIME = 5 * 60 * 1000;
+const TOLLI_KEY_TYPE = 1002;
 
 export const accountCommands: Commands = {
   DiskUserInfoGet(context, request) {
@@ -70,13 +70,13 @@ export const accountCommands: Commands = {
 
   DiskConfigGet: () => ({
     key_value_info: {
-      items: [{ key: 'Recycle_info', value: JSON.stringify({ svip: [recycleBinDays] }) }],
+      items: [{ key: 'Recycle_info', value: JSON.stringify({ svip: [RECYCLE_BIN_DAYS] }) }],
     },
   }),
 
   CloudConfigGet(context, request) {
     const { accounts } = context.store;
-    if ((request.item?.length ?? 0) > mostSettings) throw new Refusal(resultCodes.badRequest);
+    if ((request.item?.length ?? 0) > MOST_SETTINGS) throw new Refusal(resultCodes.badRequest);
     return {
       item: (request.item ?? []).map(({ key }) => ({
         key,
@@ -89,9 +89,9 @@ export const accountCommands: Commands = {
   CloudConfigSet(context, request) {
     const { accounts } = context.store;
     const { uin } = context.account;
-    if ((request.item?.length ?? 0) > mostSettings) throw new Refusal(resultCodes.notAllowed);
+    if ((request.item?.length ?? 0) > MOST_SETTINGS) throw new Refusal(resultCodes.notAllowed);
     for (const { key, value } of request.item ?? []) accounts.setValue(uin, key, value ?? '');
-    if (accounts.countValues(uin) > mostSettings) throw new Refusal(resultCodes.notAllowed);
+    if (accounts.countValues(uin) > MOST_SETTINGS) throw new Refusal(resultCodes.notAllowed);
     return {};
   },
 
@@ -108,43 +108,48 @@ export const accountCommands: Commands = {
     checkOwnOpenid(context, request.openid);
     const { uin } = context.account;
     return {
-      ticket: context.store.tickets.issue('web sign-in', uin, context.session, jumpTicketLifetime),
-      key_type: tolliKeyType,
+      ticket: context.store.tickets.issue(
+        'web sign-in',
+        uin,
+        context.session,
+        JUMP_TICKET_LIFETIME,
+      ),
+      key_type: TOLLI_KEY_TYPE,
     };
   },
 };
 
 const limits: DiskUserInfoGetMsgRsp = {
-  max_dir_layer_number: deepestFolder,
-  max_index_number: mostItemsInSpace,
-  max_index_number_per_level: mostItemsInFolder,
-  max_single_file_size: largestFile,
+  max_dir_layer_number: DEEPEST_FOLDER,
+  max_index_number: MOST_ITEMS_IN_SPACE,
+  max_index_number_per_level: MOST_ITEMS_IN_FOLDER,
+  max_single_file_size: LARGEST_FILE,
   max_tiny_file_size: 0,
-  max_filename_length: longestName,
-  max_dir_name_length: longestName,
+  max_filename_length: LONGEST_NAME,
+  max_dir_name_length: LONGEST_NAME,
   page_size: 100,
-  max_batch_dir_delete_number: mostItems,
-  max_batch_file_delete_number: mostItems,
-  max_batch_dir_move_number: mostItems,
-  max_batch_file_move_number: mostItems,
-  max_batch_dir_outer_linker_number: mostItems,
-  max_batch_file_outer_linker_number: mostItems,
-  max_batch_dir_restore_number: mostItems,
-  max_batch_file_restore_number: mostItems,
-  max_batch_dir_package_download_number: mostItems,
-  max_batch_file_package_download_number: mostItems,
-  max_batch_dir_list_number: mostItems,
-  max_batch_file_download_number: mostItems,
-  max_batch_file_copy_number: mostItems,
-  max_batch_file_copy_to_offline_number: mostItems,
-  max_batch_file_copy_to_other_bid_number: mostItems,
-  max_batch_file_copy_from_other_bid_number: mostItems,
-  max_batch_file_attr_modify_number: mostItems,
-  max_batch_file_query_number: mostItems,
-  max_batch_dir_attr_modify_number: mostItems,
-  max_batch_file_upload_number: mostItems,
-  max_batch_dir_clear_number: mostItems,
-  max_batch_file_clear_number: mostItems,
+  max_batch_dir_delete_number: MOST_ITEMS,
+  max_batch_file_delete_number: MOST_ITEMS,
+  max_batch_dir_move_number: MOST_ITEMS,
+  max_batch_file_move_number: MOST_ITEMS,
+  max_batch_dir_outer_linker_number: MOST_ITEMS,
+  max_batch_file_outer_linker_number: MOST_ITEMS,
+  max_batch_dir_restore_number: MOST_ITEMS,
+  max_batch_file_restore_number: MOST_ITEMS,
+  max_batch_dir_package_download_number: MOST_ITEMS,
+  max_batch_file_package_download_number: MOST_ITEMS,
+  max_batch_dir_list_number: MOST_ITEMS,
+  max_batch_file_download_number: MOST_ITEMS,
+  max_batch_file_copy_number: MOST_ITEMS,
+  max_batch_file_copy_to_offline_number: MOST_ITEMS,
+  max_batch_file_copy_to_other_bid_number: MOST_ITEMS,
+  max_batch_file_copy_from_other_bid_number: MOST_ITEMS,
+  max_batch_file_attr_modify_number: MOST_ITEMS,
+  max_batch_file_query_number: MOST_ITEMS,
+  max_batch_dir_attr_modify_number: MOST_ITEMS,
+  max_batch_file_upload_number: MOST_ITEMS,
+  max_batch_dir_clear_number: MOST_ITEMS,
+  max_batch_file_clear_number: MOST_ITEMS,
   max_pic_num_of_note: 10,
   max_pic_width_of_note: 1024,
   max_pic_high_of_note: 960,
@@ -156,11 +161,11 @@ const terminalInfo = {
   max_linker_number: 4,
   max_upload_task_number: 5,
   max_download_speed: 1024 ** 3,
-  recycle_valid_period: recycleBinDays,
+  recycle_valid_period: RECYCLE_BIN_DAYS,
 };
 
-const uploadFlow = { flow_every_day_max_upload_size: uploadPerDay, flow_has_upload_size: 0 };
-const highSpeedFlow = { total_flow_size: highSpeedBytes, used_flow_size: 0 };
+const uploadFlow = { flow_every_day_max_upload_size: UPLOAD_PER_DAY, flow_has_upload_size: 0 };
+const highSpeedFlow = { total_flow_size: HIGH_SPEED_BYTES, used_flow_size: 0 };
 const noMembership = { zyvo_vip: false, super_vip: false, zyvo_vip_level_info: { level: 0 } };
 
 function checkOwnOpenid(context: CommandContext, openid: string | undefined): void {

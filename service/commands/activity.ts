@@ -4,9 +4,9 @@ import { ActivityAction, type ActivityEntry, type ActivityPosition } from '../st
 import type { CommandContext, Commands } from './command';
 import { dirItem, fileItem } from './items';
 
-const daysOfPage = 7;
-const entriesOfDay = 20;
-const itemsOfEntry = 10;
+const DAYS_OF_PAGE = 7;
+const ENTRIES_OF_DAY = 20;
+const ITEMS_OF_ENTRY = 10;
 const beforeAll: ActivityPosition = { modified: Number.MAX_SAFE_INTEGER, id: 0 };
 
 const descriptions: Record<number, string> = {
@@ -24,7 +24,7 @@ export const activityCommands: Commands = {
     const { uin } = context.account;
     const days: number[] = [];
     let next = activity.dayBefore(uin, numberIn(request.local_version, Number.MAX_SAFE_INTEGER));
-    while (next !== undefined && days.length < daysOfPage) {
+    while (next !== undefined && days.length < DAYS_OF_PAGE) {
       days.push(next);
       next = activity.dayBefore(uin, next);
     }
@@ -69,8 +69,8 @@ export const activityCommands: Commands = {
 
 function pageOfDay(context: CommandContext, day: number, after: ActivityPosition) {
   const { activity } = context.store;
-  const entries = activity.list(context.account.uin, day, after, entriesOfDay + 1);
-  const page = entries.slice(0, entriesOfDay);
+  const entries = activity.list(context.account.uin, day, after, ENTRIES_OF_DAY + 1);
+  const page = entries.slice(0, ENTRIES_OF_DAY);
   const last = page.at(-1) ?? after;
   return {
     feed_items: page.map((entry) => feedItem(context, entry)),
@@ -80,7 +80,7 @@ function pageOfDay(context: CommandContext, day: number, after: ActivityPosition
 }
 
 function feedItem(context: CommandContext, entry: ActivityEntry): FeedItem {
-  const { detail, last, isLast } = detailOf(context, entry.id, 0, itemsOfEntry);
+  const { detail, last, isLast } = detailOf(context, entry.id, 0, ITEMS_OF_ENTRY);
   return {
     feed_id: entry.id,
     version: String(last),
@@ -96,7 +96,7 @@ function feedItem(context: CommandContext, entry: ActivityEntry): FeedItem {
     dir_total_num: entry.folders,
     feed_detail: detail,
     has_more: !isLast,
-    max_show_num: itemsOfEntry,
+    max_show_num: ITEMS_OF_ENTRY,
     feed_status: 0,
   };
 }

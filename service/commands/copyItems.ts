@@ -1,13 +1,13 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Steps } from '../store/commits';
-import { itemsOfStep, type Folder } from '../store/folders';
+import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { newKey } from '../store/keys';
 import { checkSpace, findFile, findFolder, may, requireFolder } from './access';
 import { changeItems, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
 import { checkDepth } from './folders';
-import { mostCopiedItems } from './limits';
+import { MOST_COPIED_ITEMS } from './limits';
 import { checkPlace, freeFileNameIn, freeFolderNameIn } from './placing';
 import { checkNotOverfull, checkRoom } from './room';
 
@@ -52,7 +52,7 @@ function* checkCopyFits(actor: Actor, batch: ItemBatch, target: Folder): Steps {
     direct += 1;
     below += size.folders + size.files;
     bytes += size.bytes;
-    if (direct + below > mostCopiedItems) throw new Refusal(resultCodes.tooManyItems);
+    if (direct + below > MOST_COPIED_ITEMS) throw new Refusal(resultCodes.tooManyItems);
     yield;
   }
   for (const key of new Set(batch.file_list?.map((item) => item.file_id))) {
@@ -109,7 +109,7 @@ function* copyContent(actor: Actor, source: Folder, copy: Folder): Steps {
     const lastFile = files.at(-1) ?? next.lastFile;
     folders.copyFiles(from, to, next.lastFile, lastFile, actor.caller.uin);
     const children = folders.childrenAfter(from.id, next.lastFolder);
-    if (files.length === itemsOfStep || children.length === itemsOfStep) {
+    if (files.length === ITEMS_OF_STEP || children.length === ITEMS_OF_STEP) {
       waiting.push({ from, to, lastFile, lastFolder: children.at(-1)?.id ?? next.lastFolder });
     }
     for (const child of children.filter(isOpen)) {

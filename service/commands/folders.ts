@@ -6,12 +6,12 @@ import { findFolder, may, requireFolder } from './access';
 import type { Actor, Commands } from './command';
 import { mapInSteps } from './inSteps';
 import { dirItem } from './items';
-import { deepestFolder } from './limits';
+import { DEEPEST_FOLDER } from './limits';
 import { checkRoom } from './room';
 
-const mergeIntoExisting = 2;
-const madeByUser = 1;
-const topOfUpload = 2;
+const MERGE_INTO_EXISTING = 2;
+const MADE_BY_USER = 1;
+const TOP_OF_UPLOAD = 2;
 
 export const folderCommands: Commands = {
   DiskDirCreate(context, request) {
@@ -19,13 +19,13 @@ export const folderCommands: Commands = {
     const name = request.dir_name ?? '';
     checkName(name);
     const taken = context.store.folders.inFolder(parent.id, name);
-    if (taken && request.file_exist_option === mergeIntoExisting) return dirItem(context, taken);
+    if (taken && request.file_exist_option === MERGE_INTO_EXISTING) return dirItem(context, taken);
     if (taken) throw new Refusal(resultCodes.folderNameTaken);
     checkDepth(context, parent, 1);
     checkRoom(context.store, parent, 1);
     const folder = context.store.folders.add(parent, name);
-    const type = request.create_type ?? madeByUser;
-    if (type === madeByUser || type === topOfUpload) {
+    const type = request.create_type ?? MADE_BY_USER;
+    if (type === MADE_BY_USER || type === TOP_OF_UPLOAD) {
       context.rights.record(context.caller, { action: 'made', item: folder });
     }
     return dirItem(context, folder);
@@ -78,5 +78,5 @@ export const folderCommands: Commands = {
 /** Refuses to put `levels` levels of folders into the parent when that goes too deep. */
 export function checkDepth({ store }: Actor, parent: Folder, levels: number): void {
   const depth = store.folders.path(parent).length - 1;
-  if (depth + levels > deepestFolder) throw new Refusal(resultCodes.tooDeep);
+  if (depth + levels > DEEPEST_FOLDER) throw new Refusal(resultCodes.tooDeep);
 }

@@ -3,7 +3,7 @@ import { hashPassword, passwordMatches } from '../accounts/passwords';
 import { Refusal } from '../refusal';
 import type { CommandContext, SlowCommands } from './command';
 
-const tokenLifetime = 90 * 24 * 60 * 60 * 1000;
+const TOKEN_LIFETIME = 90 * 24 * 60 * 60 * 1000;
 
 /** The second password of an account. It arrives as an MD5 digest and is stored as a slow hash. */
 export const independentPasswordCommands: SlowCommands = {
@@ -30,7 +30,7 @@ export const independentPasswordCommands: SlowCommands = {
     const { store, account, session } = context;
     return {
       pwd_token: store.transaction(() =>
-        store.tickets.issue('independent password', account.uin, session, tokenLifetime),
+        store.tickets.issue('independent password', account.uin, session, TOKEN_LIFETIME),
       ),
     };
   },

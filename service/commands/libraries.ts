@@ -1,8 +1,8 @@
 import { resultCodes, type PicGroup } from '@protocol';
 import { Refusal } from '../refusal';
 import { Library } from '../store/libraries';
-import { firstPictureGroup, type PictureGroup } from '../store/libraryFiles';
-import { longestName } from '../store/names';
+import { FIRST_PICTURE_GROUP, type PictureGroup } from '../store/libraryFiles';
+import { LONGEST_NAME } from '../store/names';
 import { findFile, requireFile, spaceOfHead } from './access';
 import type { CommandContext, Commands } from './command';
 import { mapInSteps } from './inSteps';
@@ -90,13 +90,13 @@ function requireGroup(context: CommandContext, number: number | undefined): Pict
 
 /** A group that its owner may rename and delete. */
 function requireOwnGroup(context: CommandContext, number: number | undefined): PictureGroup {
-  if (number === firstPictureGroup) throw new Refusal(resultCodes.pictureGroupFixed);
+  if (number === FIRST_PICTURE_GROUP) throw new Refusal(resultCodes.pictureGroupFixed);
   return requireGroup(context, number);
 }
 
 function checkGroupName(context: CommandContext, name: string): void {
   if (name.trim() === '') throw new Refusal(resultCodes.nameEmpty);
-  if (Buffer.byteLength(name) > longestName) throw new Refusal(resultCodes.nameTooLong);
+  if (Buffer.byteLength(name) > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
   const groups = context.store.libraries.pictureGroups(spaceOfHead(context, 'read').id);
   if (groups.some((group) => group.name === name)) {
     throw new Refusal(resultCodes.pictureGroupNameTaken);

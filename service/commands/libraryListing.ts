@@ -10,7 +10,7 @@ import type { Steps } from '../store/commits';
 import type { LibraryOrder, LibraryPosition } from '../store/libraryFiles';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
 import { fileItems } from './items';
-import { partLength, readInTurns } from './longAnswer';
+import { PART_LENGTH, readInTurns } from './longAnswer';
 
 /** By `sort_type`. */
 const orders: readonly LibraryOrder[] = ['id', 'modified', 'name_order', 'taken', 'size'];
@@ -18,8 +18,8 @@ const orders: readonly LibraryOrder[] = ['id', 'modified', 'name_order', 'taken'
 export const libraryListingCommands: SlowCommands = {
   async LibNewPageListGet(context, request) {
     const count = request.count || Infinity;
-    const first = listPage(context, request, Math.min(count, partLength));
-    if (count <= partLength || first.finish_flag) return first;
+    const first = listPage(context, request, Math.min(count, PART_LENGTH));
+    if (count <= PART_LENGTH || first.finish_flag) return first;
     const parts = await readInTurns(context, (reader) => listInParts(reader, request, count));
     return new EncodedAnswer(joinAnswer('LibNewPageListGet', parts));
   },
@@ -32,9 +32,9 @@ function* listInParts(
 ): Steps<Uint8Array[]> {
   const parts: Uint8Array[] = [];
   let last: LibNewPageListGetMsgRsp = { server_version: request.local_version };
-  for (let left = count; left > 0 && !last.finish_flag; left -= partLength) {
+  for (let left = count; left > 0 && !last.finish_flag; left -= PART_LENGTH) {
     const next = { ...request, local_version: last.server_version };
-    last = listPage(context, next, Math.min(left, partLength));
+    last = listPage(context, next, Math.min(left, PART_LENGTH));
     parts.push(encodeAnswerPart('LibNewPageListGet', last));
     yield;
   }

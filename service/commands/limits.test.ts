@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import { mostCopiedItems, mostItemsInFolder, mostItemsInSpace } from './limits';
+import { MOST_COPIED_ITEMS, MOST_ITEMS_IN_FOLDER, MOST_ITEMS_IN_SPACE } from './limits';
 
 let service: TestService;
 let user: TestUser;
@@ -46,7 +46,7 @@ it('refuses a copy that would make too many items', async () => {
        INSERT INTO folders (key, space, parent, name, name_order, created, modified)
        SELECT n, ?, ?, n, '', 0, 0 FROM numbers`,
     )
-    .run(mostCopiedItems, space, id);
+    .run(MOST_COPIED_ITEMS, space, id);
   await expect(copyFolder(key)).rejects.toMatchObject(refusedWith(resultCodes.tooManyItems));
 }, 60_000);
 
@@ -55,7 +55,7 @@ it('takes no more items than a space may hold, until some are gone for good', as
   await makeFolder('inner', dir_key);
   service.store.database
     .prepare('UPDATE spaces SET items = ? WHERE id = ?')
-    .run(mostItemsInSpace - 1, drive().id);
+    .run(MOST_ITEMS_IN_SPACE - 1, drive().id);
   const tooMany = refusedWith(resultCodes.tooManyItems);
   await expect(copyFolder(dir_key)).rejects.toMatchObject(tooMany);
   await makeFolder('last');
@@ -86,8 +86,8 @@ it('restores nothing into a folder that is full', async () => {
   await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] });
   service.store.database
     .prepare('UPDATE spaces SET items = ? WHERE id = ?')
-    .run(mostItemsInFolder + 1, drive().id);
-  const count = vi.spyOn(service.store.files, 'count').mockReturnValue(mostItemsInFolder);
+    .run(MOST_ITEMS_IN_FOLDER + 1, drive().id);
+  const count = vi.spyOn(service.store.files, 'count').mockReturnValue(MOST_ITEMS_IN_FOLDER);
   onTestFinished(() => count.mockRestore());
   const { file_list } = await user.command('DiskRecycleDirFileBatchRestore', {
     file_list: [{ recycle_file_id: file_id }],

@@ -1,25 +1,25 @@
 /** Levels of folders below a space's top folder. */
-export const deepestFolder = 50;
+export const DEEPEST_FOLDER = 50;
 
 /** Items of one kind in one command. Clients send a whole selection at once. */
-export const mostItems = 100_000;
+export const MOST_ITEMS = 100_000;
 
 /** Values that an account keeps for its owner. */
-export const mostSettings = 1000;
+export const MOST_SETTINGS = 1000;
 
-export const mostItemsInSpace = 10_000_000;
-export const mostItemsInFolder = 1_000_000;
+export const MOST_ITEMS_IN_SPACE = 10_000_000;
+export const MOST_ITEMS_IN_FOLDER = 1_000_000;
 
 /** Folders and files that one copy makes at most: copies of copies double with every command. */
-export const mostCopiedItems = 200_000;
+export const MOST_COPIED_ITEMS = 200_000;
 
-export const largestFile = 1024 ** 4;
+export const LARGEST_FILE = 1024 ** 4;
 
 /** Space of a new account. */
-export const firstSpace = 10 * 1024 ** 4;
+export const FIRST_SPACE = 10 * 1024 ** 4;
 
-const day = 24 * 60 * 60 * 1000;
+const DAY = 24 * 60 * 60 * 1000;
 
 /** How long the recycle bin keeps items. */
-export const recycleBinDays = 30;
-export const recycleBinLifetime = recycleBinDays * day;
+export const RECYCLE_BIN_DAYS = 30;
+export const recycleBinLifetime = RECYCLE_BIN_DAYS * DAY;

@@ -11,16 +11,17 @@ import type { Folder, ItemOrder } from '../store/folders';
 import { findFolder, may } from './access';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
 import { dirItem, fileItem, placeIn } from './items';
-import { mostItems } from './limits';
-import { partLength, readInTurns } from './longAnswer';
+import { MOST_ITEMS } from './limits';
+import { PART_LENGTH, readInTurns } from './longAnswer';
 
-const foldersOnly = 1;
+const FOLDERS_ONLY = 1;
 
 export const listingCommands: SlowCommands = {
   async DiskDirBatchList(context, request) {
     const wanted = request.dir_list ?? [];
     const only = wanted.length === 1 ? findPart(context, wanted[0]) : undefined;
-    if (only && only.end - only.start <= partLength) return { dir_list: [listPart(context, only)] };
+    if (only && only.end - only.start <= PART_LENGTH)
+      return { dir_list: [listPart(context, only)] };
     const listings = await readInTurns(context, (reader) => listFolders(reader, wanted));
     return new EncodedAnswer(joinListings(listings));
   },
@@ -42,7 +43,7 @@ function findPart(context: CommandContext, wanted: DirListReqItem): FolderPart |
   if (!folder) return undefined;
   const { folders, files } = context.store;
   const folderCount = folders.count(folder.id);
-  const fileCount = wanted.get_type === foldersOnly ? 0 : files.count(folder.id);
+  const fileCount = wanted.get_type === FOLDERS_ONLY ? 0 : files.count(folder.id);
   const total = folderCount + fileCount;
   const start = wanted.count ? (wanted.start ?? 0) : 0;
   return {
@@ -63,7 +64,7 @@ function* listFolders(context: CommandContext, wanted: DirListReqItem[]): Steps<
   for (const entry of wanted) {
     const part = findPart(context, entry);
     items += part ? part.end - part.start : 0;
-    if (wanted.length > 1 && items > mostItems) throw new Refusal(resultCodes.tooManyItems);
+    if (wanted.length > 1 && items > MOST_ITEMS) throw new Refusal(resultCodes.tooManyItems);
     const gone = { retcode: resultCodes.folderGone, dir_key: entry.dir_key, finish_flag: true };
     listings.push(part ? yield* listInParts(context, part) : [encodeListingPart(gone)]);
     yield;
@@ -75,7 +76,7 @@ function* listInParts(context: CommandContext, whole: FolderPart): Steps<Uint8Ar
   const parts: Uint8Array[] = [];
   let { start } = whole;
   do {
-    const end = Math.min(whole.end, start + partLength);
+    const end = Math.min(whole.end, start + PART_LENGTH);
     parts.push(encodeListingPart(listPart(context, { ...whole, start, end })));
     start = end;
     yield;

@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import { partLength } from './longAnswer';
+import { PART_LENGTH } from './longAnswer';
 
-const many = partLength + 5;
+const many = PART_LENGTH + 5;
 
 let service: TestService;
 let user: TestUser;

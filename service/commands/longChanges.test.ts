@@ -2,14 +2,14 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
 import type { Steps } from '../store/commits';
-import { itemsOfStep, type Folder } from '../store/folders';
+import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { startTestService, type TestService, type TestUser } from '../testing';
 import type { Actor } from './command';
 import { copyItems } from './copyItems';
-import { mostItemsInSpace } from './limits';
+import { MOST_ITEMS_IN_SPACE } from './limits';
 import { moveItems } from './moveItems';
 
-const filesOfFolder = itemsOfStep + 20;
+const filesOfFolder = ITEMS_OF_STEP + 20;
 const filesOfTree = 3 * filesOfFolder;
 
 let service: TestService;
@@ -108,7 +108,7 @@ it('shows nothing of a copy before it is whole, and drops it when its target goe
 it('drops a copy for which others have left no room meanwhile', async () => {
   const copy = copyItems(actor, batch(), top.key, 'copied');
   advance(copy, 3);
-  service.store.database.prepare('UPDATE spaces SET items = ?').run(mostItemsInSpace);
+  service.store.database.prepare('UPDATE spaces SET items = ?').run(MOST_ITEMS_IN_SPACE);
   expect((await finish(copy)).dir_list).toMatchObject([{ retcode: resultCodes.tooManyItems }]);
   expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 0 });
 });

@@ -1,27 +1,27 @@
 import {
   decodeRequest,
-  largestEnclosedContent,
+  LARGEST_ENCLOSED_CONTENT,
   latestTime,
   resultCodes,
   resultText,
   type CommandName,
 } from '@protocol';
 import { Refusal } from '../refusal';
-import { mostItems } from './limits';
+import { MOST_ITEMS } from './limits';
 
-const usualLongestText = 64 * 1024;
-const longestDocument = 16 * 1024 * 1024;
+const USUAL_LONGEST_TEXT = 64 * 1024;
+const LONGEST_DOCUMENT = 16 * 1024 * 1024;
 
 /** Full batches stay well below it; millions of empty records would take seconds to decode. */
-const mostValues = 30 * mostItems;
+const mostValues = 30 * MOST_ITEMS;
 
 /** Characters of the text fields that may be longer, or must be shorter, than usual. */
 const longestTexts: Record<string, number | undefined> = {
-  note_html_content: longestDocument,
-  markdown_content: longestDocument,
-  torrent_data: longestDocument,
-  torrent_hex: longestDocument,
-  file_data: 4 * Math.ceil(largestEnclosedContent / 3),
+  note_html_content: LONGEST_DOCUMENT,
+  markdown_content: LONGEST_DOCUMENT,
+  torrent_data: LONGEST_DOCUMENT,
+  torrent_hex: LONGEST_DOCUMENT,
+  file_data: 4 * Math.ceil(LARGEST_ENCLOSED_CONTENT / 3),
   batch_id: 256,
   suffix: 256,
   zip_filename: 4096,
@@ -53,7 +53,7 @@ function decode<Name extends CommandName>(name: Name, body: Uint8Array) {
 
 function checkField(name: string, value: unknown): void {
   if (Array.isArray(value)) {
-    if (value.length > mostItems) throw new Refusal(resultCodes.tooManyItems);
+    if (value.length > MOST_ITEMS) throw new Refusal(resultCodes.tooManyItems);
     for (const item of value) checkField(name, item);
   } else if (typeof value === 'object' && value !== null) {
     for (const [field, inner] of Object.entries(value)) checkField(field, inner);
@@ -63,7 +63,7 @@ function checkField(name: string, value: unknown): void {
 }
 
 function isOutOfRange(name: string, value: unknown): boolean {
-  if (typeof value === 'string') return value.length > (longestTexts[name] ?? usualLongestText);
+  if (typeof value === 'string') return value.length > (longestTexts[name] ?? USUAL_LONGEST_TEXT);
   if (typeof value !== 'number') return false;
   return Math.abs(value) > (largestNumbers[name] ?? Number.MAX_SAFE_INTEGER);
 }

@@ -6,8 +6,8 @@ import { mapInSteps } from './inSteps';
 import { thumbnailAddresses } from './items';
 import { readInTurns } from './longAnswer';
 
-const byTime = 1;
-const everything = 1_000_000_000;
+const BY_TIME = 1;
+const EVERYTHING = 1_000_000_000;
 
 export const recycleBinListingCommands: SlowCommands = {
   async DiskRecycleList(context, request) {
@@ -24,10 +24,10 @@ function* listEntries(
   request: DiskRecycleListMsgReq,
 ): Steps<DiskRecycleListMsgRsp> {
   const { recycleBin } = context.store;
-  const order = request.sort_field === byTime ? 'time' : 'name';
+  const order = request.sort_field === BY_TIME ? 'time' : 'name';
   const reverse = request.reverse_order ?? false;
   const start = request.start ?? 0;
-  const count = request.count || everything;
+  const count = request.count || EVERYTHING;
   const folderCount = recycleBin.countFolders(space);
 
   const folders = yield* mapInSteps(

@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import type { Folder } from '../store/folders';
-import { mostItemsInFolder, mostItemsInSpace } from './limits';
+import { MOST_ITEMS_IN_FOLDER, MOST_ITEMS_IN_SPACE } from './limits';
 
 /**
  * Refuses more items than a folder or its space may hold. `direct` of them come into the folder
@@ -10,15 +10,15 @@ import { mostItemsInFolder, mostItemsInSpace } from './limits';
  */
 export function checkRoom(store: Store, folder: Folder, direct: number, made = direct): void {
   const items = store.spaces.byId(folder.space)!.items + made;
-  if (made > 0 && items > mostItemsInSpace) throw new Refusal(resultCodes.tooManyItems);
+  if (made > 0 && items > MOST_ITEMS_IN_SPACE) throw new Refusal(resultCodes.tooManyItems);
   // Counting a folder takes time, and none holds more than its space.
-  if (items <= mostItemsInFolder) return;
+  if (items <= MOST_ITEMS_IN_FOLDER) return;
   const inFolder = store.folders.count(folder.id) + store.files.count(folder.id);
-  if (inFolder + direct > mostItemsInFolder) throw new Refusal(resultCodes.tooManyItems);
+  if (inFolder + direct > MOST_ITEMS_IN_FOLDER) throw new Refusal(resultCodes.tooManyItems);
 }
 
 /** For a long change that has made its items already: others may have filled the space meanwhile. */
 export function checkNotOverfull(store: Store, { space }: Folder): void {
-  if (store.spaces.byId(space)!.items > mostItemsInSpace)
+  if (store.spaces.byId(space)!.items > MOST_ITEMS_IN_SPACE)
     throw new Refusal(resultCodes.tooManyItems);
 }

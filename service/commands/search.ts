@@ -8,35 +8,35 @@ import { may, spaceOfHead } from './access';
 import type { CommandContext, SlowCommands } from './command';
 import { dirItem, fileItem } from './items';
 
-const inNames = 0;
-const inTexts = 10;
-const safebox = 1;
+const IN_NAMES = 0;
+const IN_TEXTS = 10;
+const SAFEBOX = 1;
 const pageSize = 50;
-const fileHit = 1;
-const folderHit = 2;
-const longestKeyword = 200;
+const FILE_HIT = 1;
+const FOLDER_HIT = 2;
+const LONGEST_KEYWORD = 200;
 
 /** So long does a search wait for documents that were never read; then it is asked again. */
-const patience = 3000;
+const PATIENCE = 3000;
 
 export function searchCommands(texts: DocumentTexts): SlowCommands {
   return {
     async FileSearchbyKeyWord(context, request) {
-      if (request.location === safebox) throw new Refusal(resultCodes.notAvailableYet);
-      const keyword = request.keyword?.trim().slice(0, longestKeyword) ?? '';
+      if (request.location === SAFEBOX) throw new Refusal(resultCodes.notAvailableYet);
+      const keyword = request.keyword?.trim().slice(0, LONGEST_KEYWORD) ?? '';
       const start = Number(request.local_context || 0);
       if (!Number.isSafeInteger(start) || start < 0) throw new Refusal(resultCodes.badRequest);
       const space = context.store.transaction(() => spaceOfHead(context, 'read')).id;
       const suffix = request.suffix ?? '';
-      const type = request.type ?? inNames;
-      const isSearched = keyword !== '' && (type === inNames || type === inTexts);
+      const type = request.type ?? IN_NAMES;
+      const isSearched = keyword !== '' && (type === IN_NAMES || type === IN_TEXTS);
       if (!isSearched) return { search_result_list: [], finish_flag: true };
 
       const { search } = context.store;
       const hits = search.byName(space, keyword, suffix, start, pageSize);
       const total = hits[0]?.total ?? 0;
       const isLast = start + hits.length >= total;
-      if (type === inNames) {
+      if (type === IN_NAMES) {
         return {
           search_result_list: hits.flatMap((hit) => nameResult(context, hit)),
           finish_flag: isLast,
@@ -46,7 +46,7 @@ export function searchCommands(texts: DocumentTexts): SlowCommands {
       }
       const isReady = await Promise.race([
         texts.readAll(space).then(() => true),
-        wait(patience, false, { ref: false }),
+        wait(PATIENCE, false, { ref: false }),
       ]);
       if (!isReady) throw new Refusal(resultCodes.searchNotReady);
       // Its hits join those of the names in one list, which goes on as long as there are names.
@@ -67,8 +67,8 @@ function nameResult(context: CommandContext, { kind, id }: SearchHit): SearchRes
   const item = kind === 'folder' ? folders.byId(id)! : files.byId(id)!;
   if (!may(context, 'read', item)) return [];
   const found = isFile(item)
-    ? { type: fileHit, file_item: fileItem(context, item) }
-    : { type: folderHit, dir_item: dirItem(context, item) };
+    ? { type: FILE_HIT, file_item: fileItem(context, item) }
+    : { type: FOLDER_HIT, dir_item: dirItem(context, item) };
   return [{ ...found, search_high_light_info: { summary: '' } }];
 }
 
@@ -81,7 +81,7 @@ function textResult(
   if (!may(context, 'read', file)) return [];
   const summary = summaryOf(text, keyword);
   return [
-    { type: fileHit, file_item: fileItem(context, file), search_high_light_info: { summary } },
+    { type: FILE_HIT, file_item: fileItem(context, file), search_high_light_info: { summary } },
   ];
 }
 

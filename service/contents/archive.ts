@@ -4,7 +4,7 @@ import { open, type Entry, type Options, type ZipFile } from 'yauzl';
 
 const openFile = promisify<string, Options, ZipFile>(open);
 
-const longestPath = 1024;
+const LONGEST_PATH = 1024;
 
 export type ListedEntry = Pick<Entry, 'fileName' | 'uncompressedSize'>;
 
@@ -12,7 +12,7 @@ export type ListedEntry = Pick<Entry, 'fileName' | 'uncompressedSize'>;
 export async function listArchive(path: string, most: number): Promise<ListedEntry[]> {
   const entries: ListedEntry[] = [];
   await walkArchive(path, async ({ fileName, uncompressedSize }) => {
-    entries.push({ fileName: fileName.slice(-longestPath), uncompressedSize });
+    entries.push({ fileName: fileName.slice(-LONGEST_PATH), uncompressedSize });
     return entries.length < most;
   });
   return entries;

@@ -4,9 +4,9 @@ import { extensionOf } from '../store/libraries';
 import { walkArchive } from './archive';
 import { decodeText } from './decodeText';
 
-const longestText = 500_000;
+const LONGEST_TEXT = 500_000;
 /** Bytes unpacked of one document, whatever its archive promises. */
-const mostUnpacked = 32 * 1024 * 1024;
+const MOST_UNPACKED = 32 * 1024 * 1024;
 
 const plainText = new Set(['txt', 'text', 'md', 'csv']);
 const partsWithText =
@@ -16,13 +16,13 @@ const partsWithText =
 export async function extractText(path: string, filename: string): Promise<string> {
   const extension = extensionOf(filename);
   const read = plainText.has(extension) ? readPlainText : readOfficeText;
-  return (await read(path)).slice(0, longestText);
+  return (await read(path)).slice(0, LONGEST_TEXT);
 }
 
 async function readPlainText(path: string): Promise<string> {
   const file = await open(path);
   try {
-    const buffer = Buffer.alloc(longestText * 2);
+    const buffer = Buffer.alloc(LONGEST_TEXT * 2);
     const { bytesRead } = await file.read(buffer, 0, buffer.length, 0);
     return decodeText(buffer.subarray(0, bytesRead)) ?? '';
   } finally {
@@ -32,13 +32,13 @@ async function readPlainText(path: string): Promise<string> {
 
 async function readOfficeText(path: string): Promise<string> {
   let text = '';
-  let left = mostUnpacked;
+  let left = MOST_UNPACKED;
   await walkArchive(path, async (entry, openEntry) => {
     if (!partsWithText.test(entry.fileName)) return true;
     const part = await readStart(await openEntry(), left);
     left -= part.length;
     text += wordsOf(part.toString('utf8'));
-    return text.length < longestText && left > 0;
+    return text.length < LONGEST_TEXT && left > 0;
   });
   return text;
 }

@@ -2,9 +2,9 @@ import { execFile } from 'node:child_process';
 import sharp from 'sharp';
 
 /** Containers of videos only: lists of other files must not make the tool read those. */
-const videoFormats =
+const VIDEO_FORMATS =
   'mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,flv,asf,mpeg,mpegts,rm,ogg,mxf,dv,h264';
-const mostPixelsOfFrame = 8192 * 4608;
+const MOST_PIXELS_OF_FRAME = 8192 * 4608;
 
 // Drawings are programs rather than pictures, whatever their file is called.
 sharp.block({ operation: ['VipsForeignLoadSvg'] });
@@ -25,8 +25,8 @@ export async function smallPicture(
 
 /** A frame near the start. The tool's memory is its own, so it keeps few frames, and small ones. */
 function frameOf(path: string, size: number): Promise<Buffer> {
-  const input = ['-protocol_whitelist', 'file', '-format_whitelist', videoFormats];
-  const limits = ['-max_pixels', String(mostPixelsOfFrame), '-threads', '2'];
+  const input = ['-protocol_whitelist', 'file', '-format_whitelist', VIDEO_FORMATS];
+  const limits = ['-max_pixels', String(MOST_PIXELS_OF_FRAME), '-threads', '2'];
   const scale = `scale='min(${size},iw)':'min(${size},ih)':force_original_aspect_ratio=decrease`;
   const output = ['-frames:v', '1', '-vf', `${scale},thumbnail=25`, '-f', 'image2', '-c:v', 'png'];
   return new Promise((resolve, reject) => {

@@ -4,7 +4,7 @@ import { SignInError, type SignIn } from '../accounts/signIn';
 import type { AccountKind } from '../store/accounts';
 import { answerJson, HttpError, readBody } from './bodies';
 
-const longestBody = 16 * 1024;
+const LONGEST_BODY = 16 * 1024;
 
 type Fields = Record<string, unknown>;
 
@@ -39,7 +39,7 @@ export class AccountRoad {
       throw new HttpError(415, 'The body must be application/json');
     }
     try {
-      const fields = parseFields(await readBody(request, longestBody));
+      const fields = parseFields(await readBody(request, LONGEST_BODY));
       answerJson(response, 200, await this.actions[action](fields));
     } catch (error) {
       if (!(error instanceof SignInError)) throw error;

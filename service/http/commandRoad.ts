@@ -6,8 +6,8 @@ import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { answer, HttpError, readBody } from './bodies';
 
-const longestBody = 32 * 1024 * 1024;
-const longestBodyWithoutSession = 64 * 1024;
+const LONGEST_BODY = 32 * 1024 * 1024;
+const LONGEST_BODY_WITHOUT_SESSION = 64 * 1024;
 
 /** `POST /command/<number>`: one command, with `MsgBody` bytes both ways. */
 export class CommandRoad {
@@ -34,13 +34,13 @@ export class CommandRoad {
   private async run(name: CommandName, request: IncomingMessage): Promise<Uint8Array[]> {
     const { store, rights, keys, signIn, address, now } = this.core;
     if (name === 'RelqLogin') {
-      const body = await readBody(request, longestBodyWithoutSession);
+      const body = await readBody(request, LONGEST_BODY_WITHOUT_SESSION);
       return [encodeAnswer(name, signIn.openSession(readRequest(name, body).request))];
     }
     const { authorization } = request.headers;
     // Asked before the body, which costs memory, and after it, as the session may have ended since.
     signIn.sessionOf(authorization);
-    const body = await readBody(request, longestBody);
+    const body = await readBody(request, LONGEST_BODY);
     const { account, session } = signIn.sessionOf(authorization);
     return this.commands.run(name, body, {
       store,

@@ -7,13 +7,13 @@ import type { Commands } from '../commands/command';
 import { decodeText } from '../contents/decodeText';
 import type { Readers } from '../readers';
 import { extensionOf } from '../store/libraries';
-import { cookieName, type Access, type AccessKeys } from '../transfer/accessKeys';
+import { COOKIE_NAME, type Access, type AccessKeys } from '../transfer/accessKeys';
 import type { BlobStore } from '../transfer/blobStore';
-import { checkCookie, lifetimeOfKeys } from '../transfer/downloadRoad';
+import { checkCookie, LIFETIME_OF_KEYS } from '../transfer/downloadRoad';
 import { answerPage, html, join, ownPages } from './html';
 
-const largestText = 4 * 1024 * 1024;
-const mostEntries = 10_000;
+const LARGEST_TEXT = 4 * 1024 * 1024;
+const MOST_ENTRIES = 10_000;
 
 /** The command that gives a previewer's address. */
 export function previewCommands(keys: AccessKeys): Commands {
@@ -22,14 +22,14 @@ export function previewCommands(keys: AccessKeys): Commands {
       const file = requireFile(context, 'read', request.file_id);
       const { uin } = context.account;
       context.rights.record(context.caller, { action: 'viewed', item: file, batch: file.key });
-      const key = keys.create(context.caller, file, context.now() + lifetimeOfKeys);
+      const key = keys.create(context.caller, file, context.now() + LIFETIME_OF_KEYS);
       const name = encodeURIComponent(file.name);
       const address = `${context.address}/zyvo_previewer.html?fname=${name}&key=${key}`;
       return {
         https_download_url: address,
         download_url: address,
         https_downloaddns: new URL(context.address).hostname,
-        cookie_name: cookieName,
+        cookie_name: COOKIE_NAME,
         cookie: keys.cookieOf(uin),
       };
     },
@@ -50,7 +50,7 @@ export class Previewer {
     const path = this.blobs.path(access.sha);
     if (extensionOf(access.name) === 'pdf') return sendPdf(response, url, path);
     const { size } = await stat(path);
-    if (size > largestText) return answerNotice(response, url, 200, '文件过大，请下载后查看');
+    if (size > LARGEST_TEXT) return answerNotice(response, url, 200, '文件过大，请下载后查看');
     const text = decodeText(await readFile(path));
     if (text === undefined) return answerNotice(response, url, 200, '该文件无法预览，请下载后查看');
     answerPage(response, 200, access.name, html`<pre>${text}</pre>`, ownPages(url));
@@ -60,7 +60,7 @@ export class Previewer {
     const access = this.access(request, url);
     if (!access) return answerNotice(response, url, 403, '预览地址已失效，请重新打开');
     const entries = await this.readers
-      .read(access.file.space, 'archiveEntries', this.blobs.path(access.sha), mostEntries)
+      .read(access.file.space, 'archiveEntries', this.blobs.path(access.sha), MOST_ENTRIES)
       .catch(() => undefined);
     if (!entries) return answerNotice(response, url, 200, '该压缩包无法预览，请下载后查看');
     const rows = entries.map(

@@ -2,8 +2,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { ServiceCore } from '../part';
 import { answerPage, html } from './html';
 
-const cookieName = 'zyvo_session';
-const sessionLifetime = 24 * 60 * 60 * 1000;
+const COOKIE_NAME = 'zyvo_session';
+const SESSION_LIFETIME = 24 * 60 * 60 * 1000;
 
 /** The account that a browser was signed in as by such a jump. */
 export function browserAccount(
@@ -11,7 +11,7 @@ export function browserAccount(
   { headers }: IncomingMessage,
 ): number | undefined {
   const [, ticket = ''] =
-    new RegExp(`(?:^|; *)${cookieName}=\\d+\\.([\\w-]+)`).exec(headers.cookie ?? '') ?? [];
+    new RegExp(`(?:^|; *)${COOKIE_NAME}=\\d+\\.([\\w-]+)`).exec(headers.cookie ?? '') ?? [];
   return store.tickets.find('browser', ticket)?.uin;
 }
 
@@ -49,13 +49,13 @@ export class WebSignIn {
       return;
     }
     const { store } = this.core;
-    const session = store.tickets.issue('browser', ticket.uin, ticket.session, sessionLifetime);
+    const session = store.tickets.issue('browser', ticket.uin, ticket.session, SESSION_LIFETIME);
     const isSecure = this.core.address().startsWith('https:');
     response.writeHead(302, {
       location: target,
       'set-cookie':
-        `${cookieName}=${ticket.uin}.${session}; Path=/; HttpOnly; SameSite=Lax; ` +
-        `Max-Age=${sessionLifetime / 1000}${isSecure ? '; Secure' : ''}`,
+        `${COOKIE_NAME}=${ticket.uin}.${session}; Path=/; HttpOnly; SameSite=Lax; ` +
+        `Max-Age=${SESSION_LIFETIME / 1000}${isSecure ? '; Secure' : ''}`,
       'referrer-policy': 'no-referrer',
       'cache-control': 'no-store',
     });

@@ -4,8 +4,8 @@ import { readings, type Limits, type ReadingName, type ResultOf, type ValuesOf }
 
 export { Unreadable } from './readerProcess';
 
-const mostReaders = 4;
-const idleTime = 30_000;
+const MOST_READERS = 4;
+const IDLE_TIME = 30_000;
 
 /**
  * Carries out `readings` in processes of their own, each within its limits of time and memory, so
@@ -13,7 +13,7 @@ const idleTime = 30_000;
  * neither be stopped nor held to a size.
  */
 export class Readers {
-  private readonly turns = new Turns(mostReaders);
+  private readonly turns = new Turns(MOST_READERS);
   private readonly turnsOfSpaces = new Map<number, Turns>();
   private readonly busy = new Set<ReaderProcess>();
   private readonly idle = new Map<ReaderProcess, NodeJS.Timeout>();
@@ -31,7 +31,7 @@ export class Readers {
     name: Name,
     ...values: ValuesOf<Name>
   ): Promise<ResultOf<Name>> {
-    const own = this.turnsOfSpaces.get(space) ?? new Turns(mostReaders - 1);
+    const own = this.turnsOfSpaces.get(space) ?? new Turns(MOST_READERS - 1);
     this.turnsOfSpaces.set(space, own);
     const limits = { ...readings[name].limits, ...this.limits };
     const read = async () => {
@@ -67,6 +67,6 @@ export class Readers {
       this.idle.delete(reader);
       void reader.close();
     };
-    this.idle.set(reader, setTimeout(retire, idleTime));
+    this.idle.set(reader, setTimeout(retire, IDLE_TIME));
   }
 }

@@ -2,9 +2,9 @@ import { fork, type ChildProcess } from 'node:child_process';
 import { workerScript } from '@base/worker';
 import type { Order, Report } from './readings';
 
-const longestStart = 60_000;
+const LONGEST_START = 60_000;
 /** A reader that holds more after a reading would leave too little to the next one. */
-const mostIdleMegabytes = 256;
+const MOST_IDLE_MEGABYTES = 256;
 const hasProcessGroups = process.platform !== 'win32';
 
 /** The content is at fault: it is damaged, of another kind, or `isExcessive` in what it takes. */
@@ -43,7 +43,7 @@ export class ReaderProcess {
   read(order: Order): Promise<unknown> {
     const { child } = this;
     let hasBegun = false;
-    let deadline = setTimeout(() => this.end('killed'), longestStart);
+    let deadline = setTimeout(() => this.end('killed'), LONGEST_START);
     return new Promise((resolve, reject) => {
       const lose = () =>
         reject(
@@ -60,7 +60,7 @@ export class ReaderProcess {
           return;
         }
         child.off('error', lose).off('disconnect', lose);
-        if (report.megabytes > mostIdleMegabytes) this.end('closed');
+        if (report.megabytes > MOST_IDLE_MEGABYTES) this.end('closed');
         if (report.kind === 'done') resolve(report.result);
         else reject(new Unreadable(report.reason, false));
       });

@@ -1,7 +1,7 @@
 import { Worker } from 'node:worker_threads';
 import { readings, type Order, type Report } from './readings';
 
-const megabyte = 1024 * 1024;
+const MEGABYTE = 1024 * 1024;
 /** This process with the programs that it has started: nobody else may be left to end them. */
 const ownGroup = process.platform === 'win32' ? process.pid : -process.pid;
 
@@ -13,7 +13,7 @@ const watch = `
   const { workerData: limit } = require('node:worker_threads');
   const service = process.ppid;
   setInterval(() => {
-    const isTooLarge = limit[0] > 0 && process.memoryUsage.rss() > limit[0] * ${megabyte};
+    const isTooLarge = limit[0] > 0 && process.memoryUsage.rss() > limit[0] * ${MEGABYTE};
     if (isTooLarge || process.ppid !== service) process.kill(${ownGroup}, 'SIGKILL');
   }, 20);
 `;
@@ -33,7 +33,7 @@ async function carryOut({ name, values, limits }: Order): Promise<void> {
     (result) => ({ kind: 'done' as const, result }),
     (error: Error) => ({ kind: 'failed' as const, reason: error.message }),
   );
-  await report({ ...outcome, megabytes: process.memoryUsage.rss() / megabyte });
+  await report({ ...outcome, megabytes: process.memoryUsage.rss() / MEGABYTE });
 }
 
 function report(message: Report): Promise<unknown> {

@@ -6,7 +6,7 @@ import { fileCommands } from '../commands/files';
 import type { ServiceCore, ServicePart } from '../part';
 import type { Space } from '../store/spaces';
 import { CommandError, post, startTestService, type TestService, type TestUser } from '../testing';
-import { cookieName } from '../transfer/accessKeys';
+import { COOKIE_NAME } from '../transfer/accessKeys';
 
 const content = Buffer.from('secret bytes');
 const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex');
@@ -65,7 +65,7 @@ function addSpace(kind: string, totalSpace?: number): Space & { top: string } {
 }
 
 const statusOf = async (address: string | undefined, user = member) => {
-  const cookie = `${cookieName}=${core.keys.cookieOf(user.tickets.uin)}`;
+  const cookie = `${COOKIE_NAME}=${core.keys.cookieOf(user.tickets.uin)}`;
   const response = await fetch(address!, { headers: { cookie } });
   await response.arrayBuffer();
   return response.status;

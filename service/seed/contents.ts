@@ -9,8 +9,8 @@ import { ZipFile } from 'yazl';
 
 /** Contents for a drive to try things out with: real files that their programs open. */
 
-const xml = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
-const schemas = 'http://schemas.openxmlformats.org';
+const XML = '<?xml version="1.0" encoding="UTF-8" standalone="yes"?>';
+const SCHEMAS = 'http://schemas.openxmlformats.org';
 
 export function picture(
   format: 'jpeg' | 'png',
@@ -27,16 +27,16 @@ export function picture(
 
 export function textDocument(text: string): Promise<Buffer> {
   return officeFile('word/document.xml', 'wordprocessingml.document', {
-    'word/document.xml': `<w:document xmlns:w="${schemas}/wordprocessingml/2006/main"><w:body>
+    'word/document.xml': `<w:document xmlns:w="${SCHEMAS}/wordprocessingml/2006/main"><w:body>
       <w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:body></w:document>`,
   });
 }
 
 export function spreadsheet(text: string): Promise<Buffer> {
-  const main = `${schemas}/spreadsheetml/2006/main`;
+  const main = `${SCHEMAS}/spreadsheetml/2006/main`;
   return officeFile('xl/workbook.xml', 'spreadsheetml.sheet', {
     'xl/workbook.xml': `<workbook xmlns="${main}"
-      xmlns:r="${schemas}/officeDocument/2006/relationships">
+      xmlns:r="${SCHEMAS}/officeDocument/2006/relationships">
       <sheets><sheet name="1" sheetId="1" r:id="r1"/></sheets></workbook>`,
     'xl/_rels/workbook.xml.rels': relationships('r1', 'worksheet', 'sheet.xml'),
     'xl/sheet.xml': `<worksheet xmlns="${main}"><sheetData><row r="1">
@@ -46,7 +46,7 @@ export function spreadsheet(text: string): Promise<Buffer> {
 
 export function slides(): Promise<Buffer> {
   return officeFile('ppt/presentation.xml', 'presentationml.presentation', {
-    'ppt/presentation.xml': `<p:presentation xmlns:p="${schemas}/presentationml/2006/main">
+    'ppt/presentation.xml': `<p:presentation xmlns:p="${SCHEMAS}/presentationml/2006/main">
       <p:notesSz cx="6858000" cy="9144000"/></p:presentation>`,
   });
 }
@@ -100,7 +100,7 @@ function officeFile(main: string, type: string, parts: Record<string, string>): 
   const contentType = `application/vnd.openxmlformats-officedocument.${type}.main+xml`;
   const sheet = 'application/vnd.openxmlformats-officedocument.spreadsheetml.worksheet+xml';
   const all = {
-    '[Content_Types].xml': `<Types xmlns="${schemas}/package/2006/content-types">
+    '[Content_Types].xml': `<Types xmlns="${SCHEMAS}/package/2006/content-types">
       <Default Extension="rels"
         ContentType="application/vnd.openxmlformats-package.relationships+xml"/>
       <Default Extension="xml" ContentType="${sheet}"/>
@@ -109,11 +109,11 @@ function officeFile(main: string, type: string, parts: Record<string, string>): 
     ...parts,
   };
   return archive(
-    Object.fromEntries(Object.entries(all).map(([path, part]) => [path, Buffer.from(xml + part)])),
+    Object.fromEntries(Object.entries(all).map(([path, part]) => [path, Buffer.from(XML + part)])),
   );
 }
 
 function relationships(id: string, type: string, target: string): string {
-  return `<Relationships xmlns="${schemas}/package/2006/relationships"><Relationship Id="${id}"
-    Type="${schemas}/officeDocument/2006/relationships/${type}" Target="${target}"/></Relationships>`;
+  return `<Relationships xmlns="${SCHEMAS}/package/2006/relationships"><Relationship Id="${id}"
+    Type="${SCHEMAS}/officeDocument/2006/relationships/${type}" Target="${target}"/></Relationships>`;
 }

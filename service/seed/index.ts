@@ -12,9 +12,9 @@ import { BlobStore } from '../transfer/blobStore';
 import { archive, pdf, picture, slides, spreadsheet, textDocument, video } from './contents';
 import { melody } from './music';
 
-const minute = 60_000;
-const day = 24 * 60 * minute;
-const gigabyte = 1024 ** 3;
+const MINUTE = 60_000;
+const day = 24 * 60 * MINUTE;
+const GIGABYTE = 1024 ** 3;
 
 export interface Seeded {
   name: string;
@@ -44,7 +44,7 @@ export async function seedAccount(
     if (!found) {
       store.database
         .prepare('UPDATE accounts SET total_space = ? WHERE uin = ?')
-        .run(50 * gigabyte, uin);
+        .run(50 * GIGABYTE, uin);
     }
     const blobs = new BlobStore(join(dataFolder, 'blobs'));
     const added = await new Seeder(store, blobs, dataFolder, clock, uin).run();

@@ -1,8 +1,8 @@
 import type { Database } from './database';
 
-const day = 24 * 60 * 60 * 1000;
-const longestStep = day;
-const probation = 2 * day;
+const DAY = 24 * 60 * 60 * 1000;
+const longestStep = DAY;
+const probation = 2 * DAY;
 
 interface Clock {
   believed: number;

@@ -7,7 +7,7 @@ import type { Database } from './database';
 export type Steps<Result = void> = Generator<void, Result, void>;
 
 /** Milliseconds after which a slice, or a commit, takes no further work. */
-const sliceTime = 10;
+const SLICE_TIME = 10;
 
 interface Waiting {
   work: () => unknown;
@@ -32,7 +32,7 @@ export class Commits {
   /** A few steps in each commit. One that throws takes back its own slice, not those before it. */
   async inSlices<Result>(steps: Steps<Result>): Promise<Result> {
     const slice = () => {
-      const end = performance.now() + sliceTime;
+      const end = performance.now() + SLICE_TIME;
       let step = steps.next();
       while (!step.done && performance.now() < end) step = steps.next();
       return step;
@@ -80,7 +80,7 @@ export class Commits {
       yield* this.continued.splice(0, 1);
       return;
     }
-    const end = performance.now() + sliceTime;
+    const end = performance.now() + SLICE_TIME;
     do yield this.fresh.shift()!;
     while (this.fresh.length > 0 && performance.now() < end);
   }

@@ -25,14 +25,14 @@ export interface FolderSize {
 export type ItemOrder = 'none' | 'name' | 'time';
 
 /** Folders, and files, that one step of a long change takes. */
-export const itemsOfStep = 100;
+export const ITEMS_OF_STEP = 100;
 
 /** All folders at and below the folder `?`. */
 const tree = `WITH RECURSIVE tree (id) AS (
   VALUES (?) UNION ALL SELECT folders.id FROM folders JOIN tree ON folders.parent = tree.id)`;
 
 /** Not to be guessed, yet next to its neighbours' in the index: a commit writes far fewer pages. */
-const keyOfCopy = "printf('%08x', id & 0xffffffff) || lower(hex(randomblob(12)))";
+const KEY_OF_COPY = "printf('%08x', id & 0xffffffff) || lower(hex(randomblob(12)))";
 
 const folderOrders: Record<ItemOrder, [string, string]> = {
   none: ['name_order, id', 'name_order, id'],
@@ -87,14 +87,16 @@ export class Folders {
   childrenAfter(parent: number, after: number): Folder[] {
     return this.database
       .prepare<[number, number], Folder>(
-        `SELECT * FROM folders WHERE parent = ? AND id > ? ORDER BY id LIMIT ${itemsOfStep}`,
+        `SELECT * FROM folders WHERE parent = ? AND id > ? ORDER BY id LIMIT ${ITEMS_OF_STEP}`,
       )
       .all(parent, after);
   }
 
   fileIdsAfter(folder: number, after: number): number[] {
     return this.database
-      .prepare(`SELECT id FROM files WHERE folder = ? AND id > ? ORDER BY id LIMIT ${itemsOfStep}`)
+      .prepare(
+        `SELECT id FROM files WHERE folder = ? AND id > ? ORDER BY id LIMIT ${ITEMS_OF_STEP}`,
+      )
       .pluck()
       .all(folder, after) as number[];
   }
@@ -179,9 +181,9 @@ export class Folders {
       .prepare(
         `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
            library, library_group, taken, details, thumb_key, uploader, recycled)
-         SELECT ${keyOfCopy}, @space, @id, name, name_order, size, sha, @now,
+         SELECT ${KEY_OF_COPY}, @space, @id, name, name_order, size, sha, @now,
            modified, library, CASE library WHEN 2 THEN 1 ELSE library_group END, taken, details,
-           CASE WHEN thumb_key IS NULL THEN NULL ELSE ${keyOfCopy} END, @uploader,
+           CASE WHEN thumb_key IS NULL THEN NULL ELSE ${KEY_OF_COPY} END, @uploader,
            @recycled
          FROM files WHERE folder = @source AND id > @after AND id <= @last
          ON CONFLICT (folder, name) DO NOTHING`,

@@ -30,7 +30,7 @@ export interface PictureGroup {
 }
 
 /** The group of all pictures that are in no other; it always exists. */
-export const firstPictureGroup = 1;
+export const FIRST_PICTURE_GROUP = 1;
 
 /** Files of a whole space by what they are, and the groups into which people sort their pictures. */
 export class LibraryFiles {
@@ -63,8 +63,8 @@ export class LibraryFiles {
         'SELECT number, name FROM picture_groups WHERE space = ? ORDER BY number',
       )
       .all(space);
-    if (rows[0]?.number !== firstPictureGroup) {
-      rows.unshift({ number: firstPictureGroup, name: '未分组' });
+    if (rows[0]?.number !== FIRST_PICTURE_GROUP) {
+      rows.unshift({ number: FIRST_PICTURE_GROUP, name: '未分组' });
     }
     return rows.map(({ number, name }) => ({
       number,
@@ -78,14 +78,14 @@ export class LibraryFiles {
     const find = this.database.prepare(
       'SELECT 1 FROM picture_groups WHERE space = ? AND number = ?',
     );
-    return number === firstPictureGroup || Boolean(find.get(space, number));
+    return number === FIRST_PICTURE_GROUP || Boolean(find.get(space, number));
   }
 
   addPictureGroup(space: number, name: string): number {
     return this.database
       .prepare<[number, string, number]>(
         `INSERT INTO picture_groups (space, number, name)
-         SELECT ?, max(coalesce(max(number), 0), ${firstPictureGroup}) + 1, ?
+         SELECT ?, max(coalesce(max(number), 0), ${FIRST_PICTURE_GROUP}) + 1, ?
          FROM picture_groups WHERE space = ? RETURNING number`,
       )
       .pluck()
@@ -102,7 +102,7 @@ export class LibraryFiles {
   removePictureGroup(space: number, number: number): void {
     this.database
       .prepare(
-        `UPDATE files SET library_group = ${firstPictureGroup}
+        `UPDATE files SET library_group = ${FIRST_PICTURE_GROUP}
          WHERE space = ? AND library = ${Library.pictures} AND library_group = ?`,
       )
       .run(space, number);

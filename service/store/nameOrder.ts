@@ -23,22 +23,22 @@ function textOrder(text: string): string {
   let order = '';
   for (let index = 0; index < text.length; index += 1) {
     const place = placesOfCharacters()[text.charCodeAt(index)];
-    if (place > 0) order += String.fromCharCode(place < firstHalf ? place : place + halves);
+    if (place > 0) order += String.fromCharCode(place < FIRST_HALF ? place : place + HALVES);
   }
   return order;
 }
 
 /** Characters beyond the first 65536 consist of two halves, which no text may hold alone. */
-const firstHalf = 0xd800;
-const halves = 0x800;
+const FIRST_HALF = 0xd800;
+const HALVES = 0x800;
 
 let places: Uint16Array | undefined;
 
 /** The place of every character in the clients' order; 0 for those that don't count there. */
 function placesOfCharacters(): Uint16Array {
   if (places) return places;
-  const characters = Array.from({ length: 0x10000 - halves }, (_, index) =>
-    String.fromCharCode(index < firstHalf ? index : index + halves),
+  const characters = Array.from({ length: 0x10000 - HALVES }, (_, index) =>
+    String.fromCharCode(index < FIRST_HALF ? index : index + HALVES),
   );
   const ordered = characters
     .filter((character) => compareNames(character, '') !== 0)
@@ -49,5 +49,5 @@ function placesOfCharacters(): Uint16Array {
     if (index === 0 || compareNames(ordered[index - 1], character) !== 0) place += 1;
     places![character.charCodeAt(0)] = place;
   });
-  return places.fill(place + 1, firstHalf, firstHalf + halves);
+  return places.fill(place + 1, FIRST_HALF, FIRST_HALF + HALVES);
 }

@@ -1,13 +1,13 @@
 import { expect, it } from 'vitest';
 import { Refusal } from '../refusal';
-import { checkName, freeName, longestName } from './names';
+import { checkName, freeName, LONGEST_NAME } from './names';
 
 it('numbers a taken name whose ending leaves no room for the number', () => {
   const name = `1.${'云'.repeat(84)}`;
   const taken = new Set([name]);
   for (let copy = 0; copy < 12; copy += 1) taken.add(freeName(name, (other) => taken.has(other)));
   expect(taken.size).toBe(13);
-  for (const given of taken) expect(Buffer.byteLength(given)).toBeLessThanOrEqual(longestName);
+  for (const given of taken) expect(Buffer.byteLength(given)).toBeLessThanOrEqual(LONGEST_NAME);
 });
 
 it.each([' ', '\u3000', '\u200b\u202e', '\u3164', '\u2800'])(

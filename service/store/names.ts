@@ -1,16 +1,16 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 
-export const longestName = 255;
+export const LONGEST_NAME = 255;
 
-const numbersTriedInOrder = 16;
+const NUMBERS_TRIED_IN_ORDER = 16;
 const controlCharacter = /[\u0000-\u001f\u007f]/;
 const nothingToSee = /^[\p{White_Space}\p{Default_Ignorable_Code_Point}\p{Cc}\u2800]+$/u;
 
 /** Refuses what no folder or file may be called. Everything else is kept exactly as it came. */
 export function checkName(name: string): void {
   if (name === '') throw new Refusal(resultCodes.nameEmpty);
-  if (Buffer.byteLength(name) > longestName) throw new Refusal(resultCodes.nameTooLong);
+  if (Buffer.byteLength(name) > LONGEST_NAME) throw new Refusal(resultCodes.nameTooLong);
   if (name === '.' || name === '..' || name.includes('/') || controlCharacter.test(name)) {
     throw new Refusal(resultCodes.nameNotAllowed);
   }
@@ -36,7 +36,7 @@ function freeNumbered(name: string, ending: string, isTaken: (name: string) => b
   let free = 1;
   while (isNumberTaken(free)) {
     taken = free;
-    free = free < numbersTriedInOrder ? free + 1 : free * 2;
+    free = free < NUMBERS_TRIED_IN_ORDER ? free + 1 : free * 2;
   }
   while (free - taken > 1) {
     const middle = Math.floor((taken + free) / 2);
@@ -48,7 +48,7 @@ function freeNumbered(name: string, ending: string, isTaken: (name: string) => b
 
 function numbered(name: string, ending: string, number: number): string {
   const suffix = `(${number})${ending}`;
-  const room = longestName - Buffer.byteLength(suffix);
+  const room = LONGEST_NAME - Buffer.byteLength(suffix);
   // An ending that leaves no room for the number is cut like the rest of the name.
   if (room <= 0) return numbered(name, '', number);
   return shortened(name.slice(0, name.length - ending.length), room) + suffix;

@@ -2,7 +2,7 @@ import { believedTime } from './believedTime';
 import type { Steps } from './commits';
 import type { Database } from './database';
 import type { DriveFile } from './files';
-import { itemsOfStep, type Folder, type Folders } from './folders';
+import { ITEMS_OF_STEP, type Folder, type Folders } from './folders';
 import { freeFolderName, freeName } from './names';
 import type { Files } from './files';
 import type { Space } from './spaces';
@@ -28,7 +28,7 @@ export interface RecycleEntry {
 export type RecycledFolder = RecycleEntry & { key: string; name: string };
 export type RecycledFile = RecycledFolder & { thumb_key: string | null };
 
-const lifetimeOfDrafts = 24 * 60 * 60 * 1000;
+const LIFETIME_OF_DRAFTS = 24 * 60 * 60 * 1000;
 
 const orders = {
   name: ['name_order, recycle_bin.id', 'name_order DESC, recycle_bin.id DESC'],
@@ -65,7 +65,7 @@ export class RecycleBin {
 
   /** A folder that nobody sees until it is restored. A restart clears it. */
   addDraft(place: Folder, name: string): Folder {
-    const entry = this.addEntry(place, 0, lifetimeOfDrafts);
+    const entry = this.addEntry(place, 0, LIFETIME_OF_DRAFTS);
     this.setState(entry, 'draft');
     return this.folders.add({ id: null, space: place.space, recycled: entry }, name);
   }
@@ -208,11 +208,11 @@ export class RecycleBin {
   private purgeSome(entry: number): void {
     const removes = (statement: string) => this.database.prepare(statement).run(entry).changes > 0;
     const files = `DELETE FROM files WHERE id IN (
-      SELECT id FROM files WHERE recycled = ? LIMIT ${itemsOfStep})`;
+      SELECT id FROM files WHERE recycled = ? LIMIT ${ITEMS_OF_STEP})`;
     const emptyFolders = `DELETE FROM folders WHERE id IN (
       SELECT id FROM folders AS own
       WHERE recycled = ? AND NOT EXISTS (SELECT 1 FROM folders WHERE parent = own.id)
-      ORDER BY id DESC LIMIT ${itemsOfStep})`;
+      ORDER BY id DESC LIMIT ${ITEMS_OF_STEP})`;
     if (!removes(files) && !removes(emptyFolders)) removes('DELETE FROM recycle_bin WHERE id = ?');
   }
 

@@ -1,7 +1,7 @@
 import type { Steps } from './commits';
 import type { Database } from './database';
 import { intoSpace } from './files';
-import { itemsOfStep, type Folder, type Folders } from './folders';
+import { ITEMS_OF_STEP, type Folder, type Folders } from './folders';
 import { newKey } from './keys';
 
 /** A folder whose content may not have followed it yet, and how far that has come. */
@@ -88,7 +88,7 @@ export class Trees {
       this.markFolder(next.job, child.id, space, recycled);
     }
 
-    if (files.length < itemsOfStep && children.length < itemsOfStep) {
+    if (files.length < ITEMS_OF_STEP && children.length < ITEMS_OF_STEP) {
       this.database.prepare('DELETE FROM unsettled WHERE job = ? AND folder = ?').run(next.job, id);
     } else {
       this.database

@@ -6,7 +6,7 @@ export type * from './task';
 export type { TaskQueue };
 
 /** Milliseconds that stopped tasks get to end. */
-const patience = 5000;
+const PATIENCE = 5000;
 
 /** Runs what outlasts its command, and goes on with it after a restart. */
 export class TaskRunner {
@@ -35,6 +35,6 @@ export class TaskRunner {
 
   async close(): Promise<void> {
     const closed = Promise.all([...this.queues.values()].map((queue) => queue.close()));
-    await Promise.race([closed, wait(patience, undefined, { ref: false })]);
+    await Promise.race([closed, wait(PATIENCE, undefined, { ref: false })]);
   }
 }

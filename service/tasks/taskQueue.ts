@@ -8,7 +8,7 @@ import type { StoredTask } from '../store/tasks';
 import type { RunningTask, TaskKind, TaskRecord } from './task';
 
 /** A task that takes the service down with it must not do so for ever. */
-const mostStarts = 3;
+const MOST_STARTS = 3;
 
 export type TaskGround = Pick<ServiceCore, 'store' | 'rights' | 'dataFolder' | 'log'>;
 
@@ -113,7 +113,7 @@ export class TaskQueue<Input, State> {
     while (this.runs.size < this.kind.parallel) {
       const next = tasks.next(this.name, [...this.runs.keys()]);
       if (!next) return;
-      if (next.starts >= mostStarts) this.fail(next.id, new Refusal(resultCodes.serviceFault));
+      if (next.starts >= MOST_STARTS) this.fail(next.id, new Refusal(resultCodes.serviceFault));
       else this.begin(next);
     }
   }

@@ -5,10 +5,10 @@ import { remembered, type Caller, type Rights } from '../rights';
 import type { Store } from '../store';
 import type { DriveFile } from '../store/files';
 
-export const cookieName = 'Vantor5K';
+export const COOKIE_NAME = 'Vantor5K';
 
-const secretLength = 32;
-const day = 24 * 60 * 60 * 1000;
+const SECRET_LENGTH = 32;
+const DAY = 24 * 60 * 60 * 1000;
 
 /** What an address opens: the content that a file had when the address was made. */
 export interface Access {
@@ -78,7 +78,7 @@ export class AccessKeys {
   }
 
   private today(): number {
-    return Math.floor(this.now() / day);
+    return Math.floor(this.now() / DAY);
   }
 
   private cookieAt(uin: number, date: number): string {
@@ -93,8 +93,8 @@ export class AccessKeys {
 /** A secret that a crash has cut short could be guessed, so it counts as none. */
 function readOrMakeSecret(path: string): Buffer {
   const kept = existsSync(path) ? readFileSync(path) : undefined;
-  if (kept?.length === secretLength) return kept;
-  const secret = randomBytes(secretLength);
+  if (kept?.length === SECRET_LENGTH) return kept;
+  const secret = randomBytes(SECRET_LENGTH);
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
   writeFileSync(path, secret, { mode: 0o600, flush: true });
   return secret;

@@ -9,7 +9,7 @@ import {
 import { checkSpace, may, requireFile, requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
-import { largestFile } from '../commands/limits';
+import { LARGEST_FILE } from '../commands/limits';
 import { checkRoom } from '../commands/room';
 import { Refusal } from '../refusal';
 import { remembered } from '../rights';
@@ -17,19 +17,19 @@ import type { DriveFile, MediaDetails } from '../store/files';
 import { newKey } from '../store/keys';
 import { checkName } from '../store/names';
 import type { Upload } from '../store/uploads';
-import { cookieName, type AccessKeys } from './accessKeys';
+import { COOKIE_NAME, type AccessKeys } from './accessKeys';
 import { putFile } from './arrival';
 import type { BlobStore } from './blobStore';
-import { lifetimeOfKeys } from './downloadRoad';
+import { LIFETIME_OF_KEYS } from './downloadRoad';
 import type { PackageRoad } from './packageRoad';
 import { blockSize, type UploadRoad } from './uploadRoad';
 
-const replaceExisting = 3;
-const fullPicture = 16;
-const lifetimeOfUploads = 24 * 60 * 60 * 1000;
-const channels = 4;
-const extraChannels = 1;
-const downloadBlockSize = 1 << 20;
+const REPLACE_EXISTING = 3;
+const FULL_PICTURE = 16;
+const LIFETIME_OF_UPLOADS = 24 * 60 * 60 * 1000;
+const CHANNELS = 4;
+const EXTRA_CHANNELS = 1;
+const DOWNLOAD_BLOCK_SIZE = 1 << 20;
 const emptyContent = {
   sha: 'da39a3ee5e6b4b0d3255bfef95601890afd80709',
   md5: 'd41d8cd98f00b204e9800998ecf8427e',
@@ -49,7 +49,7 @@ export function transferCommands(
     },
 
     *DiskFileBatchDownload(context, request) {
-      const isPicture = request.download_type === fullPicture;
+      const isPicture = request.download_type === FULL_PICTURE;
       return {
         file_list: yield* mapInSteps(request.file_list, ({ file_id }) =>
           downloadItem(context, keys, requireFile(context, 'read', file_id), isPicture),
@@ -107,7 +107,7 @@ function announceUpload(
   const size = request.file_size ?? 0;
   const sha = size === 0 ? emptyContent.sha : (request.file_sha ?? '').toLowerCase();
   checkName(name);
-  if (size > largestFile) throw new Refusal(resultCodes.fileTooLarge);
+  if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
   // The sender was paused or ended before it heard that its file had arrived.
   const arrived = store.files.byKey(request.file_id ?? '');
@@ -123,7 +123,7 @@ function announceUpload(
     name,
     size,
     sha,
-    replace: request.file_exist_option === replaceExisting,
+    replace: request.file_exist_option === REPLACE_EXISTING,
     details: detailsOf(request),
     modified: request.file_attr_mtime || context.now(),
     batch: request.ext_info?.batch_id ?? '',
@@ -141,10 +141,10 @@ function announceUpload(
   const replaced = file.replace ? store.files.inFolder(folder.id, name) : undefined;
   const mark = replaced?.key ?? newKey();
   const wanted = { ...file, mark, caller: JSON.stringify(remembered(context.caller)) };
-  const resumed = store.uploads.resume(wanted, lifetimeOfUploads);
+  const resumed = store.uploads.resume(wanted, LIFETIME_OF_UPLOADS);
   if (resumed) return announcement(context, resumed);
   checkSpace(context, folder, size);
-  return announcement(context, store.uploads.begin(wanted, lifetimeOfUploads));
+  return announcement(context, store.uploads.begin(wanted, LIFETIME_OF_UPLOADS));
 }
 
 function storeEnclosed(
@@ -175,8 +175,8 @@ function announcement(context: CommandContext, upload: Upload): DiskFileUploadMs
     server_name: hostname,
     server_port: Number(port) || (context.address.startsWith('https:') ? 443 : 80),
     inside_upload_ip: addressOf(hostname),
-    channel_count: channels,
-    ext_channel_count: extraChannels,
+    channel_count: CHANNELS,
+    ext_channel_count: EXTRA_CHANNELS,
     block_size: blockSize,
     upload_ext_info: '',
   };
@@ -209,13 +209,13 @@ function downloadItem(
     outside_download_ip: addressOf(new URL(context.address).hostname),
     file_size: file.size,
     file_sha: file.sha,
-    concurrent: channels,
-    block_size: downloadBlockSize,
+    concurrent: CHANNELS,
+    block_size: DOWNLOAD_BLOCK_SIZE,
   };
 }
 
 function keyOf(context: CommandContext, keys: AccessKeys, file: DriveFile, isPicture = false) {
-  return keys.create(context.caller, file, context.now() + lifetimeOfKeys, isPicture);
+  return keys.create(context.caller, file, context.now() + LIFETIME_OF_KEYS, isPicture);
 }
 
 function addressItem(context: CommandContext, keys: AccessKeys, path: string) {
@@ -224,7 +224,7 @@ function addressItem(context: CommandContext, keys: AccessKeys, path: string) {
     https_download_url: address,
     download_url: address,
     https_server_name: new URL(address).hostname,
-    cookie_name: cookieName,
+    cookie_name: COOKIE_NAME,
     cookie_value: keys.cookieOf(context.account.uin),
   };
 }

@@ -1,11 +1,11 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { HttpError } from '../http/bodies';
-import { cookieName, type AccessKeys } from './accessKeys';
+import { COOKIE_NAME, type AccessKeys } from './accessKeys';
 import type { BlobStore } from './blobStore';
 import { sendContent } from './sendContent';
 
 /** How long an address can be used after it was given out. */
-export const lifetimeOfKeys = 60 * 60 * 1000;
+export const LIFETIME_OF_KEYS = 60 * 60 * 1000;
 
 /** `GET /download` and `GET /play`: contents by signed keys, opened by the user's cookie. */
 export class DownloadRoad {
@@ -35,7 +35,7 @@ export function checkCookie(
 ): void {
   const cookies = (request.headers.cookie ?? '').split(/; */).map((cookie) => cookie.split('='));
   const isOpen = cookies.some(
-    ([name, value]) => name === cookieName && keys.isCookieOf(uin, value),
+    ([name, value]) => name === COOKIE_NAME && keys.isCookieOf(uin, value),
   );
   if (!isOpen) throw new HttpError(403, 'The download cookie is missing');
 }

@@ -3,7 +3,7 @@ import { FileDigests } from '@base/digest';
 import { resultCodes } from '@protocol';
 import { checkSpace, requireFolder } from '../commands/access';
 import type { Actor } from '../commands/command';
-import { largestFile } from '../commands/limits';
+import { LARGEST_FILE } from '../commands/limits';
 import { checkRoom } from '../commands/room';
 import { Refusal } from '../refusal';
 import { remembered } from '../rights';
@@ -15,7 +15,7 @@ import { endUpload, type Arrival } from './arrival';
 import type { BlobStore } from './blobStore';
 
 /** So long does a crash in the middle of it keep the file's space taken. */
-const lifetime = 60 * 60 * 1000;
+const LIFETIME = 60 * 60 * 1000;
 
 export interface LocalFile extends Arrival {
   /** A regular file below the data folder. It is moved, not copied. */
@@ -40,7 +40,7 @@ export class Intake {
     const { commits, uploads } = actor.store;
     const found = await lstat(file.path);
     if (!found.isFile()) throw new Refusal(resultCodes.notAllowed);
-    if (found.size > largestFile) throw new Refusal(resultCodes.fileTooLarge);
+    if (found.size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
     checkName(file.name);
     const [sha, md5] = await Promise.all([
       this.digests.digestWhole(file.path, 'sha1'),
@@ -84,7 +84,7 @@ export class Intake {
         modified: this.now(),
         batch: file.batch ?? '',
       },
-      lifetime,
+      LIFETIME,
     );
   }
 }

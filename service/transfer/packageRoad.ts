@@ -4,7 +4,7 @@ import { pipeline } from 'node:stream/promises';
 import { HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import type { Caller } from '../rights';
-import { checkCookie, lifetimeOfKeys } from './downloadRoad';
+import { checkCookie, LIFETIME_OF_KEYS } from './downloadRoad';
 import type { BlobStore } from './blobStore';
 import { zipOf } from './zipOf';
 
@@ -29,7 +29,7 @@ export class PackageRoad {
   /** Answers the key of the archive's address. */
   offer(content: Package): string {
     const key = randomBytes(24).toString('base64url');
-    this.packages.set(key, { content, expires: this.core.now() + lifetimeOfKeys });
+    this.packages.set(key, { content, expires: this.core.now() + LIFETIME_OF_KEYS });
     return key;
   }
 

@@ -3,7 +3,7 @@ import type { Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
 import { may } from '../commands/access';
 import type { Actor } from '../commands/command';
-import { partLength, readInTurns } from '../commands/longAnswer';
+import { PART_LENGTH, readInTurns } from '../commands/longAnswer';
 import type { Store } from '../store';
 import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
@@ -74,8 +74,8 @@ function* lookUp<Item>(keys: string[], find: (key: string) => Item): Generator<I
 
 function* filesIn({ files }: Store, folder: Folder): Generator<DriveFile> {
   const count = files.count(folder.id);
-  for (let start = 0; start < count; start += partLength) {
-    yield* files.list(folder.id, 'name', false, start, partLength);
+  for (let start = 0; start < count; start += PART_LENGTH) {
+    yield* files.list(folder.id, 'name', false, start, PART_LENGTH);
   }
 }
 

@@ -3,7 +3,7 @@ import { startDesktop, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
 import { measureList } from './lists/measureList';
 
-const entries = 10_000;
+const ENTRIES = 10_000;
 
 /** A folder of 10,000 entries in the built client, listed page by page from the service. */
 export async function measure(): Promise<Figure[]> {
@@ -14,12 +14,12 @@ export async function measure(): Promise<Figure[]> {
     const page = await client.window('app');
     await page.getByRole('option').first().waitFor();
     await scrollToEnd(page);
-    const asList = await measureList(page, 'drive of 10,000 entries, list', entries);
+    const asList = await measureList(page, 'drive of 10,000 entries, list', ENTRIES);
     await page.getByRole('button', { name: '缩略图' }).click();
     await page.locator('.thumb-item').first().waitFor();
     return [
       ...asList,
-      ...(await measureList(page, 'drive of 10,000 entries, thumbnails', entries)),
+      ...(await measureList(page, 'drive of 10,000 entries, thumbnails', ENTRIES)),
     ];
   } finally {
     await desktop.remove();
@@ -29,7 +29,7 @@ export async function measure(): Promise<Figure[]> {
 async function fillDrive({ service }: TestDesktop): Promise<void> {
   const mira = await service.signInUser('mira');
   service.store.transaction(() => {
-    for (let number = 1; number <= entries; number += 1) {
+    for (let number = 1; number <= ENTRIES; number += 1) {
       service.addFile(mira.mainFolder, `report ${number}.docx`);
     }
   });
@@ -44,5 +44,5 @@ async function scrollToEnd(page: Page): Promise<void> {
       await new Promise(requestAnimationFrame);
     }
     list.scrollTop = 0;
-  }, entries);
+  }, ENTRIES);
 }

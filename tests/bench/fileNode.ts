@@ -5,9 +5,9 @@ import { build, type Rollup } from 'vite';
 import { alias } from '@build/aliases';
 import type { Figure } from './index';
 
-const childCount = 100_000;
+const CHILD_COUNT = 100_000;
 /** Longer than this, and the page feels stuck. */
-const longestBlock = 50;
+const LONGEST_BLOCK = 50;
 
 /** How long work on a folder of 100,000 children blocks the window. */
 export async function measure(): Promise<Figure[]> {
@@ -20,12 +20,12 @@ export async function measure(): Promise<Figure[]> {
     await page.addScriptTag({ content: await buildPageScript() });
     const blocked = await page.evaluate(
       (count) => (window as unknown as PageScript).bench.measureLargeFolder(count),
-      childCount,
+      CHILD_COUNT,
     );
     return Object.entries(blocked).map(([name, figure]) => ({
       name: `100,000 children: ${name}`,
       figure,
-      aim: longestBlock,
+      aim: LONGEST_BLOCK,
       better: 'lower',
       note: 'ms for which the page is blocked',
     }));

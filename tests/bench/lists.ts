@@ -2,7 +2,7 @@ import { openGallery } from '../pictures/openGallery';
 import type { Figure } from './index';
 import { measureList } from './lists/measureList';
 
-const entries = 10_000;
+const ENTRIES = 10_000;
 
 /**
  * Scrolling and selecting in a folder of 10,000 entries, as rows and as tiles. Scrolling is
@@ -17,9 +17,9 @@ export async function measure(): Promise<Figure[]> {
       ['Thumbs', 'thumbnails'],
     ] as const) {
       const page = await gallery.browser.newPage({ viewport: { width: 1200, height: 798 } });
-      await page.goto(gallery.addressOf(`${scene}&count=${entries}`));
+      await page.goto(gallery.addressOf(`${scene}&count=${ENTRIES}`));
       await page.getByRole('option').first().waitFor();
-      figures.push(...(await measureList(page, `10,000 entries, ${name}`, entries)));
+      figures.push(...(await measureList(page, `10,000 entries, ${name}`, ENTRIES)));
       await page.close();
     }
   } finally {

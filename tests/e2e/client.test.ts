@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
-import { testPassword } from '@service/testing';
+import { TEST_PASSWORD } from '@service/testing';
 import { desktopForTest, openDrive, type TestClient, type TestDesktop } from './harness';
 
 describe('a signed-in client', () => {
@@ -229,7 +229,7 @@ describe('a signed-in client', () => {
     expect(stdout).not.toContain(desktop.dataFolder);
 
     const log = await client.log();
-    for (const secret of [testPassword, ...secrets]) expect(log).not.toContain(secret);
+    for (const secret of [TEST_PASSWORD, ...secrets]) expect(log).not.toContain(secret);
 
     const again = await desktop.start({ account: '', password: '' });
     await again.window('app');

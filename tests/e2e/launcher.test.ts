@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { expect, it } from 'vitest';
 import { seedAccount } from '@service/seed';
-import { testPassword } from '@service/testing';
+import { TEST_PASSWORD } from '@service/testing';
 import { desktopForTest, freePort, processesOf, reachesService, readClientLog } from './harness';
 
 const launcher = fileURLToPath(new URL('../../out/launcher.js', import.meta.url));
@@ -16,7 +16,7 @@ const slowService = `if (process.argv[1]?.endsWith('service/index.js'))
 it('waits for its service, starts it again when it dies, and ends it with the last client', async () => {
   const desktop = await desktopForTest();
   const { dataFolder } = desktop;
-  await seedAccount(join(dataFolder, 'ZyvoService'), 'lin', testPassword, '林一');
+  await seedAccount(join(dataFolder, 'ZyvoService'), 'lin', TEST_PASSWORD, '林一');
   const serviceAddress = `http://zyvo.localhost:${await freePort()}`;
   const services = () => processesOf(dataFolder, 'service/index.js');
   async function launch(account: string, environment = {}) {

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
-import { testPassword } from '@service/testing';
+import { TEST_PASSWORD } from '@service/testing';
 import { startDesktop } from '../e2e/harness';
 import type { Camera } from './index';
 
@@ -13,7 +13,7 @@ const faults = new Faults();
 /** The drive in the built client, signed in to a seeded account for the first time. */
 export async function takeDrive(take: Camera): Promise<void> {
   const dataFolder = mkdtempSync(join(tmpdir(), 'drive-pictures-'));
-  await seedAccount(dataFolder, 'lin', testPassword, '林一');
+  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
   const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
   try {
     const client = await desktop.start({ account: 'lin' });

@@ -10,7 +10,7 @@ export interface CompanionProcessListener {
   onExit(): void;
 }
 
-const verifyDelay = 2000;
+const VERIFY_DELAY = 2000;
 /** A program that dies more often than this within the time is left alone. */
 const restarts = { most: 5, within: 60_000 };
 const companionBundles = ['com.morvane.zv.login', 'com.morvane.zv.player'];
@@ -36,7 +36,7 @@ export class CompanionProcess {
     const startTime = (globalThis as { startTime?: number }).startTime ?? Date.now();
     logger.info(`[ipc] create process: ${this.command_} cost ${Date.now() - startTime}`);
     this.spawnProcess_();
-    if (needVerify) this.verification_ = setTimeout(() => void this.verify_(), verifyDelay);
+    if (needVerify) this.verification_ = setTimeout(() => void this.verify_(), VERIFY_DELAY);
   }
 
   /** Starts the program outside our own children, by the system's way of opening files. */

@@ -24,7 +24,7 @@ interface WaitingRequest {
   onFailure?: (error: Error) => void;
 }
 
-const otherClientInterval = 500;
+const OTHER_CLIENT_INTERVAL = 500;
 
 /**
  * The main process's end of one channel: listens, starts the program that is to connect, and
@@ -109,7 +109,7 @@ export class IPCService extends EventEmitter {
 
   private createServer_(): void {
     if (isListening(this.channel_)) {
-      this.retry_ = setTimeout(() => this.createServer_(), otherClientInterval);
+      this.retry_ = setTimeout(() => this.createServer_(), OTHER_CLIENT_INTERVAL);
       return;
     }
     this.unlinkChannel_();

@@ -13,7 +13,7 @@ import { onStartupError } from './startupError';
 import { StartTimes } from './startTimes';
 
 /** A quit in order is over well before. A box that nobody answers must not hold up the system. */
-const longestQuit = 25_000;
+const LONGEST_QUIT = 25_000;
 
 /**
  * Brings the client up as the only one of its user. The browser, the login program and the rest of
@@ -74,7 +74,7 @@ async function checkSingletonAndLaunch(
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.on(signal, () => {
       application.quit();
-      setTimeout(() => application.exit(1), longestQuit).unref();
+      setTimeout(() => application.exit(1), LONGEST_QUIT).unref();
     });
   }
   logger.info(`checkSingletonAndLaunch start launchAfterAppReadyAndGetLock ${gate.value}`);

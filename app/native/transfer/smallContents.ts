@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { open } from 'node:fs/promises';
-import { largestEnclosedContent } from '@protocol';
+import { LARGEST_ENCLOSED_CONTENT } from '@protocol';
 
 /** Far more than are prepared at a time; those that nobody asks for give way. */
 const MOST_KEPT = 64;
@@ -13,7 +13,7 @@ const contents = new Map<string, Promise<string | undefined>>();
  */
 export const smallContents = {
   offer(path: string, { sha1, size }: { sha1: string; size: number }): void {
-    if (size === 0 || size > largestEnclosedContent) return;
+    if (size === 0 || size > LARGEST_ENCLOSED_CONTENT) return;
     contents.set(
       sha1,
       readAsHashed(path, sha1, size).catch(() => undefined),

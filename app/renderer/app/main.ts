@@ -17,7 +17,7 @@ import { router } from '@core/router';
 import { store } from '@core/store';
 import { ZvMain } from '@frame';
 
-const delayBeforeOtherModules = 2000;
+const DELAY_BEFORE_OTHER_MODULES = 2000;
 window.g_start_time = Date.now();
 
 const app = createApp({ render: () => h(RouterView) });
@@ -27,7 +27,7 @@ setUpPage(app);
 tellMonitorOfMainProcess(bridge());
 followMainProcess();
 register();
-setTimeout(loadDelayedModules, delayBeforeOtherModules);
+setTimeout(loadDelayedModules, DELAY_BEFORE_OTHER_MODULES);
 
 addViewRoutes(ZvMain);
 router.afterEach(async ({ name }, _from, failure) => {

@@ -7,8 +7,8 @@ export interface OtherStart {
   workingFolder: string;
 }
 
-const answerTakesAtMost = 3000;
-const longestMessage = 1_000_000;
+const ANSWER_TAKES_AT_MOST = 3000;
+const LONGEST_MESSAGE = 1_000_000;
 
 /**
  * Held by one process at a time, which `instance.pid` names; a later start hands over its arguments
@@ -51,11 +51,11 @@ export class InstanceLock {
   private listen(): Promise<boolean> {
     const server = createServer((socket) => {
       let text = '';
-      socket.setEncoding('utf8').setTimeout(answerTakesAtMost, () => socket.destroy());
+      socket.setEncoding('utf8').setTimeout(ANSWER_TAKES_AT_MOST, () => socket.destroy());
       socket.on('error', () => {});
       socket.on('data', (chunk: string) => {
         text += chunk;
-        if (text.length > longestMessage) return socket.destroy();
+        if (text.length > LONGEST_MESSAGE) return socket.destroy();
         if (!text.endsWith('\n')) return;
         const start = readStart(text);
         socket.end('ok\n');
@@ -78,7 +78,7 @@ export class InstanceLock {
   private tell(start: OtherStart): Promise<'told' | 'silent' | 'nobody'> {
     return new Promise((resolve) => {
       const socket = connect(this.path, () => socket.write(`${JSON.stringify(start)}\n`));
-      socket.setTimeout(answerTakesAtMost, () => socket.destroy());
+      socket.setTimeout(ANSWER_TAKES_AT_MOST, () => socket.destroy());
       socket.once('data', () => {
         resolve('told');
         socket.destroy();

@@ -3,7 +3,7 @@ import type { NativeWindow } from '../x11/nativeWindow';
 import type { NativeWindows } from '../x11/nativeWindows';
 import { BrowserProcess, type BrowserSettings } from './browserProcess';
 import type { Session } from './connection';
-import { blankAddress } from './startPage';
+import { BLANK_ADDRESS } from './startPage';
 
 export interface OpenRequest {
   address: string;
@@ -43,8 +43,8 @@ interface Awaited {
   found: (page: BrowserPage) => void;
 }
 
-const openingTakesAtMost = 20_000;
-const anchorComesAfter = 3000;
+const OPENING_TAKES_AT_MOST = 20_000;
+const ANCHOR_COMES_AFTER = 3000;
 
 /**
  * Opens pages one after another and prepares each before its first script.
@@ -173,7 +173,7 @@ export class Browser {
     // The page's own request waits until the page is prepared.
     request.prepare(page).catch(() => {});
     this.firstPage = showPage(page, request, start.native);
-    if (this.native) setTimeout(() => this.openAnchorBeforehand(), anchorComesAfter).unref();
+    if (this.native) setTimeout(() => this.openAnchorBeforehand(), ANCHOR_COMES_AFTER).unref();
     return page;
   }
 
@@ -184,7 +184,7 @@ export class Browser {
   private findAnchor(): Promise<BrowserPage> {
     if (this.anchor) return this.anchor;
     const { page } = this.nextBlankWindow();
-    this.process.openApplicationWindow(blankAddress);
+    this.process.openApplicationWindow(BLANK_ADDRESS);
     this.anchor = soon(page).then((anchor) => {
       this.anchorId = anchor.targetId;
       this.anchorSession = anchor.session.id;
@@ -295,7 +295,7 @@ async function openFrom(anchor: Session, bounds: Partial<Rectangle>): Promise<vo
 function soon<Value>(awaited: Promise<Value>): Promise<Value> {
   return new Promise((resolve, reject) => {
     const late = (): void => reject(new Error('The browser did not open the window'));
-    const timer = setTimeout(late, openingTakesAtMost);
+    const timer = setTimeout(late, OPENING_TAKES_AT_MOST);
     awaited.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }

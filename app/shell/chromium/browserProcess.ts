@@ -28,7 +28,7 @@ export interface BrowserSettings {
 }
 
 /** The browser refuses this port by itself, so what is sent there never opens a connection. */
-const nowhere = 'http://127.0.0.1:9/';
+const NOWHERE = 'http://127.0.0.1:9/';
 const unwantedFeatures = [
   'Translate',
   'MediaRouter',
@@ -43,7 +43,7 @@ const unwantedFeatures = [
   'PreloadTopChromeWebUI',
   'SpareRendererForSitePerProcess',
 ];
-const waitForFormerBrowser = 10_000;
+const WAIT_FOR_FORMER_BROWSER = 10_000;
 
 /** The browser's process. It ends when its pipes close, so it never outlives this one. */
 export class BrowserProcess {
@@ -145,9 +145,9 @@ export class BrowserProcess {
       '--disable-background-timer-throttling',
       `--disable-features=${unwantedFeatures.join(',')}`,
       // Services that no switch turns off.
-      `--gaia-url=${nowhere}`,
-      `--gcm-checkin-url=${nowhere}`,
-      `--component-updater=url-source=${nowhere}`,
+      `--gaia-url=${NOWHERE}`,
+      `--gcm-checkin-url=${NOWHERE}`,
+      `--component-updater=url-source=${NOWHERE}`,
       ...(scaleFactor ? [`--force-device-scale-factor=${scaleFactor}`] : []),
       '--metrics-recording-only',
       '--no-pings',
@@ -202,7 +202,7 @@ function readPreferences(file: string): Record<string, object | undefined> {
  * The profile's lock names the process as "host-pid".
  */
 async function formerBrowserEnded(folder: string): Promise<void> {
-  const until = Date.now() + waitForFormerBrowser;
+  const until = Date.now() + WAIT_FOR_FORMER_BROWSER;
   while (Date.now() < until && isRunning(lockHolder(folder))) {
     await new Promise((resolve) => setTimeout(resolve, 50));
   }

@@ -16,7 +16,7 @@ export interface PageRequestHandlers {
   redirected: (address: string, from: string) => void;
 }
 
-export const questionPath = '/.shell/question';
+export const QUESTION_PATH = '/.shell/question';
 
 interface PausedRequest {
   requestId: string;
@@ -63,7 +63,7 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else if (!request.url.startsWith(`${origin}/`)) {
       session.post('Fetch.continueRequest', { requestId });
-    } else if (request.url === origin + questionPath) {
+    } else if (request.url === origin + QUESTION_PATH) {
       const isOwnPage = isTopFrame && header(request.headers, 'origin') === origin;
       if (!isOwnPage || request.method !== 'POST') return respond(requestId, refused);
       const body = Buffer.from(handlers.answer(bodyOf(paused)));

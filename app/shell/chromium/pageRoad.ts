@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { PageNote, PageRequest, PageSettings } from '../page/desktop';
 import { ObjectHost, type Roots } from '../remote/objectHost';
 import type { Answer, Delivery, Question, Wire } from '../remote/wire';
-import { questionPath } from './pageRequests';
+import { QUESTION_PATH } from './pageRequests';
 
 export interface PageRoadOptions {
   /** Without it the page can only send messages. */
@@ -16,14 +16,14 @@ export interface PageRoadOptions {
 
 /** One receipt serves all notes of so many milliseconds. */
 const RECEIPT_DELAY = 50;
-const noAccess = 'This window has no access to remote objects';
+const NO_ACCESS = 'This window has no access to remote objects';
 
 /** The two ways between a window's page and the main process: questions, and messages either way. */
 export class PageRoad {
   readonly settings: Omit<PageSettings, 'accelerators'> = {
     key: randomBytes(16).toString('hex'),
     binding: `shell${randomBytes(8).toString('hex')}`,
-    questionPath,
+    questionPath: QUESTION_PATH,
   };
   private visit = '';
   private readonly endedVisits = new Set<string>();
@@ -81,7 +81,7 @@ export class PageRoad {
       }
       return { value: this.options.ask(question.channel, question.args) as Wire };
     }
-    if (!this.objects) throw new Error(noAccess);
+    if (!this.objects) throw new Error(NO_ACCESS);
     return this.objects.answer(question);
   }
 
@@ -105,7 +105,7 @@ export class PageRoad {
       if (note.kind === 'release') this.objects?.release(note.objects);
       else if (note.kind !== 'post') this.options.note(note);
       else if (this.objects) this.objects.post(note.promise, note.call);
-      else this.deliver({ kind: 'settle', id: note.promise, error: failure(noAccess) });
+      else this.deliver({ kind: 'settle', id: note.promise, error: failure(NO_ACCESS) });
     } catch (error) {
       this.options.failed(error);
     }

@@ -1,9 +1,9 @@
 import { createServer, type AddressInfo } from 'node:net';
 
-const answer = 'HTTP/1.1 200 OK\r\ncontent-type: text/html\r\nconnection: close\r\n\r\n';
+const ANSWER = 'HTTP/1.1 200 OK\r\ncontent-type: text/html\r\nconnection: close\r\n\r\n';
 
 /** The page of a window that is not shown yet. */
-export const blankAddress = 'data:text/html,';
+export const BLANK_ADDRESS = 'data:text/html,';
 
 /**
  * Address of the empty page with which the browser comes up. Where the site of the program's own
@@ -12,16 +12,16 @@ export const blankAddress = 'data:text/html,';
  */
 export async function serveStartPage(origin: string): Promise<string> {
   const { hostname } = new URL(origin);
-  if (!/(^|\.)localhost$/.test(hostname)) return blankAddress;
+  if (!/(^|\.)localhost$/.test(hostname)) return BLANK_ADDRESS;
   const server = createServer((socket) => {
     socket.on('error', () => {});
     socket.once('data', () => {
-      socket.end(answer);
+      socket.end(ANSWER);
       server.close();
     });
   });
   return new Promise((resolve) => {
-    server.once('error', () => resolve(blankAddress));
+    server.once('error', () => resolve(BLANK_ADDRESS));
     server.listen(0, '127.0.0.1', () => {
       resolve(`http://${hostname}:${(server.address() as AddressInfo).port}/`);
     });

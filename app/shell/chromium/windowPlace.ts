@@ -14,7 +14,7 @@ interface BrowserBounds {
   windowState: WindowState;
 }
 
-const calmAfter = 100;
+const CALM_AFTER = 100;
 
 /** Where a window stands, how large it is and whether it is seen. */
 export class WindowPlace {
@@ -105,7 +105,7 @@ export class WindowPlace {
    */
   changedOutside(): void {
     clearTimeout(this.lastLook);
-    this.lastLook = setTimeout(() => this.look(), calmAfter).unref();
+    this.lastLook = setTimeout(() => this.look(), CALM_AFTER).unref();
     this.look();
   }
 

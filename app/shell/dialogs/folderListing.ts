@@ -14,7 +14,7 @@ export interface FolderListing {
   problem?: string;
 }
 
-const mostEntries = 5000;
+const MOST_ENTRIES = 5000;
 
 /** What an open dialog shows of a folder: folders first, hidden entries left out. */
 export async function listFolder(folder: string, withFiles: boolean): Promise<FolderListing> {
@@ -25,7 +25,7 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
   try {
     const names = (await readdir(path)).filter((name) => !name.startsWith('.'));
     const entries = await Promise.all(
-      names.slice(0, mostEntries).map((name) => inspect(path, name)),
+      names.slice(0, MOST_ENTRIES).map((name) => inspect(path, name)),
     );
     return {
       path,

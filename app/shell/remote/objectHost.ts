@@ -3,7 +3,7 @@ import { hasMember, isCopied, isPublicName, methodNames } from './reachable';
 
 export type Roots = ReadonlyMap<string, () => unknown>;
 
-const deepest = 64;
+const DEEPEST = 64;
 
 /** Counts on over all pages, so that what is late for one page never meets another's. */
 let lastId = 0;
@@ -119,7 +119,7 @@ export class ObjectHost {
     }
     if (value instanceof Error) return this.errorToWire(value, depth);
     if (!isCopied(value)) return this.objectToWire(value);
-    if (depth > deepest) throw new TypeError('The value is nested too deeply to be copied');
+    if (depth > DEEPEST) throw new TypeError('The value is nested too deeply to be copied');
     if (Array.isArray(value)) return value.map((item) => this.toWire(item, depth + 1));
     return this.recordToWire(value, depth);
   }

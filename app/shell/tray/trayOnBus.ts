@@ -19,10 +19,10 @@ interface TrayFacts {
 /** What a call is answered with: the signature of the values, and the values. */
 export type Reply = [signature: string, ...values: unknown[]];
 
-const watcher = 'org.kde.StatusNotifierWatcher';
-const iconPath = '/StatusNotifierItem';
-const menuPath = '/MenuBar';
-const menuInterface = 'com.canonical.dbusmenu';
+const WATCHER = 'org.kde.StatusNotifierWatcher';
+const ICON_PATH = '/StatusNotifierItem';
+const MENU_PATH = '/MenuBar';
+const MENU_INTERFACE = 'com.canonical.dbusmenu';
 
 /** Offers the icon to the desktop's panel. Fails where there is no session bus or no such panel. */
 export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
@@ -32,15 +32,15 @@ export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
   const menu = new TrayMenu(facts.items);
   try {
     answerCalls(connection, (call) =>
-      call.path === menuPath ? answerMenu(menu, call) : answerIcon(facts, call),
+      call.path === MENU_PATH ? answerMenu(menu, call) : answerIcon(facts, call),
     );
     const service = `org.kde.StatusNotifierItem-${process.pid}-1`;
     await connection.requestName(service);
     await connection.call(
       new Message({
-        destination: watcher,
+        destination: WATCHER,
         path: '/StatusNotifierWatcher',
-        interface: watcher,
+        interface: WATCHER,
         member: 'RegisterStatusNotifierItem',
         signature: 's',
         body: [service],
@@ -53,7 +53,7 @@ export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
   return {
     menuChanged: () => {
       const news = [menu.nextRevision(), 0];
-      connection.send(Message.newSignal(menuPath, menuInterface, 'LayoutUpdated', 'ui', news));
+      connection.send(Message.newSignal(MENU_PATH, MENU_INTERFACE, 'LayoutUpdated', 'ui', news));
     },
     remove: () => connection.disconnect(),
   };
@@ -61,7 +61,7 @@ export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
 
 function answerCalls(connection: MessageBus, answer: (call: Message) => Reply | undefined): void {
   connection.addMethodHandler((call: Message) => {
-    if (call.path !== iconPath && call.path !== menuPath) return false;
+    if (call.path !== ICON_PATH && call.path !== MENU_PATH) return false;
     const reply = answer(call);
     if (!reply) return false;
     const [signature, ...values] = reply;
@@ -83,7 +83,7 @@ function answerIcon(facts: TrayFacts, call: Message): Reply | undefined {
     Status: new Variant('s', 'Active'),
     IconName: new Variant('s', icon),
     ItemIsMenu: new Variant('b', false),
-    Menu: new Variant('o', menuPath),
+    Menu: new Variant('o', MENU_PATH),
     ToolTip: new Variant('(sa(iiay)ss)', [icon, [], tooltip, '']),
   });
 }

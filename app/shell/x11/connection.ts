@@ -12,10 +12,10 @@ export interface XScreen {
   height: number;
 }
 
-const connectTakesAtMost = 3000;
-const headLength = 32;
+const CONNECT_TAKES_AT_MOST = 3000;
+const HEAD_LENGTH = 32;
 /** In words of four bytes. */
-const longestProperty = 16_384;
+const LONGEST_PROPERTY = 16_384;
 
 /** A small client of the X window system: requests, their replies and events. */
 export class XConnection {
@@ -81,7 +81,7 @@ export class XConnection {
 
   /** A property's value; nothing where the window has none. */
   async read(window: number, property: number): Promise<Buffer | undefined> {
-    const reply = await this.ask(20, 0, words(window, property, 0, 0, longestProperty));
+    const reply = await this.ask(20, 0, words(window, property, 0, 0, LONGEST_PROPERTY));
     return reply?.subarray(32, 32 + reply.readUInt32LE(16) * (reply.readUInt8(1) / 8));
   }
 
@@ -91,9 +91,9 @@ export class XConnection {
 
   private take(chunk: Buffer): void {
     this.incoming = Buffer.concat([this.incoming, chunk]);
-    while (this.incoming.length >= headLength) {
+    while (this.incoming.length >= HEAD_LENGTH) {
       const kind = this.incoming.readUInt8(0);
-      const length = headLength + (kind === 1 ? this.incoming.readUInt32LE(4) * 4 : 0);
+      const length = HEAD_LENGTH + (kind === 1 ? this.incoming.readUInt32LE(4) * 4 : 0);
       if (this.incoming.length < length) return;
       const message = this.incoming.subarray(0, length);
       this.incoming = this.incoming.subarray(length);
@@ -144,7 +144,7 @@ function greet(
       if (received.length < length) return;
       finish({ answer: received.subarray(0, length), rest: received.subarray(length) });
     };
-    const timer = setTimeout(finish, connectTakesAtMost);
+    const timer = setTimeout(finish, CONNECT_TAKES_AT_MOST);
     socket.on('data', take);
     socket.once('close', () => finish());
   });

@@ -1,9 +1,9 @@
 import type { Display, Rectangle } from '../api';
 import { words, type XConnection } from './connection';
 
-const queryExtension = 98;
-const queryMonitorsVersion = 0;
-const getMonitors = 42;
+const QUERY_EXTENSION = 98;
+const QUERY_MONITORS_VERSION = 0;
+const GET_MONITORS = 42;
 
 /**
  * The primary monitor, and the part of it that panels leave free. The browser and its pages count in
@@ -27,15 +27,15 @@ async function primaryMonitor(x: XConnection): Promise<Rectangle> {
   const screen = { x: 0, y: 0, width, height };
   const name = Buffer.from('RANDR');
   const extension = await x.ask(
-    queryExtension,
+    QUERY_EXTENSION,
     0,
     Buffer.concat([Buffer.from([name.length, 0, 0, 0]), name]),
   );
   if (!extension?.readUInt8(8)) return screen;
   const code = extension.readUInt8(9);
   // Without this question the extension answers as its first version, which knew no monitors.
-  await x.ask(code, queryMonitorsVersion, words(1, 5));
-  const answer = await x.ask(code, getMonitors, words(root, 1));
+  await x.ask(code, QUERY_MONITORS_VERSION, words(1, 5));
+  const answer = await x.ask(code, GET_MONITORS, words(root, 1));
   const monitors = answer ? readMonitors(answer) : [];
   return (monitors.find(({ isPrimary }) => isPrimary) ?? monitors[0])?.bounds ?? screen;
 }

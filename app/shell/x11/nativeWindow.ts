@@ -18,17 +18,17 @@ export interface ProgramIdentity {
 
 /** How the browser names a window whose page has no title yet. */
 const addressAsTitle = /^(about:|data:|https?:|[\w.-]*localhost\b|Untitled$|$)/;
-const destroyNotify = 17;
-const unmapNotify = 18;
-const mapNotify = 19;
-const configureNotify = 22;
-const propertyNotify = 28;
-const changeAttributes = 2;
-const overrideRedirect = 1 << 9;
-const mapWindow = 8;
-const unmapWindow = 10;
-const changeProperty = 18;
-const sendEvent = 25;
+const DESTROY_NOTIFY = 17;
+const UNMAP_NOTIFY = 18;
+const MAP_NOTIFY = 19;
+const CONFIGURE_NOTIFY = 22;
+const PROPERTY_NOTIFY = 28;
+const CHANGE_ATTRIBUTES = 2;
+const OVERRIDE_REDIRECT = 1 << 9;
+const MAP_WINDOW = 8;
+const UNMAP_WINDOW = 10;
+const CHANGE_PROPERTY = 18;
+const SEND_EVENT = 25;
 const substructure = (1 << 19) | (1 << 20);
 
 /** One window of the browser: what the browser itself can't say about it to the window manager. */
@@ -65,33 +65,33 @@ export class NativeWindow {
 
   show(): void {
     if (this.look) this.look.isShown = true;
-    this.x.send(mapWindow, 0, words(this.id));
+    this.x.send(MAP_WINDOW, 0, words(this.id));
   }
 
   /** Takes the window away altogether: from the screen, the taskbar and the window switcher. */
   hide(): void {
     if (this.look) this.look.isShown = false;
-    this.x.send(unmapWindow, 0, words(this.id));
+    this.x.send(UNMAP_WINDOW, 0, words(this.id));
     const { root } = this.x.screen;
     const notice = Buffer.alloc(32);
-    notice.writeUInt8(unmapNotify, 0);
+    notice.writeUInt8(UNMAP_NOTIFY, 0);
     notice.writeUInt32LE(root, 4);
     notice.writeUInt32LE(this.id, 8);
-    this.x.send(sendEvent, 0, Buffer.concat([words(root, substructure), notice]));
+    this.x.send(SEND_EVENT, 0, Buffer.concat([words(root, substructure), notice]));
   }
 
   /** For a window that nobody may see yet: the window manager doesn't even learn of it. */
   keepAway(): void {
     this.look = { frame: true, skipTaskbar: true, modal: false, isFixed: false, isShown: false };
-    this.x.send(changeAttributes, 0, words(this.id, overrideRedirect, 1));
-    this.x.send(unmapWindow, 0, words(this.id));
+    this.x.send(CHANGE_ATTRIBUTES, 0, words(this.id, OVERRIDE_REDIRECT, 1));
+    this.x.send(UNMAP_WINDOW, 0, words(this.id));
   }
 
   /** Ends `keepAway`: from now on the window is like any other. */
   bringBack(): void {
-    this.x.send(unmapWindow, 0, words(this.id));
-    this.x.send(changeAttributes, 0, words(this.id, overrideRedirect, 0));
-    if (this.look?.isShown) this.x.send(mapWindow, 0, words(this.id));
+    this.x.send(UNMAP_WINDOW, 0, words(this.id));
+    this.x.send(CHANGE_ATTRIBUTES, 0, words(this.id, OVERRIDE_REDIRECT, 0));
+    if (this.look?.isShown) this.x.send(MAP_WINDOW, 0, words(this.id));
   }
 
   async activate(): Promise<void> {
@@ -99,10 +99,10 @@ export class NativeWindow {
   }
 
   receive(kind: number, event: XEvent): void {
-    if (kind === destroyNotify) this.ended();
-    else if (kind === mapNotify) void this.mapped();
-    else if (kind === configureNotify) this.onChange();
-    else if (kind === propertyNotify) void this.propertyChanged(event.readUInt32LE(8));
+    if (kind === DESTROY_NOTIFY) this.ended();
+    else if (kind === MAP_NOTIFY) void this.mapped();
+    else if (kind === CONFIGURE_NOTIFY) this.onChange();
+    else if (kind === PROPERTY_NOTIFY) void this.propertyChanged(event.readUInt32LE(8));
   }
 
   private async mapped(): Promise<void> {
@@ -177,7 +177,7 @@ export class NativeWindow {
       Buffer.from([33, 32, 0, 0]),
       words(this.id, message, ...data, ...Array<number>(5 - data.length).fill(0)),
     ]);
-    this.x.send(sendEvent, 0, Buffer.concat([words(root, substructure), event]));
+    this.x.send(SEND_EVENT, 0, Buffer.concat([words(root, substructure), event]));
   }
 
   private change(property: number, type: number, values: number[]): void {
@@ -186,7 +186,7 @@ export class NativeWindow {
 
   private write(property: number, type: number, bits: 8 | 32, value: Buffer): void {
     const head = words(this.id, property, type, bits, value.length / (bits / 8));
-    this.x.send(changeProperty, 0, Buffer.concat([head, value]));
+    this.x.send(CHANGE_PROPERTY, 0, Buffer.concat([head, value]));
   }
 
   private atoms<const Names extends string[]>(

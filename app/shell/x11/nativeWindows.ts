@@ -5,14 +5,14 @@ import { NativeWindow, type ProgramIdentity } from './nativeWindow';
 import { readScale } from './scale';
 import { readWindowIcon } from './windowIcon';
 
-const createNotify = 16;
-const propertyNotify = 28;
-const propertyChange = 1 << 22;
-const structureNotify = 1 << 17;
-const substructureNotify = 1 << 19;
-const changeAttributes = 2;
-const eventMask = 1 << 11;
-const windowTakesAtMost = 10_000;
+const CREATE_NOTIFY = 16;
+const PROPERTY_NOTIFY = 28;
+const PROPERTY_CHANGE = 1 << 22;
+const STRUCTURE_NOTIFY = 1 << 17;
+const SUBSTRUCTURE_NOTIFY = 1 << 19;
+const CHANGE_ATTRIBUTES = 2;
+const EVENT_MASK = 1 << 11;
+const WINDOW_TAKES_AT_MOST = 10_000;
 
 /** The browser's windows as the window system knows them. */
 export class NativeWindows {
@@ -29,7 +29,7 @@ export class NativeWindows {
     readonly scaleFactor: number,
   ) {
     x.onEvent = (event) => void this.receive(event);
-    this.listen(x.screen.root, substructureNotify | propertyChange);
+    this.listen(x.screen.root, SUBSTRUCTURE_NOTIFY | PROPERTY_CHANGE);
     // Known before the first window comes, which has to be caught before it is shown.
     void Promise.all([x.atom('WM_WINDOW_ROLE'), x.atom('_NET_WM_PID')]);
   }
@@ -48,7 +48,7 @@ export class NativeWindows {
   /** The next window that the browser creates; nothing when none comes. */
   next(): Promise<NativeWindow | undefined> {
     return new Promise((resolve) => {
-      const timer = setTimeout(() => finish(undefined), windowTakesAtMost);
+      const timer = setTimeout(() => finish(undefined), WINDOW_TAKES_AT_MOST);
       timer.unref();
       const finish = (window: NativeWindow | undefined): void => {
         clearTimeout(timer);
@@ -71,16 +71,16 @@ export class NativeWindows {
 
   private async receive(event: XEvent): Promise<void> {
     const kind = event.readUInt8(0) & 0x7f;
-    if (kind === createNotify) {
+    if (kind === CREATE_NOTIFY) {
       const window = event.readUInt32LE(8);
       const isMenu = event.readUInt8(22) !== 0;
       if (isMenu || event.readUInt32LE(4) !== this.x.screen.root) return;
       this.candidates.add(window);
-      this.listen(window, propertyChange | structureNotify);
+      this.listen(window, PROPERTY_CHANGE | STRUCTURE_NOTIFY);
       await this.consider(window);
-    } else if (kind === propertyNotify && this.candidates.has(event.readUInt32LE(4))) {
+    } else if (kind === PROPERTY_NOTIFY && this.candidates.has(event.readUInt32LE(4))) {
       await this.consider(event.readUInt32LE(4));
-    } else if (kind === propertyNotify && event.readUInt32LE(4) === this.x.screen.root) {
+    } else if (kind === PROPERTY_NOTIFY && event.readUInt32LE(4) === this.x.screen.root) {
       if (event.readUInt32LE(8) === (await this.x.atom('_NET_WORKAREA'))) this.displayChanged();
     } else {
       this.windows.get(event.readUInt32LE(4))?.receive(kind, event);
@@ -105,7 +105,7 @@ export class NativeWindows {
   }
 
   private listen(window: number, mask: number): void {
-    this.x.send(changeAttributes, 0, words(window, eventMask, mask));
+    this.x.send(CHANGE_ATTRIBUTES, 0, words(window, EVENT_MASK, mask));
   }
 
   private async property(window: number, name: string): Promise<Buffer | undefined> {

@@ -1,7 +1,7 @@
 import { words, type XConnection } from './connection';
 
-const getSelectionOwner = 23;
-const usualDotsPerInch = 96;
+const GET_SELECTION_OWNER = 23;
+const USUAL_DOTS_PER_INCH = 96;
 
 /** How much larger the user wants everything. Desktops say it in one of three ways, or in several. */
 export async function readScale(x: XConnection): Promise<number> {
@@ -12,12 +12,12 @@ export async function readScale(x: XConnection): Promise<number> {
 async function fontScale(x: XConnection): Promise<number> {
   const resources = await x.read(x.screen.root, await x.atom('RESOURCE_MANAGER'));
   const dotsPerInch = /^Xft\.dpi:\s*([\d.]+)/m.exec(resources?.toString('latin1') ?? '')?.[1];
-  return Number(dotsPerInch) / usualDotsPerInch || 1;
+  return Number(dotsPerInch) / USUAL_DOTS_PER_INCH || 1;
 }
 
 /** In the desktop's settings a number follows its padded name and a word that counts its changes. */
 async function windowScale(x: XConnection): Promise<number> {
-  const reply = await x.ask(getSelectionOwner, 0, words(await x.atom('_XSETTINGS_S0')));
+  const reply = await x.ask(GET_SELECTION_OWNER, 0, words(await x.atom('_XSETTINGS_S0')));
   const owner = reply?.readUInt32LE(8);
   const settings = owner ? await x.read(owner, await x.atom('_XSETTINGS_SETTINGS')) : undefined;
   const name = 'Gdk/WindowScalingFactor';

@@ -11,17 +11,17 @@ export async function readWindowIcon(path: string): Promise<Buffer | undefined> 
   return Buffer.concat(bitmaps.filter(isTrueColor).flatMap(sizeAndRows));
 }
 
-const headLength = 40;
+const HEAD_LENGTH = 40;
 
 function isTrueColor(bitmap: Buffer): boolean {
-  return bitmap.readUInt32LE(0) === headLength && bitmap.readUInt16LE(14) === 32;
+  return bitmap.readUInt32LE(0) === HEAD_LENGTH && bitmap.readUInt16LE(14) === 32;
 }
 
 /** The file holds the lowest row first. */
 function sizeAndRows(bitmap: Buffer): Buffer[] {
   const size = bitmap.readUInt32LE(4);
   const rows = Array.from({ length: size }, (_, row) =>
-    bitmap.subarray(headLength + row * size * 4, headLength + (row + 1) * size * 4),
+    bitmap.subarray(HEAD_LENGTH + row * size * 4, HEAD_LENGTH + (row + 1) * size * 4),
   );
   return [words(size, size), ...rows.reverse()];
 }

@@ -1,7 +1,7 @@
 import type { Playback } from './playback';
 
-const seekStep = 5;
-const volumeStep = 0.1;
+const SEEK_STEP = 5;
+const VOLUME_STEP = 0.1;
 
 /** The player's keys. A focused button keeps space and Enter, the volume slider its arrows. */
 export function pressKey(
@@ -20,10 +20,10 @@ export function pressKey(
     f: toggleFullScreen,
     Home: !isVolume && (() => playback.seek(0)),
     End: !isVolume && (() => playback.seek(playback.duration)),
-    ArrowLeft: !isVolume && (() => playback.seek(playback.time - seekStep)),
-    ArrowRight: !isVolume && (() => playback.seek(playback.time + seekStep)),
-    ArrowUp: !isVolume && (() => playback.setVolume(playback.volume + volumeStep)),
-    ArrowDown: !isVolume && (() => playback.setVolume(playback.volume - volumeStep)),
+    ArrowLeft: !isVolume && (() => playback.seek(playback.time - SEEK_STEP)),
+    ArrowRight: !isVolume && (() => playback.seek(playback.time + SEEK_STEP)),
+    ArrowUp: !isVolume && (() => playback.setVolume(playback.volume + VOLUME_STEP)),
+    ArrowDown: !isVolume && (() => playback.setVolume(playback.volume - VOLUME_STEP)),
   };
   const action = actions[event.key.length === 1 ? event.key.toLowerCase() : event.key];
   if (!action) return;

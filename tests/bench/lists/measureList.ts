@@ -1,10 +1,10 @@
 import type { CDPSession, Page } from 'playwright-core';
 import type { Figure } from '../index';
 
-const frames = 120;
+const FRAMES = 120;
 /** At 60 frames a second. More work than that in a frame, and one is dropped. */
-const frameTime = 1000 / 60;
-const selectAllTime = 100;
+const FRAME_TIME = 1000 / 60;
+const SELECT_ALL_TIME = 100;
 
 /** Scrolls through the list on the page, which holds that many entries, and selects them all. */
 export async function measureList(page: Page, name: string, entries: number): Promise<Figure[]> {
@@ -12,14 +12,14 @@ export async function measureList(page: Page, name: string, entries: number): Pr
     {
       name: `${name}: a frame while scrolling`,
       figure: await measureScrolling(page),
-      aim: frameTime,
+      aim: FRAME_TIME,
       better: 'lower',
       note: 'ms of the processor',
     },
     {
       name: `${name}: select all`,
       figure: await measureSelectAll(page, entries),
-      aim: selectAllTime,
+      aim: SELECT_ALL_TIME,
       better: 'lower',
       note: 'ms until it is drawn',
     },
@@ -37,8 +37,8 @@ async function measureScrolling(page: Page): Promise<number> {
       list.scrollTop += 3 * step;
       await new Promise(requestAnimationFrame);
     }
-  }, frames);
-  return ((await readProcessorTime(session)) - before) / frames;
+  }, FRAMES);
+  return ((await readProcessorTime(session)) - before) / FRAMES;
 }
 
 async function readProcessorTime(session: CDPSession): Promise<number> {

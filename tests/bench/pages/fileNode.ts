@@ -1,6 +1,6 @@
 import { FileNode } from '@shared/model/fileNode';
 
-const runs = 8;
+const RUNS = 8;
 
 /**
  * Runs in a page: the milliseconds for which each piece of work on a very large folder blocks it.
@@ -8,7 +8,7 @@ const runs = 8;
  */
 export async function measureLargeFolder(count: number): Promise<Record<string, number>> {
   const best = await measureOnce(count);
-  for (let run = 1; run < runs; run += 1) {
+  for (let run = 1; run < RUNS; run += 1) {
     for (const [name, blocked] of Object.entries(await measureOnce(count))) {
       best[name] = Math.min(best[name]!, blocked);
     }

@@ -1,12 +1,12 @@
 import type { Page } from 'playwright-core';
-import { testPassword } from '@service/testing';
+import { TEST_PASSWORD } from '@service/testing';
 import type { ClientWindows } from './preparedClient';
 
 /** Fills in the sign-in screen, and answers the main window. */
 export async function signIn(client: Omit<ClientWindows, 'close'>, account: string): Promise<Page> {
   const screen = await client.signInScreen();
   await screen.getByLabel('账号', { exact: true }).fill(account);
-  await screen.getByLabel('密码', { exact: true }).fill(testPassword);
+  await screen.getByLabel('密码', { exact: true }).fill(TEST_PASSWORD);
   // The window may be gone before the key is up again.
   await screen.keyboard.down('Enter');
   return client.window('app');

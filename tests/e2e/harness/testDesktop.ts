@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { startTestService, testPassword, type TestService, type TestUser } from '@service/testing';
+import { startTestService, TEST_PASSWORD, type TestService, type TestUser } from '@service/testing';
 import type { ServiceOptions } from '@service/service';
 import { startDisplay } from './display';
 import { endLeftovers } from './endLeftovers';
@@ -44,7 +44,7 @@ export async function startDesktop(options: DesktopOptions = {}): Promise<TestDe
     dataFolder,
     serviceAddress,
     account: 'mira',
-    password: testPassword,
+    password: TEST_PASSWORD,
     ...given,
     environment: { HOME: home, ...(display && { DISPLAY: display.name }), ...given.environment },
   });

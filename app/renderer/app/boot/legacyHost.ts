@@ -10,7 +10,7 @@ interface LegacyHost {
   QueryLoginData?(): void;
 }
 
-const halfAnHour = 30 * 60 * 1000;
+const HALF_AN_HOUR = 30 * 60 * 1000;
 const logger = namespace('zvnote');
 
 /** Lets the older client, which marks itself with a cookie, sign the page in and save its notes. */
@@ -21,7 +21,7 @@ export function serveLegacyHost(host = window.external as LegacyHost): void {
     setInterval(() => {
       logger.log('QueryLoginData');
       ask(() => host.QueryLoginData!());
-    }, halfAnHour);
+    }, HALF_AN_HOUR);
     Object.assign(window, { ZVPC_OnLoginData: takeLogin });
   }
   const saveNote = () => void store.dispatch('zvnote/autoSave');

@@ -4,9 +4,9 @@ import { zvConfirm } from '@shared/ui/dialogs';
 import { frameParts } from './frameParts';
 import type { WindowStore } from '@core/store';
 
-const overQuota = 1;
-const frozen = 2;
-const reset = 3;
+const OVER_QUOTA = 1;
+const FROZEN = 2;
+const RESET = 3;
 
 /** Shows the terms to a user without free space who has not agreed to them yet. */
 export async function checkTerms({ state, getters }: WindowStore): Promise<void> {
@@ -17,7 +17,7 @@ export async function checkTerms({ state, getters }: WindowStore): Promise<void>
   const agreement = answer?.item?.[0];
   if (!agreement || Number(agreement.value) === 1) return;
   const { total_space: total, used_space: used, space_clean_info: cleaning } = state.userInfo;
-  if ((total ?? 0) - (used ?? 0) > 0 || cleaning?.user_status === frozen) return;
+  if ((total ?? 0) - (used ?? 0) > 0 || cleaning?.user_status === FROZEN) return;
   frameParts.announce({
     title: '关于超额存储管理规则',
     content: '您需要阅读并接受公告内容后再继续使用Zyvo',
@@ -33,11 +33,11 @@ export async function showAccountState(store: WindowStore): Promise<void> {
   const { state, getters } = store;
   if (state.control.diskMode === 'team') return;
   const cleaning = state.userInfo.space_clean_info;
-  if (cleaning?.user_status === overQuota) {
+  if (cleaning?.user_status === OVER_QUOTA) {
     await store.dispatch('userInfo/showSpaceDialog', { isShow: true });
-  } else if (cleaning?.user_status === frozen) {
+  } else if (cleaning?.user_status === FROZEN) {
     await store.dispatch('userInfo/showFrozenDialog', cleaning);
-  } else if (cleaning?.user_status === reset) {
+  } else if (cleaning?.user_status === RESET) {
     await showResetTip(store);
   } else if (getters['userInfo/isNewUser']) {
     tell('注册成功', '账号注册成功，祝您使用愉快');

@@ -50,13 +50,13 @@ export const layoutModule = defineModule({
   },
 });
 
-const columnPadding = 88;
-const timelinePadding = 70;
+const COLUMN_PADDING = 88;
+const TIMELINE_PADDING = 70;
 
 export function measureLayout(windowWidth: number, layoutAsideWidth: number) {
   const { itemMinWidth, itemMaxWidth, folderMinWidth, folderMaxWidth, itemMargin } = limits;
-  const layoutMainWidth = windowWidth - layoutAsideWidth - columnPadding;
-  const layoutTimePhotoWidth = layoutMainWidth - timelinePadding;
+  const layoutMainWidth = windowWidth - layoutAsideWidth - COLUMN_PADDING;
+  const layoutTimePhotoWidth = layoutMainWidth - TIMELINE_PADDING;
   return {
     windowWidth,
     layoutAsideWidth,

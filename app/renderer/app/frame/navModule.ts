@@ -16,7 +16,7 @@ export interface NavState {
   teamNavGroups: ModuleRecord[][];
 }
 
-const productName = 'MorvaneZyvo';
+const PRODUCT_NAME = 'MorvaneZyvo';
 const logger = namespace('nav');
 
 /** Knows which view is shown and switches between them; the router follows `switchModule`. */
@@ -50,8 +50,8 @@ export const navModule = defineModule({
 });
 
 export function windowTitle({ alias, name }: { alias: string; name?: string }): string {
-  if (alias === 'disk') return productName;
-  if (alias === 'teamFile') return `${productName}团队版`;
-  if (!name) return productName;
-  return `${name}－${productName}${alias.includes('team') ? '团队版' : ''}`;
+  if (alias === 'disk') return PRODUCT_NAME;
+  if (alias === 'teamFile') return `${PRODUCT_NAME}团队版`;
+  if (!name) return PRODUCT_NAME;
+  return `${name}－${PRODUCT_NAME}${alias.includes('team') ? '团队版' : ''}`;
 }

@@ -3,7 +3,7 @@ import { serviceAddress } from '@shared/base/serviceAddress';
 import { store } from '@core/store';
 import { zvToast } from '@shared/ui';
 
-const timeToCreate = 4000;
+const TIME_TO_CREATE = 4000;
 
 /** Opens the service's page that makes an online document in the open folder of the drive. */
 export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls'): void {
@@ -20,5 +20,5 @@ export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls'): void {
   const alias: string = nav.curModAlias;
   setTimeout(() => {
     store.view(alias).dispatch('refresh');
-  }, timeToCreate);
+  }, TIME_TO_CREATE);
 }

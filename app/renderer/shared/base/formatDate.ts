@@ -32,15 +32,15 @@ export function prettyDate(value?: DateLike, hasTime = false, hasFullDate = fals
   const today = new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime();
   const sinceToday = time.getTime() - today;
   const day =
-    sinceToday >= 0 && sinceToday <= oneDay
+    sinceToday >= 0 && sinceToday <= ONE_DAY
       ? '今天'
-      : sinceToday >= -oneDay && sinceToday < 0
+      : sinceToday >= -ONE_DAY && sinceToday < 0
         ? '昨天'
         : date(time, 'mm月dd日');
   return hasTime ? `${day} ${date(time, 'HH:MM')}` : day;
 }
 
-const oneDay = 86_400_000;
+const ONE_DAY = 86_400_000;
 
 const namedMasks: Record<string, string> = {
   default: 'yyyy-mm-dd HH:MM:ss',
@@ -178,5 +178,5 @@ function isoWeek(time: Date): number {
   const thursday = new Date(time.getFullYear(), time.getMonth(), time.getDate());
   thursday.setDate(thursday.getDate() + 4 - (thursday.getDay() || 7));
   const newYear = new Date(thursday.getFullYear(), 0, 1);
-  return 1 + Math.floor(Math.round((thursday.getTime() - newYear.getTime()) / oneDay) / 7);
+  return 1 + Math.floor(Math.round((thursday.getTime() - newYear.getTime()) / ONE_DAY) / 7);
 }

@@ -14,8 +14,8 @@ export const MonitorType = {
 
 export type MonitorId = keyof typeof MonitorType;
 
-const longestTime = 6000;
-const longestLogin = 3000;
+const LONGEST_TIME = 6000;
+const LONGEST_LOGIN = 3000;
 
 /** How long the client takes to show its window and the first folder. Odd values are left out. */
 export class StartMonitor {
@@ -56,7 +56,7 @@ export class StartMonitor {
     this.reportTime(id, Date.now(), main);
   }
   reportTimeLength(id: MonitorId, length: number): void {
-    if (this.isQuiet || !(length < longestTime)) return;
+    if (this.isQuiet || !(length < LONGEST_TIME)) return;
     console.log(`report id ${id} ,time ${length}`);
     this.send({ ...this.config, id, time: length });
   }
@@ -72,9 +72,9 @@ export class StartMonitor {
   private reportWholeStart(): void {
     if (this.isQuiet) return;
     console.log(`the main ipc time is ${this.mainIpcTime}`);
-    if (!(this.mainIpcTime <= longestLogin)) return;
+    if (!(this.mainIpcTime <= LONGEST_LOGIN)) return;
     const length = Date.now() - this.mainStartTime;
-    if (length < longestTime) console.log(`the total start time is ${length}`);
+    if (length < LONGEST_TIME) console.log(`the total start time is ${length}`);
     this.reportTimeLength('startupTime', length);
   }
 }

@@ -56,7 +56,7 @@ const dateForms = [
   /^\d{1,4}[/-]\d{1,4}[/-]\d{1,4}$/,
   /^\w+, \w+ \d+, \d{4}$/,
 ];
-const firstChineseCharacter = 0x4e00;
+const FIRST_CHINESE_CHARACTER = 0x4e00;
 const collator = new Intl.Collator('zh-CN');
 
 function readChunk(part: string, isWholeName: boolean): number | string {
@@ -74,8 +74,8 @@ function readWhole(text: string, chunkCount: number): number {
 }
 
 function compareScripts(first: number, second: number): number {
-  if (first < firstChineseCharacter && second > firstChineseCharacter) return -1;
-  if (first > firstChineseCharacter && second < firstChineseCharacter) return 1;
+  if (first < FIRST_CHINESE_CHARACTER && second > FIRST_CHINESE_CHARACTER) return -1;
+  if (first > FIRST_CHINESE_CHARACTER && second < FIRST_CHINESE_CHARACTER) return 1;
   return 0;
 }
 

@@ -20,7 +20,7 @@ export async function sortInSteps<Item, Key>(
 ): Promise<Item[]> {
   const work = mergeSort(items, order);
   for (;;) {
-    const stepEnd = performance.now() + stepMilliseconds;
+    const stepEnd = performance.now() + STEP_MILLISECONDS;
     for (;;) {
       const { done, value } = work.next();
       if (done) return value;
@@ -30,9 +30,9 @@ export async function sortInSteps<Item, Key>(
   }
 }
 
-const stepMilliseconds = 8;
+const STEP_MILLISECONDS = 8;
 /** Items between two looks at the clock. */
-const pieceLength = 256;
+const PIECE_LENGTH = 256;
 
 /** Stable. Sorts places, not items, so that it leaves no garbage behind. Yields after every piece. */
 function* mergeSort<Item, Key>(
@@ -42,14 +42,14 @@ function* mergeSort<Item, Key>(
   const keys: Key[] = [];
   const compare = (first: number, second: number) => order.compare(keys[first]!, keys[second]!);
   let source = Uint32Array.from(items, (_item, place) => place);
-  for (let start = 0; start < items.length; start += pieceLength) {
-    const end = Math.min(start + pieceLength, items.length);
+  for (let start = 0; start < items.length; start += PIECE_LENGTH) {
+    const end = Math.min(start + PIECE_LENGTH, items.length);
     for (let place = start; place < end; place += 1) keys.push(order.key(items[place]!));
     source.subarray(start, end).sort(compare);
     yield;
   }
   let target = new Uint32Array(items.length);
-  for (let width = pieceLength; width < items.length; width *= 2) {
+  for (let width = PIECE_LENGTH; width < items.length; width *= 2) {
     for (let start = 0; start < items.length; start += 2 * width) {
       yield* merge(source, target, start, width, compare);
     }
@@ -58,7 +58,7 @@ function* mergeSort<Item, Key>(
   const sorted: Item[] = [];
   for (const place of source) {
     sorted.push(items[place]!);
-    if (sorted.length % (16 * pieceLength) === 0) yield;
+    if (sorted.length % (16 * PIECE_LENGTH) === 0) yield;
   }
   return sorted;
 }
@@ -79,7 +79,7 @@ function* merge(
     const takesLeft =
       right >= end || (left < leftEnd && compare(source[left]!, source[right]!) <= 0);
     target[place] = source[takesLeft ? left++ : right++]!;
-    if (place % pieceLength === 0) yield;
+    if (place % PIECE_LENGTH === 0) yield;
   }
 }
 

@@ -1,15 +1,15 @@
-const prefix = 'zyvo_';
+const PREFIX = 'zyvo_';
 
 /** What the window remembers across restarts, as text. A missing key reads as null. */
 export const storage = {
   get(key: string): string | null {
-    return localStore()?.getItem(prefix + key) ?? null;
+    return localStore()?.getItem(PREFIX + key) ?? null;
   },
   set(key: string, value: string | number | boolean): void {
-    localStore()?.setItem(prefix + key, String(value));
+    localStore()?.setItem(PREFIX + key, String(value));
   },
   remove(key: string): void {
-    localStore()?.removeItem(prefix + key);
+    localStore()?.removeItem(PREFIX + key);
   },
 };
 

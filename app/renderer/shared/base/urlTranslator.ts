@@ -6,12 +6,12 @@ import { pageSetting } from './pageSetting';
 /** A note's picture from elsewhere comes through the image gateway, so that it loads over https. */
 export function translateNotepicUrl(address?: string | null): string {
   if (!address) return '';
-  if (address.includes(gatewayMark)) return address;
+  if (address.includes(GATEWAY_MARK)) return address;
   const bare = address.replace(/^https?:\/\//, '');
   if (address.includes('base64,')) return bare;
   if (isOwnAddress(address)) return address;
   const gateway = pageSetting('image-gateway');
-  return gateway ? `https://${gateway}/${gatewayMark}=${bare}` : address;
+  return gateway ? `https://${gateway}/${GATEWAY_MARK}=${bare}` : address;
 }
 
 /** A request to one of the service's older hosts goes to its place on the present one. */
@@ -25,7 +25,7 @@ export function translateCgi(address: string): string {
   return `${constants.PROTOCOL}//${place.host ?? 'user'}.${domain}/${place.path ?? ''}${rest}`;
 }
 
-const gatewayMark = 'mv_tls_gate';
+const GATEWAY_MARK = 'mv_tls_gate';
 
 /** First label of an older host → first label of the present one ("user" unless named) and path. */
 const placesByHost: Record<string, { host?: string; path?: string }> = {

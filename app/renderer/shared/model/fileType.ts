@@ -32,11 +32,11 @@ const extensionsByType: Record<string, string> = {
 };
 
 /** Types with an icon of their own. */
-const identifiableTypes =
+const IDENTIFIABLE_TYPES =
   'doc xls ppt note vsd pages keynote numbers msg zip pic video flv audio apk pdf txt ipa ps ai font code';
 
-const folderType = 'file';
-const defaultType = 'nor';
+const FOLDER_TYPE = 'file';
+const DEFAULT_TYPE = 'nor';
 const typesOfOnlineDocuments = ['mdoc', 'mxls'];
 
 // An extension that stands under two types belongs to the later one.
@@ -47,7 +47,7 @@ const typeByExtension = new Map(
 );
 
 const identifiableExtensions = new Set(
-  identifiableTypes.split(' ').flatMap((type) => extensionsByType[type]!.split(' ')),
+  IDENTIFIABLE_TYPES.split(' ').flatMap((type) => extensionsByType[type]!.split(' ')),
 );
 
 export const fileType = {
@@ -57,22 +57,22 @@ export const fileType = {
   },
 
   getTypeByExt(extension: string): string {
-    return typeByExtension.get(extension) ?? defaultType;
+    return typeByExtension.get(extension) ?? DEFAULT_TYPE;
   },
 
   /** `fallback` is the type of a name without an extension. */
-  getTypeByName(name?: string | null, isFolder = false, fallback = defaultType): string {
-    if (isFolder) return folderType;
+  getTypeByName(name?: string | null, isFolder = false, fallback = DEFAULT_TYPE): string {
+    if (isFolder) return FOLDER_TYPE;
     const extension = fileType.getExtByName(name);
     return extension ? fileType.getTypeByExt(extension) : fallback;
   },
 
   getTypeByMorvaneDocType(documentType?: number): string {
-    return typesOfOnlineDocuments[documentType ?? -1] ?? defaultType;
+    return typesOfOnlineDocuments[documentType ?? -1] ?? DEFAULT_TYPE;
   },
 
-  getFolderType: () => folderType,
-  getDefaultFileType: () => defaultType,
+  getFolderType: () => FOLDER_TYPE,
+  getDefaultFileType: () => DEFAULT_TYPE,
 
   /** Whether files of this extension have an icon of their own. */
   canIdentify(extension: string): boolean {

@@ -12,7 +12,7 @@ export interface SuffixGroup {
 /** Cut by the local database or by the service. */
 export type LibraryPage = LibraryRecord | LibNewPageListGetMsgRsp;
 
-const documents = 1;
+const DOCUMENTS = 1;
 
 /** The category libraries and the picture groups. */
 export function libraryRequests(service: BaseService) {
@@ -25,7 +25,7 @@ export function libraryRequests(service: BaseService) {
       loadParams: LoadParams;
     }): SdkReadbale<LibraryPage> {
       const { libId, suffixList: group, loadParams } = options;
-      if (libId === documents && group?.groupId) {
+      if (libId === DOCUMENTS && group?.groupId) {
         return service.send('LibNewPageListGet', {
           lib_id: libId,
           local_version: loadParams.localVersion,

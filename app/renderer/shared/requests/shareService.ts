@@ -39,7 +39,7 @@ export interface GroupUploadItem extends Omit<UploadFileItem, 'ext_info'> {
   };
 }
 
-const wholeFolderPageSize = 100;
+const WHOLE_FOLDER_PAGE_SIZE = 100;
 
 /** Requests of share links and of shared groups. */
 export class ShareService extends BaseService {
@@ -147,7 +147,7 @@ export class ShareService extends BaseService {
     const items = { file_list: [] as FileItem[], dir_list: [] as DirItem[] };
     for (;;) {
       const start = items.file_list.length + items.dir_list.length;
-      const loadParams = { ...options.loadParams, start, count: wholeFolderPageSize };
+      const loadParams = { ...options.loadParams, start, count: WHOLE_FOLDER_PAGE_SIZE };
       const answer = await this.fetchShareDirFileListNoUrl({ ...options, loadParams });
       const page = answer.disk_dir_batch_list_msg_rsp?.dir_list?.[0];
       if (!page || page.retcode) {

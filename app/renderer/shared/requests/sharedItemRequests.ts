@@ -14,8 +14,8 @@ interface GroupCopyOptions {
   owner: ShareDirOwner;
 }
 
-const sharePageSize = 500;
-const mostSharePages = 60;
+const SHARE_PAGE_SIZE = 500;
+const MOST_SHARE_PAGES = 60;
 
 /** Items that others have shared: in share links, shared groups and the cross-device clipboard. */
 export function sharedItemRequests(service: BaseService) {
@@ -24,7 +24,7 @@ export function sharedItemRequests(service: BaseService) {
       dir_key: dirKey,
       dir_name: dirName,
       start,
-      count: sharePageSize,
+      count: SHARE_PAGE_SIZE,
       get_abstract_url: false,
       share_key: shareKey,
     };
@@ -37,8 +37,8 @@ export function sharedItemRequests(service: BaseService) {
     /** All items of a folder in a share link that still exist. */
     async fetchWholeShareDirInfo(dirKey: string, dirName: string, shareKey: string) {
       const items = { file_list: [] as FileItem[], dir_list: [] as DirItem[] };
-      for (let page = 0; page < mostSharePages; page += 1) {
-        const answer = await fetchShareDirInfo(dirKey, dirName, page * sharePageSize, shareKey);
+      for (let page = 0; page < MOST_SHARE_PAGES; page += 1) {
+        const answer = await fetchShareDirInfo(dirKey, dirName, page * SHARE_PAGE_SIZE, shareKey);
         for (const item of answer.dir_list ?? []) if (!item.dir_status) items.dir_list.push(item);
         for (const item of answer.file_list ?? [])
           if (!item.file_status) items.file_list.push(item);

@@ -122,7 +122,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
     const isStuck = isFirstAnswer && page.serial > 1 && holder.getKidNodes().length <= countBefore;
     if (then === 'gap' || (then === 'more' && isStuck)) {
-      if (++run.unwished <= mostUnwishedPages) void this.ask(run);
+      if (++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
       else this.hasFailed = true;
     }
   }
@@ -130,7 +130,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   private fail(run: Run<Item, Holder>, page: Page, error: SdkError): void {
     if (!page.answer) {
       run.chain.drop(page);
-      run.pausedUntil = performance.now() + pauseAfterFailure;
+      run.pausedUntil = performance.now() + PAUSE_AFTER_FAILURE;
       this.hasFailed = true;
       this.endWait();
     }
@@ -152,7 +152,7 @@ interface Run<Item extends ListItem, Holder> {
   hasTold: boolean;
 }
 
-const mostUnwishedPages = 100;
-const pauseAfterFailure = 5000;
+const MOST_UNWISHED_PAGES = 100;
+const PAUSE_AFTER_FAILURE = 5000;
 const timedOut = { ret: -1, msg: '请求超时，请稍后重试' };
 const unreadable = { ret: -1, msg: '列表加载失败' };

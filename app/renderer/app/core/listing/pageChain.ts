@@ -32,7 +32,7 @@ interface Answer {
   cursor: string;
 }
 
-const stepBack = 50;
+const STEP_BACK = 50;
 
 /**
  * The pages of one list, in its order. Offsets shift whenever an item comes, goes or is renamed,
@@ -105,7 +105,7 @@ export class PageChain {
     if (!before?.answer) return { start: 0, cursor: '', overlaps: false };
     const { ids, hidden, cursor } = before.answer;
     if (behind && behind.serial > before.serial) {
-      const start = Math.max(0, behind.start - stepBack);
+      const start = Math.max(0, behind.start - STEP_BACK);
       return { start, cursor: start > 0 ? cursor : '', overlaps: start > 0 };
     }
     const overlaps = !this.byCursor && ids.length > 1;

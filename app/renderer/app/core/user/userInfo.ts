@@ -24,7 +24,7 @@ import { userInfoState } from './userInfoState';
 import { windowDialogs } from './windowDialogs';
 
 const logger = namespace('userInfo');
-const accountBlocked = 190074;
+const ACCOUNT_BLOCKED = 190074;
 
 /** The signed-in user's record and the flags of the account's status, side by side. */
 export const userInfoModule = defineModule({
@@ -103,7 +103,7 @@ export const userInfoModule = defineModule({
         else if (!silent) await this.dispatch('renderModalEnterIndPwd');
       } catch (error) {
         const { ret, msg } = error as SdkError;
-        const isBlocked = ret === accountBlocked;
+        const isBlocked = ret === ACCOUNT_BLOCKED;
         const retry = () => void this.dispatch('loadUserInfo', { silent });
         const action = isBlocked
           ? { actionClick: () => {} }

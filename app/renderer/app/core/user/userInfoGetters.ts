@@ -1,7 +1,7 @@
 import { constants } from '@shared/base/constants';
 import type { UserInfoState } from './userInfo';
 
-const mebibyte = 2 ** 20;
+const MEBIBYTE = 2 ** 20;
 
 const isLoaded = (state: UserInfoState) => Boolean(state.nick_name) && state.loaded;
 const spaceLeft = (state: UserInfoState) => (state.total_space || 0) - (state.used_space || 0);
@@ -63,10 +63,10 @@ export const userInfoGetters = {
   /** The largest archive that the service extracts for this user. */
   maxDecompressSize: (state: UserInfoState) =>
     state.zyvo_vip_info.super_vip
-      ? 4096 * mebibyte
+      ? 4096 * MEBIBYTE
       : state.zyvo_vip_info.zyvo_vip
-        ? 2048 * mebibyte
-        : 400 * mebibyte,
+        ? 2048 * MEBIBYTE
+        : 400 * MEBIBYTE,
 
   cleanAlertStatus: (state: UserInfoState) =>
     (state.space_clean_info?.left_cleaning_days ?? Infinity) < 60,

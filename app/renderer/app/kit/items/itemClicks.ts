@@ -23,7 +23,7 @@ export type ItemEmit<Item = FileNode> = <Name extends keyof ItemEvents>(
   ...values: ItemEvents<Item>[Name]
 ) => void;
 
-const doubleClickTime = 300;
+const DOUBLE_CLICK_TIME = 300;
 
 /**
  * Tells the clicks on an item apart. Its name and picture open it at the first click; elsewhere the
@@ -43,7 +43,7 @@ export function createItemClicks<Item extends ListItem>(
     const isSameNode = item === lastNode;
     if (event.detail > 1 && !isSameNode) return;
     const now = Date.now();
-    const isSecond = isSameNode && now - lastClick < doubleClickTime;
+    const isSecond = isSameNode && now - lastClick < DOUBLE_CLICK_TIME;
     lastClick = now;
     lastNode = item;
 

@@ -2,7 +2,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import type { DragdropBinding } from '../directives/dragdrop';
 
 /** The view that hosts a list provides its selected nodes under this key. */
-export const selectedNodeKey = 'selectedNode';
+export const SELECTED_NODE_KEY = 'selectedNode';
 
 /** A drag carries the whole selection, which the dragged item joins. */
 export function itemDrag(

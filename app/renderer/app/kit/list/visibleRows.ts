@@ -10,7 +10,7 @@ export interface VisibleRows {
 }
 
 /** Pixels drawn beyond each end of the visible part, so that a turn of the wheel finds rows there. */
-const reservedHeight = 320;
+const RESERVED_HEIGHT = 320;
 
 /**
  * Which rows of a long list lie in view. All rows have one height, so a list of any length scrolls
@@ -35,7 +35,7 @@ export function useVisibleRows(
   const visible = ref(0);
   const totalHeight = computed(() => options.count() * options.height);
 
-  const reserve = Math.ceil(reservedHeight / options.height);
+  const reserve = Math.ceil(RESERVED_HEIGHT / options.height);
   const rows = computed(() => {
     const start = Math.max(0, first.value - reserve);
     const end = Math.min(options.count(), first.value + visible.value + reserve);
@@ -61,7 +61,7 @@ export function useVisibleRows(
     const box = scrollBox.value;
     if (!box?.clientHeight || !options.count()) return;
     const below = box.scrollHeight - box.scrollTop - box.clientHeight;
-    if (below < endDistance) options.nearEnd(scrolled);
+    if (below < END_DISTANCE) options.nearEnd(scrolled);
   }
 
   const sizes = new ResizeObserver(() => follow(false));
@@ -94,4 +94,4 @@ export function useVisibleRows(
   };
 }
 
-const endDistance = 300;
+const END_DISTANCE = 300;

@@ -6,13 +6,13 @@ export interface SearchHistory {
   save(keywords: string[]): void;
 }
 
-const loadedKeywords = 5;
+const LOADED_KEYWORDS = 5;
 
 /** Keywords are joined by "|"; one of their own is written as "\|" and a backslash as "\\". */
 export function searchHistory(name: string): SearchHistory {
   const key = `zv_search_bar_${name}`;
   return {
-    load: () => split(storage.get(key) ?? '').slice(0, loadedKeywords),
+    load: () => split(storage.get(key) ?? '').slice(0, LOADED_KEYWORDS),
     save: (keywords) =>
       storage.set(key, keywords.map((each) => each.replace(/[\\|]/g, '\\$&')).join('|')),
   };

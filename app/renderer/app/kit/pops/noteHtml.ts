@@ -1,6 +1,6 @@
 import createDOMPurify, { type DOMPurify } from 'dompurify';
 
-const allowedTags =
+const ALLOWED_TAGS =
   'a b blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s span ' +
   'strike strong sub sup table tbody td th thead tr u ul';
 const addresses = ['href', 'src'];
@@ -52,7 +52,7 @@ let purifier: DOMPurify | undefined;
 export function cleanMarkup(html: string): string {
   purifier ??= createPurifier();
   return purifier.sanitize(html, {
-    ALLOWED_TAGS: allowedTags.split(' '),
+    ALLOWED_TAGS: ALLOWED_TAGS.split(' '),
     ALLOWED_ATTR: [...addresses, ...plainAttributes],
     ADD_URI_SAFE_ATTR: plainAttributes,
     ALLOW_DATA_ATTR: false,

@@ -3,7 +3,7 @@ import { mountAtPageEnd } from '@shared/ui';
 import { createProgress, type Progress, type ProgressTotal } from './progressState';
 import ZvProgress from './ZvProgress.vue';
 
-const hidingTime = 2000;
+const HIDING_TIME = 2000;
 
 interface Toast {
   state: { visible: boolean };
@@ -37,7 +37,7 @@ export const zvProgress = {
       if (toast !== hidden) return;
       hidden.remove();
       toast = undefined;
-    }, hidingTime);
+    }, HIDING_TIME);
   },
 
   isProgressing: (): boolean => toast?.state.visible ?? false,

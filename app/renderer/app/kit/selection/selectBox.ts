@@ -9,7 +9,7 @@ import {
   type Point,
   type Range,
 } from './bandGeometry';
-import { itemAttribute, itemsInside } from './selectItem';
+import { ITEM_ATTRIBUTE, itemsInside } from './selectItem';
 
 export interface SelectBoxBinding {
   /** A rectangle starts only when this doesn't return false. */
@@ -45,7 +45,7 @@ export const vSelectBox: Directive<HTMLElement, SelectBoxBinding> = {
 const boxes = new WeakMap<HTMLElement, SelectBox>();
 
 /** How far the pointer moves before a press becomes a rectangle. */
-const startDistance = 20;
+const START_DISTANCE = 20;
 
 class SelectBox {
   private readonly page = document.getElementById('app') ?? document.body;
@@ -73,7 +73,7 @@ class SelectBox {
       .some(
         (element) =>
           element instanceof Element &&
-          element.hasAttribute(itemAttribute) &&
+          element.hasAttribute(ITEM_ATTRIBUTE) &&
           this.container.contains(element),
       );
     if (!isOnItem) this.binding.selectCallback(false);
@@ -118,7 +118,7 @@ class SelectBox {
         Math.abs(pointer.x - start.press.x),
         Math.abs(pointer.y - start.press.y),
       );
-      if (distance <= startDistance) return;
+      if (distance <= START_DISTANCE) return;
       band = createBand();
       items = measureItems(this.container, scrollBox);
     };

@@ -4,14 +4,14 @@ import type { Directive } from 'vue';
 export type ItemToggle = (covered: boolean) => void;
 
 /** Marks the elements that count as items, for rectangles and for clicks beside them. */
-export const itemAttribute = 'data-select-item';
+export const ITEM_ATTRIBUTE = 'data-select-item';
 
 const toggles = new WeakMap<Element, ItemToggle>();
 
 /** Makes an element selectable by the rectangle of the `v-select-box` around it. */
 export const vSelectItem: Directive<HTMLElement, ItemToggle> = {
   mounted(element, { value }) {
-    element.setAttribute(itemAttribute, '');
+    element.setAttribute(ITEM_ATTRIBUTE, '');
     toggles.set(element, value);
   },
   updated(element, { value }) {
@@ -20,7 +20,7 @@ export const vSelectItem: Directive<HTMLElement, ItemToggle> = {
 };
 
 export function itemsInside(container: Element): { element: Element; toggle: ItemToggle }[] {
-  return [...container.querySelectorAll(`[${itemAttribute}]`)].flatMap((element) => {
+  return [...container.querySelectorAll(`[${ITEM_ATTRIBUTE}]`)].flatMap((element) => {
     const toggle = toggles.get(element);
     return toggle ? [{ element, toggle }] : [];
   });

@@ -7,7 +7,7 @@ import { readExpression } from './readExpression';
 import { toPieces, toText } from './toText';
 import './debugPanel.css';
 
-const mostRows = 3000;
+const MOST_ROWS = 3000;
 const icons: Record<Level, string> = { log: '└', error: 'x', warn: '!', debug: '√', dir: 'dir' };
 
 /** The window's log inside the window, with filters and an input line. */
@@ -44,7 +44,7 @@ export class DebugPanel {
 
   private addRow(row: HTMLElement): void {
     this.list.append(row);
-    if (this.list.childElementCount > mostRows) this.list.firstElementChild!.remove();
+    if (this.list.childElementCount > MOST_ROWS) this.list.firstElementChild!.remove();
   }
 
   private showEntries(entries: readonly Entry[]): void {

@@ -7,7 +7,7 @@ export interface Entry {
   namespace?: string;
 }
 
-const mostEntriesPerLevel = 2000;
+const MOST_ENTRIES_PER_LEVEL = 2000;
 
 /** What the window's loggers wrote, by level. Of a long session the latest are kept. */
 export class EntryCache {
@@ -17,7 +17,7 @@ export class EntryCache {
     const entries = this.byLevel.get(entry.level) ?? [];
     this.byLevel.set(entry.level, entries);
     entries.push(entry);
-    if (entries.length > mostEntriesPerLevel) entries.splice(0, entries.length / 4);
+    if (entries.length > MOST_ENTRIES_PER_LEVEL) entries.splice(0, entries.length / 4);
   }
 
   ofLevel(level: Level): readonly Entry[] {

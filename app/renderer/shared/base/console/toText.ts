@@ -1,4 +1,4 @@
-const deepest = 6;
+const DEEPEST = 6;
 
 /** A value as text for the log, whatever it holds; `mark` may show numbers and truth values apart. */
 export function toText(value: unknown): string {
@@ -14,7 +14,7 @@ export function toPieces<Marked = string>(
   if (typeof value === 'string') return [value];
   if (typeof value === 'number' || typeof value === 'boolean') return [mark(String(value))];
   if (value == null) return [String(value)];
-  if (above.includes(value) || above.length >= deepest) return ['…'];
+  if (above.includes(value) || above.length >= DEEPEST) return ['…'];
   const inner = (item: unknown) => toPieces(item, mark, [...above, value]);
   if (Array.isArray(value)) {
     const items = value.flatMap((item, index) => (index > 0 ? [',', ...inner(item)] : inner(item)));

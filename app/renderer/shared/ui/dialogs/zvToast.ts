@@ -39,8 +39,8 @@ export const zvToast = {
     typeof value === 'string' ? zvLimit(value) : value,
 };
 
-const defaultDuration = 3000;
-const hidingTime = 2000;
+const DEFAULT_DURATION = 3000;
+const HIDING_TIME = 2000;
 
 /** Toasts that have slid out and wait to be shown again, the longest waiting first. */
 const pool: ToastBox[] = [];
@@ -89,7 +89,7 @@ class ToastBox {
       if (this.state.closed) return;
       this.state.visible = true;
       if (this.actionClick) return;
-      this.timer = setTimeout(() => this.slideOut(), options.duration || defaultDuration);
+      this.timer = setTimeout(() => this.slideOut(), options.duration || DEFAULT_DURATION);
     });
   }
 
@@ -106,7 +106,7 @@ class ToastBox {
       this.state.closed = true;
       this.element.remove();
       pool.push(this);
-    }, hidingTime);
+    }, HIDING_TIME);
   }
 
   private vanish(): void {

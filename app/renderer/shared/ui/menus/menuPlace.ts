@@ -7,8 +7,8 @@ export interface MenuPlace {
   reversed: boolean;
 }
 
-const menuWidth = 180;
-const entryHeight = 30;
+const MENU_WIDTH = 180;
+const ENTRY_HEIGHT = 30;
 
 /** Keeps a menu inside the window, reckoned before it is drawn. */
 export function placeMenu(
@@ -16,11 +16,11 @@ export function placeMenu(
   { x, y }: Position,
   window: { width: number; height: number },
 ): MenuPlace {
-  const height = items.length * entryHeight + 12;
+  const height = items.length * ENTRY_HEIGHT + 12;
   return {
-    left: x + menuWidth > window.width ? window.width - menuWidth - 8 : x,
+    left: x + MENU_WIDTH > window.width ? window.width - MENU_WIDTH - 8 : x,
     top: y + height > window.height ? window.height - height - 20 : y,
-    reversed: menuWidth * depthOf(items) + x > window.width,
+    reversed: MENU_WIDTH * depthOf(items) + x > window.width,
   };
 }
 
