@@ -110,7 +110,9 @@ function announceUpload(
   if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
   // The sender was paused or ended before it heard that its file had arrived.
-  const arrived = store.files.byKey(request.file_id ?? '');
+  const arrived =
+    store.files.byKey(request.file_id ?? '') ??
+    (request.file_exist_option ? undefined : store.files.inFolder(folder.id, name));
   if (arrived?.folder === folder.id && arrived.sha === sha) {
     return { file_exist: true, ...placeOf(arrived) };
   }

@@ -81,6 +81,19 @@ it('takes a real tree whole, and says what a full drive has refused', async () =
     .waitFor();
 });
 
+it('goes on after a restart in the middle of a tree, and makes no file twice', async () => {
+  const names = Array.from({ length: 400 }, (_, index) => `Tree/${index % 8}/${index}.txt`);
+  const home = localFiles(Object.fromEntries(names.map((name) => [name, name])));
+  const drive = await openDrive();
+  await dropPaths(drive.page, drive.page.locator('.item-view-body'), [join(home, 'Tree')]);
+  const count = () => Object.keys(inCloud(drive)).length;
+  await expect.poll(count, { ...patiently, interval: 10 }).toBeGreaterThan(20);
+  const { page } = await drive.restart();
+  await page.getByText('任务列表').click();
+  await page.getByText('已完成 1').waitFor(patiently);
+  expect(inCloud(drive)).toEqual(localTree(home));
+});
+
 it('asks about names that are taken: merges, replaces, skips, or stops altogether', async () => {
   const home = localFiles({ 'Work/a.txt': 'new a', 'Work/b.txt': 'new b', 'c.txt': 'new text' });
   const drive = await openDrive({

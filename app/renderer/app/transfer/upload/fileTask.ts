@@ -26,7 +26,8 @@ export interface FileTaskOptions {
 
 /** Uploads one file: hashes it, asks the service whether and where to send it, and sends it. */
 export class FileTask extends zvTask {
-  readonly file_exist_option: number;
+  /** A restored task names none unless it replaces: its file may have arrived already. */
+  readonly file_exist_option: number | undefined;
   private readonly fileNode_: LocalFileNode;
   private readonly destDirNode_: FileNode;
   private readonly finished_: Finished | undefined;
@@ -58,7 +59,8 @@ export class FileTask extends zvTask {
     this.fileNode_ = fileNode;
     this.destDirNode_ = destDir;
     this.finished_ = finished;
-    this.file_exist_option = file_exist_option ? REPLACE_EXISTING : KEEP_BOTH;
+    const otherwise = restored ? undefined : KEEP_BOTH;
+    this.file_exist_option = file_exist_option ? REPLACE_EXISTING : otherwise;
     this.tmpFileId_ = restored?.tmpFileId;
   }
 

@@ -25,7 +25,7 @@ export class TreeTask extends FolderTask {
   private readonly destDirNode_: FileNode;
   private readonly conflictOptions_: ConflictOptions | undefined;
   private readonly finished_: Finished | undefined;
-  /** A record doesn't hold the local tree. */
+  /** A record doesn't hold the local tree, and a part of that may have arrived since it was written. */
   private readonly isRestored_: boolean;
 
   constructor(
@@ -65,12 +65,14 @@ export class TreeTask extends FolderTask {
   }
 
   protected override async prepare_(): Promise<UploadTask[]> {
-    const nodes = this.isRestored_ ? await this.readAgain_() : this.fileNode_.getKidNodes();
+    const known = this.fileNode_.getKidNodes();
+    const nodes = this.isRestored_ && known.length === 0 ? await this.readAgain_() : known;
     await this.createFolder_();
     const children = buildTasks(this.engine_, nodes, {
       destDir: this.fileNode_,
       options: this.conflictOptions_,
       finished: this.finished_,
+      restored: this.isRestored_ ? {} : undefined,
     });
     for (const child of children) child.setExtraInfo(this.getExtraInfo());
     return children;
@@ -125,14 +127,14 @@ export class TreeTask extends FolderTask {
 export function buildTasks(
   engine: UploadEngine,
   nodes: readonly LocalFileNode[],
-  wishes: Pick<TreeTaskOptions, 'destDir' | 'options' | 'finished'>,
+  wishes: Pick<TreeTaskOptions, 'destDir' | 'options' | 'finished' | 'restored'>,
 ): UploadTask[] {
-  const { destDir, options, finished } = wishes;
+  const { options, ...common } = wishes;
   return nodes
     .filter((node) => !options?.cancelQueue.has(node))
     .map((fileNode) => {
       if (fileNode.isDir()) return new TreeTask(engine, { fileNode, ...wishes });
       const file_exist_option = options?.rewriteQueue.has(fileNode);
-      return new FileTask(engine, { fileNode, destDir, finished, file_exist_option });
+      return new FileTask(engine, { fileNode, ...common, file_exist_option });
     });
 }

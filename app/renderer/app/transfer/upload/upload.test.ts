@@ -160,7 +160,9 @@ describe('a folder', () => {
     const { tree, asked, knowsAll, restore } = world({ '/T/a': 'a' });
     knowsAll();
     await reaches(run(restore(tree().toRecord())), 'done');
-    expect(asked).toMatchObject([{ filename: 'a', pdir_key: 'key of T' }]);
+    expect(asked).toMatchObject([
+      { filename: 'a', pdir_key: 'key of T', file_exist_option: undefined },
+    ]);
   });
 });
 
