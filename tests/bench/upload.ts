@@ -71,13 +71,14 @@ async function longQueue(desktop: TestDesktop, page: Page): Promise<Figure> {
   const queueing = Math.max(0, ...(await takeBlocks(page)));
   const before = countFiles(desktop);
   await delay(5000);
+  const afterwards = Math.max(0, ...(await takeBlocks(page)));
   const rate = Math.round((countFiles(desktop) - before) / 5);
   return {
     name: 'longest block of the page with 99,000 files queued',
-    figure: Math.max(0, ...(await takeBlocks(page))),
+    figure: Math.max(queueing, afterwards),
     aim: 100,
     better: 'lower',
-    note: `ms; ${Math.round(queueing)} ms while they were queued; ${rate} files a second`,
+    note: `ms; ${Math.round(afterwards)} ms in the 5 s after they were queued; ${rate} files a second`,
   };
 }
 

@@ -1,3 +1,4 @@
+import { markRaw } from 'vue';
 import { FileNode, type NodeOptions } from '@shared/model/fileNode';
 import type { NodeItem } from '@shared/model/fileRecord';
 
@@ -53,6 +54,9 @@ export class LocalFileNode extends FileNode {
     if (destDir instanceof LocalFileNode) this.setCategory(destDir.getCategory());
   }
 }
+
+// No view shows these nodes, and there can be a hundred thousand: none of them is made reactive.
+markRaw(LocalFileNode.prototype);
 
 /** The names of the node and all above it, top first. */
 export function getFileNodePath(node: FileNode): string {
