@@ -110,9 +110,11 @@ function announceUpload(
   if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
   // The sender was paused or ended before it heard that its file had arrived.
+  const { file_exist_option: option, file_data: enclosed } = request;
+  const mayBeRepeated = !option || (enclosed && option !== replaceExisting);
   const arrived =
     store.files.byKey(request.file_id ?? '') ??
-    (request.file_exist_option ? undefined : store.files.inFolder(folder.id, name));
+    (mayBeRepeated ? store.files.inFolder(folder.id, name) : undefined);
   if (arrived?.folder === folder.id && arrived.sha === sha) {
     return { file_exist: true, ...placeOf(arrived) };
   }

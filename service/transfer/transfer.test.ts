@@ -159,6 +159,8 @@ it('takes a small content with its announcement, but not under the digest of ano
     file_data: content.toString('base64'),
   });
   expect(answer.file_exist).toBe(true);
+  const repeated = { file_data: content.toString('base64'), file_exist_option: 6 };
+  expect(await announce(mira, 'enclosed', content, repeated)).toEqual(answer);
   const sha = sha1(content);
   expect(readFileSync(join(service.dataFolder, 'blobs', sha.slice(0, 2), sha))).toEqual(content);
 });
