@@ -1,15 +1,15 @@
 import { randomBytes } from 'node:crypto';
-import { appendFileSync, mkdirSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { dropPaths, startDesktop, writeTree, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
+import { deepTree, largeFile, smallFiles } from './transfer/loads';
 import { rcloneCopy } from './transfer/rclone';
 
 const LONGEST_UPLOAD = 10 * 60_000;
 
-/** Each makes its files in a folder and tells how many they are. */
 const loads = [
   { name: '2,000 files of 20 KB', aim: 4, make: smallFiles },
   { name: '1,500 files in 258 folders', aim: 2.5, make: deepTree },
@@ -116,27 +116,4 @@ async function watchBlocking(page: Page): Promise<void> {
 
 function takeBlocks(page: Page): Promise<number[]> {
   return page.evaluate('blocks.splice(0)');
-}
-
-function smallFiles(folder: string, count = 2000): number {
-  for (let index = 0; index < count; index += 1) {
-    writeTree(folder, { [`${index}.dat`]: randomBytes(20_000) });
-  }
-  return count;
-}
-
-function deepTree(folder: string, count = 1500): number {
-  for (let index = 0; index < count; index += 1) {
-    const steps = [1, 6, 36].map((step) => Math.floor(index / step) % 6);
-    const path = [...steps.slice(0, index % 7 === 0 ? 2 : 3), `${index}.js`].join('/');
-    writeTree(folder, { [path]: randomBytes(500 + ((index * 7919) % 20_000)) });
-  }
-  return count;
-}
-
-function largeFile(folder: string): number {
-  mkdirSync(folder);
-  const part = randomBytes(1 << 26);
-  for (let index = 0; index < 32; index += 1) appendFileSync(join(folder, 'large'), part);
-  return 1;
 }

@@ -15,6 +15,7 @@ let service: DownloadService;
 let createService: (platform: NodeJS.Platform) => void;
 let tasks: { name: string }[];
 let continued: string[];
+let discarded: string[];
 let events: TransferEvent[];
 
 beforeEach(() => {
@@ -22,6 +23,7 @@ beforeEach(() => {
   time = 10_000;
   tasks = [];
   continued = [];
+  discarded = [];
   events = [];
   const engine: Partial<DownloadEngine> = {
     initSDK: (...args) => (delegate = args[6] as DownloadDelegateV8),
@@ -34,6 +36,7 @@ beforeEach(() => {
     startTask: () => {},
     stopTask: () => {},
     canContinue: (_folder, name) => continued.includes(name),
+    discardData: (_folder, name) => void discarded.push(name),
     fini: () => {},
   };
   createService = (platform) => {
@@ -103,6 +106,25 @@ it('hands the data of its downloads over to a window that was loaded anew', () =
   expect(events).toEqual([]);
   continued = ['a.txt'];
   expect(create('2', 'a.txt')).toBe('a.txt');
+});
+
+it("discards no data under a name that is another task's by now", () => {
+  create('1', 'a.txt');
+  service.stopDownload(JSON.stringify({ taskId: '1' }));
+  expect(create('2', 'a.txt')).toBe('a.txt');
+  service.discardDownload('1', folder, 'a.txt');
+  expect(discarded).toEqual([]);
+  service.stopDownload(JSON.stringify({ taskId: '2' }));
+  service.discardDownload('2', folder, 'a.txt');
+  expect(discarded).toEqual(['a.txt']);
+});
+
+it('knows a file that came down unheard by its content and its time', async () => {
+  writeFileSync(join(folder, 'a.txt'), 'b');
+  writeFileSync(join(folder, 'a(1).txt'), 'a');
+  const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
+  expect(await service.findDownloaded(folder, wanted, 0)).toBe('a(1).txt');
+  expect(await service.findDownloaded(folder, wanted, Date.now() + 5000)).toBeUndefined();
 });
 
 it('fails with its code for a name that no file can have', async () => {

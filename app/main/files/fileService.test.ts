@@ -143,6 +143,13 @@ it('finds a free name for a cloud folder, and makes none outside the local one',
   expect(existsSync(join(folder, '../out'))).toBe(false);
 });
 
+it('gives no folder name out twice, and lets a resumed download find its folder', async () => {
+  const ask = (mayExist?: boolean) => service.checkFoldernameConflict(folder, 'New', mayExist);
+  expect([ask(), ask()]).toEqual(['New', 'New(1)']);
+  await new Promise((resolve) => service.createDirectory(`${folder}/New`, resolve));
+  expect([ask(), ask(true)]).toEqual(['New(2)', 'New']);
+});
+
 it.each([
   ['.', '_'],
   ['..', '__'],

@@ -3,7 +3,7 @@ import type { Figure } from '../index';
 
 const FRAMES = 120;
 /** At 60 frames a second. More work than that in a frame, and one is dropped. */
-const FRAME_TIME = 1000 / 60;
+export const FRAME_TIME = 1000 / 60;
 const SELECT_ALL_TIME = 100;
 
 /** Scrolls through the list on the page, which holds that many entries, and selects them all. */
@@ -27,17 +27,20 @@ export async function measureList(page: Page, name: string, entries: number): Pr
 }
 
 /** Two seconds of scrolling that ends at half a screen a frame. */
-async function measureScrolling(page: Page): Promise<number> {
+export async function measureScrolling(page: Page, box = '[role=listbox]'): Promise<number> {
   const session = await page.context().newCDPSession(page);
   await session.send('Performance.enable', { timeDomain: 'threadTicks' });
   const before = await readProcessorTime(session);
-  await page.evaluate(async (count) => {
-    const list = document.querySelector<HTMLElement>('[role=listbox]')!;
-    for (let step = 0; step < count; step += 1) {
-      list.scrollTop += 3 * step;
-      await new Promise(requestAnimationFrame);
-    }
-  }, FRAMES);
+  await page.evaluate(
+    async ({ count, selector }) => {
+      const list = document.querySelector<HTMLElement>(selector)!;
+      for (let step = 0; step < count; step += 1) {
+        list.scrollTop += 3 * step;
+        await new Promise(requestAnimationFrame);
+      }
+    },
+    { count: FRAMES, selector: box },
+  );
   return ((await readProcessorTime(session)) - before) / FRAMES;
 }
 

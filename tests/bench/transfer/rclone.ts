@@ -8,13 +8,17 @@ import { freePort } from '@tests/e2e/harness/freePort';
 
 const run = promisify(execFile);
 
-/** Milliseconds that `rclone copy` takes to a server of its own on this machine. */
-export async function rcloneCopy(folder: string, protocol: 'webdav' | 'sftp'): Promise<number> {
+/** Milliseconds that `rclone copy` takes to or from a server of its own on this machine. */
+export async function rcloneCopy(
+  folder: string,
+  protocol: 'webdav' | 'sftp',
+  way: 'up' | 'down' = 'up',
+): Promise<number> {
   const home = mkdtempSync(join(tmpdir(), 'rclone-bench-'));
   const options = { env: { ...process.env, HOME: home } };
-  const [served, port] = [join(home, 'served'), await freePort()];
-  mkdirSync(served);
-  const serve = ['serve', protocol, served, '--addr', `127.0.0.1:${port}`];
+  const [copies, port] = [join(home, 'copies'), await freePort()];
+  mkdirSync(copies);
+  const serve = ['serve', protocol, way === 'up' ? copies : folder, '--addr', `127.0.0.1:${port}`];
   const login = ['--user', 'bench', '--pass', 'bench'];
   const server = spawn('rclone', [...serve, ...login], { ...options, stdio: 'ignore' });
   try {
@@ -28,8 +32,9 @@ export async function rcloneCopy(folder: string, protocol: 'webdav' | 'sftp'): P
       await delay(100);
     }
     const limits = protocol === 'sftp' ? ['--transfers', '2'] : [];
+    const ends = way === 'up' ? [folder, `${remote}copy`] : [remote, copies];
     const started = performance.now();
-    await run('rclone', ['copy', folder, `${remote}copy`, ...limits], options);
+    await run('rclone', ['copy', ...ends, ...limits], options);
     return performance.now() - started;
   } finally {
     server.kill('SIGKILL');

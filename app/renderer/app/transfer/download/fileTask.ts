@@ -1,7 +1,7 @@
 import type { DownloadInfo, TransferEvent } from '@bridge';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { FILE_GRAPH, TaskAction, TaskState, toErrorInfo, zvTask, type ErrorInfo } from '../tasks';
+import { FILE_GRAPH, outlastOutage, TaskAction, TaskState, zvTask, type ErrorInfo } from '../tasks';
 import { taskOptionsOf, type DownloadOptions, type RecordedProgress } from './downloadOptions';
 import { recordOf } from './downloadRecord';
 import { fetchDownloadInfo } from './downloadRequests';
@@ -17,6 +17,8 @@ const failureTexts = new Map<number | undefined, string>([
 /** Brings one cloud file into a local folder. */
 export class FileTask extends zvTask {
   private downloadInfo_: DownloadInfo | null = null;
+  /** The request for an address that the task is waiting for. */
+  private request_: (() => Promise<DownloadInfo>) | undefined;
   /** The engine's task, while there is one. Reports of an earlier one are not heard. */
   private download_: { handle?: string } | null = null;
   /** `name_` is the engine's: temporary files of that name are this task's. */
@@ -63,22 +65,25 @@ export class FileTask extends zvTask {
   }
 
   protected override enterState(state: TaskState): void | Promise<void> {
-    if (state === TaskState.PENDING) return this.handlePending_();
+    this.request_ = undefined;
     if (state === TaskState.RUNNING) return this.handleRunning_();
-    if (state === TaskState.PAUSE) this.stopDownloadNative_();
+    if (state === TaskState.PENDING) void this.handlePending_();
+    else if (state === TaskState.PAUSE) this.stopDownloadNative_();
     else if (state === TaskState.STOP) this.deleteTempFile();
     else if (state === TaskState.DONE) this.handleDone_();
   }
 
+  /** The task can be paused or cancelled while it waits for the answer. */
   private async handlePending_(): Promise<void> {
+    const isWanted = () => this.request_ === request;
+    const request = (this.request_ = () => fetchDownloadInfo(this.options_));
     this.setErrorInfo({});
     try {
-      this.downloadInfo_ ??= await fetchDownloadInfo(this.options_);
+      this.downloadInfo_ ??= await outlastOutage(request, isWanted);
       this.size_ = this.downloadInfo_.fileSize;
       this.giveOnlyIn(TaskState.PENDING, TaskAction.RESOLVE);
     } catch (failure) {
-      this.setErrorInfo(toErrorInfo(failure));
-      this.giveOnlyIn(TaskState.PENDING, TaskAction.REJECT);
+      if (isWanted()) this.fail_(failure);
     }
   }
 

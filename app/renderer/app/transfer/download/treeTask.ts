@@ -1,7 +1,7 @@
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
-import { FolderTask, toErrorInfo, type zvTask } from '../tasks';
+import { FolderTask, outlastOutage, toErrorInfo, type zvTask } from '../tasks';
 import { taskOptionsOf, type DownloadOptions, type RecordedProgress } from './downloadOptions';
 import { recordOf } from './downloadRecord';
 import { listFolder } from './downloadRequests';
@@ -50,7 +50,10 @@ export class TreeTask extends FolderTask {
 
   /** The listing comes first, so that a folder that can't be listed leaves nothing on the disk. */
   protected override async prepare_(): Promise<zvTask[]> {
-    const { nodes, size } = await listFolder(this.options_).catch((failure: unknown) => {
+    const { nodes, size } = await outlastOutage(
+      () => listFolder(this.options_),
+      () => !this.isCancelled_,
+    ).catch((failure: unknown) => {
       throw { ret: toErrorInfo(failure).ret, msg: '解析文件夹失败' };
     });
     if (this.isCancelled_) return [];

@@ -1,7 +1,7 @@
 import type { TransferEvent } from '@bridge';
 import { resultCodes, type FileItem, type NoteUploadRsp } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { FILE_GRAPH, TaskState, zvTask, type TaskOptions } from '../tasks';
+import { FILE_GRAPH, outlastOutage, TaskState, zvTask, type TaskOptions } from '../tasks';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
 import { getFileNodePath, type LocalFileNode } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
@@ -193,7 +193,10 @@ export class FileTask extends zvTask {
 
   private async preUpload_(md5: string | undefined, isOver: () => boolean): Promise<void> {
     const hashed = this.fileSha1_!;
-    const asking = this.ask_(hashed, md5);
+    const asking = outlastOutage(
+      () => this.ask_(hashed, md5),
+      () => !isOver(),
+    );
     this.asked_ = asking.catch(() => undefined);
     const { info, note } = await asking;
     if (isOver() || (info.fileExist && !note)) return;

@@ -1,6 +1,6 @@
 import { resultCodes } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { FolderTask, toErrorInfo, type ParentOptions } from '../tasks';
+import { FolderTask, outlastOutage, toErrorInfo, type ParentOptions } from '../tasks';
 import type { ConflictOptions } from './conflicts/conflictCheck';
 import { FileTask } from './fileTask';
 import { buildFileTree } from './fileTree';
@@ -67,7 +67,10 @@ export class TreeTask extends FolderTask {
   protected override async prepare_(): Promise<UploadTask[]> {
     const known = this.fileNode_.getKidNodes();
     const nodes = this.isRestored_ && known.length === 0 ? await this.readAgain_() : known;
-    await this.createFolder_();
+    await outlastOutage(
+      () => this.createFolder_(),
+      () => this.isAlive(),
+    );
     const children = buildTasks(this.engine_, nodes, {
       destDir: this.fileNode_,
       options: this.conflictOptions_,

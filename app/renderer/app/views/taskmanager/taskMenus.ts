@@ -16,19 +16,20 @@ export function toolbarCommands(store: WindowStore, states: ReadonlySet<TaskStat
   const [paused, failed, done] = [states.has('pause'), states.has('error'), states.has('done')];
   const running = states.size > Number(paused) + Number(failed) + Number(done);
   const table = [
-    ['开始全部', 'startall', 'manager/startAll', (paused || failed) && !running],
-    ['暂停全部', 'pauseall', 'manager/pauseAll', running],
-    ['取消全部', 'cancelall', 'manager/cancelAll', states.size > 0],
-    ['重试失败项', 'retryall', 'manager/retryError', failed && !running],
-    ['清空失败项', 'removeerrorall', 'manager/cancelError', failed && !running],
-    ['清空已完成', 'removerecord', 'manager/removeRecord', done && !running],
-    ['清空已暂停', 'cancelPause', 'manager/cancelPause', paused],
+    ['开始全部', 'startall', 'play', 'manager/startAll', (paused || failed) && !running],
+    ['暂停全部', 'pauseall', 'pause', 'manager/pauseAll', running],
+    ['取消全部', 'cancelall', 'close', 'manager/cancelAll', states.size > 0],
+    ['重试失败项', 'retryall', 'refresh', 'manager/retryError', failed && !running],
+    ['清空失败项', 'removeerrorall', 'trash', 'manager/cancelError', failed && !running],
+    ['清空已完成', 'removerecord', 'trash', 'manager/removeRecord', done && !running],
+    ['清空已暂停', 'cancelPause', 'trash', 'manager/cancelPause', paused],
   ] as const;
   return table
-    .filter(([, , , isPresent]) => isPresent)
-    .map(([name, method, action], place) => ({
+    .filter(([, , , , isPresent]) => isPresent)
+    .map(([name, method, icon, action], place) => ({
       name,
       method,
+      icon,
       more: place >= TOOLBAR_BUTTONS,
       run: () => store.dispatch(action),
     }));

@@ -14,6 +14,8 @@ import {
   Link2Off,
   ListChecks,
   LockKeyhole,
+  Pause,
+  Play,
   SearchX,
   Zap,
 } from 'lucide-vue-next';
@@ -56,6 +58,8 @@ export const iconSet: Record<string, Component> = {
   close: drawn.close,
   down: drawn.down,
   more: drawn.more,
+  play: Play,
+  pause: Pause,
   sel: Check,
   turbo: Zap,
   'mode-list': drawn.rows,

@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { DownloadInfo, TransferCallback, TransferEvent } from '@bridge';
+import type { FakeBridge } from '@bridge/fake';
+import { startTestWindow } from '@core/testWindow';
+import { FileNode } from '@shared/model/fileNode';
+import { zvTaskQueue } from '../tasks';
+import type { DownloadOptions } from './downloadOptions';
+import { createDownload, restoreDownload, type DownloadTask } from './downloadTasks';
+import type { TreeTask } from './treeTask';
+
+let main: FakeBridge;
+let jobs: Map<string, TransferCallback>;
+let listing: () => Promise<object>;
+let outages: number;
+let shareAnswer: object;
+let arrived: string | undefined;
+
+const file = { file_id: 'f', pdir_key: 'p', filename: 'a.txt', file_size: 5 };
+const folder = { dir_key: 'd', pdir_key: 'p', dir_name: 'Work' };
+const done: TransferEvent = { type: 'done', data: {} };
+const failure = (ret: number): TransferEvent => ({ type: 'fail', error: { ret, msg: 'engine' } });
+const settle = () => vi.advanceTimersByTimeAsync(2000);
+const callsOf = (member: string) => main.calls.filter(([name]) => name.endsWith(member));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  jobs = new Map();
+  arrived = undefined;
+  outages = 0;
+  shareAnswer = {};
+  listing = () =>
+    Promise.resolve({ file_list: [file, { ...file, file_id: 'g', filename: 'b' }], dir_list: [] });
+  main = startTestWindow({
+    'sdk.disk.checkDownloadFile': () =>
+      outages-- > 0
+        ? Promise.reject({ ret: -101 })
+        : Promise.resolve({ download_url: 'http://address' }),
+    'sdk.disk.fetchDirFileListAll': () => listing(),
+    'relq.invoke': () => Promise.resolve(shareAnswer),
+    'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
+    'fs.createDirectory': (_path: string, made: (error: null) => void) => made(null),
+    'download.createDownload'(...call: [string, string, DownloadInfo, boolean, TransferCallback]) {
+      jobs.set(call[2].filename, call[4]);
+      return Promise.resolve({ fileId: call[0], filename: call[2].filename });
+    },
+    'download.startDownload': () => {},
+    'download.stopDownload': () => {},
+    'download.discardDownload': () => {},
+    'download.findDownloaded': () => Promise.resolve(arrived),
+  });
+});
+
+afterEach(() => void vi.useRealTimers());
+
+async function run<Task extends DownloadTask>(task: Task): Promise<Task> {
+  new zvTaskQueue().addTask(task);
+  await settle();
+  return task;
+}
+
+function create(item: object, more: Partial<DownloadOptions> = {}): DownloadTask {
+  return createDownload({ fileNode: new FileNode(item), savePath: '/to', createTime: 1, ...more });
+}
+
+async function report(name: string, event: TransferEvent): Promise<void> {
+  jobs.get(name)!(event);
+  await settle();
+}
+
+it('asks once for a fresh address by itself, and fails when that is refused too', async () => {
+  const task = await run(create(file));
+  await report('a.txt', failure(-403));
+  expect([task.getState(), callsOf('checkDownloadFile').length]).toEqual(['process', 2]);
+  await report('a.txt', failure(-403));
+  expect(task.getState()).toBe('error');
+});
+
+it.each([
+  [3, 'process'],
+  [100, 'error'],
+])('waits for a service that is away %i times, but not for ever', async (times, state) => {
+  outages = times;
+  const task = await run(create(file));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(task.getState()).toBe(state);
+});
+
+it('deletes only the temporary files of a name that it got, also after a failure', async () => {
+  create(file).destroy();
+  const task = await run(create(file));
+  await report('a.txt', failure(30302));
+  expect(task.getErrorInfo().msg).toBe('文件写入失败，请检查文件路径');
+  expect(callsOf('discardDownload')).toEqual([]);
+  task.destroy();
+  expect(callsOf('discardDownload')).toHaveLength(1);
+});
+
+it('makes no second copy of a file that arrived just as it was paused', async () => {
+  const task = await run(create(file));
+  task.pause();
+  await settle();
+  await report('a.txt', done);
+  arrived = 'a.txt';
+  task.changeState('wait');
+  await settle();
+  expect([task.getState(), callsOf('createDownload').length]).toEqual(['done', 1]);
+});
+
+it.each([
+  ['all came down', done, 1],
+  ['a failed child was taken out', failure(1), 0],
+])('calls `finished` only for a whole folder: %s', async (_case, end, calls) => {
+  const finished = vi.fn();
+  const task = (await run(create(folder, { finished }))) as TreeTask;
+  await report('a.txt', done);
+  await report('b', end);
+  task.removeSubTasks(task.getSubErrorTask());
+  await settle();
+  expect(task.getState()).toBe('done');
+  expect(finished).toHaveBeenCalledTimes(calls);
+});
+
+it('lists a folder again that was recorded during its listing, or with a damaged child', async () => {
+  const whole = (await run(create(folder))).toRecord();
+  const once = listing;
+  listing = () => new Promise(() => {});
+  const records = [(await run(create(folder))).toRecord(), { ...whole, subTasks: [{}] }];
+  listing = once;
+  for (const record of records) {
+    const restored = await run(restoreDownload(record)!);
+    expect([restored.getState(), restored.getSubTasks().length]).toEqual(['process', 2]);
+  }
+});
+
+it('restores the children of a paused folder paused, under the local name that it had', async () => {
+  const record = { ...(await run(create(folder))).toRecord(), saveState_: 'pause' };
+  const restored = await run(restoreDownload(record)!);
+  expect(restored.getName()).toBe('Work(1)');
+  expect(restored.getSubTasks().map((child) => child.getState())).toEqual(['pause', 'pause']);
+});
+
+it("fails a share's folder whose pages never end, and records no plain password", async () => {
+  shareAnswer = { finish_flag: false };
+  const protocol = { protocol: true, share_key: 'key', pwd: 'secret' } as const;
+  const task = await run(create(folder, { protocol }));
+  expect([task.getState(), task.getErrorInfo().msg]).toEqual(['error', '解析文件夹失败']);
+  expect(callsOf('createDirectory')).toEqual([]);
+  expect(JSON.stringify(task.toRecord())).not.toContain('secret');
+  expect(restoreDownload(task.toRecord())!.toRecord().protocol_).toEqual(task.toRecord().protocol_);
+});

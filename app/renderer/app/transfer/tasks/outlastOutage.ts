@@ -1,0 +1,23 @@
+import { toErrorInfo } from './vocabulary';
+
+/** The service could not be reached, or did not answer in time. */
+const OUTAGE_CODES: unknown[] = [-101, -102];
+/** In milliseconds; as long as the engines keep trying. */
+const PAUSES = [250, 500, 1000, 2000, 4000, 8000, 15_000];
+
+/** Repeats a request while the service is away, about half a minute long, and while it is wanted. */
+export async function outlastOutage<Answer>(
+  request: () => Promise<Answer>,
+  isWanted: () => boolean,
+): Promise<Answer> {
+  for (const pause of PAUSES) {
+    try {
+      return await request();
+    } catch (failure) {
+      if (!OUTAGE_CODES.includes(toErrorInfo(failure).ret)) throw failure;
+      await new Promise((resolve) => setTimeout(resolve, pause));
+      if (!isWanted()) throw failure;
+    }
+  }
+  return request();
+}

@@ -1,0 +1,177 @@
+import { randomBytes } from 'node:crypto';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { Faults } from '@service/faults';
+import {
+  accessibilityFaults,
+  askForDownload,
+  cloudTree,
+  downloadItem,
+  dropPaths,
+  fillDrive,
+  localTree,
+  openDrive,
+  openTransferList,
+  processesOf,
+  writeTree,
+  type OpenDrive,
+  type TestDesktop,
+} from './harness';
+
+const patiently = { timeout: 90_000, interval: 300 };
+const forEver = 1_000_000;
+
+const downloads = ({ home }: TestDesktop) => join(home, 'Downloads');
+const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
+const row = (page: Page, name: string) => page.getByRole('listitem').filter({ hasText: name });
+const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+async function choose(page: Page, name: string, entry: string): Promise<void> {
+  await row(page, name).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: entry, exact: true }).click();
+}
+
+/** Ends every process of the client at once, and starts it again. */
+async function crash(drive: OpenDrive): Promise<OpenDrive> {
+  for (const pid of await processesOf(drive.dataFolder)) {
+    try {
+      process.kill(pid, 'SIGKILL');
+    } catch {
+      // It went with its parent.
+    }
+  }
+  await drive.client.ended;
+  return drive.restart();
+}
+
+it('downloads a file and a tree, and lists them as done also after a restart', async () => {
+  const drive = await openDrive({
+    fill: (desktop) =>
+      fillDrive(desktop, {
+        'film.mp4': randomBytes(3_500_000),
+        'Work/empty.txt': '',
+        'Work/nothing here/': '',
+        'Work/Work/plan.txt': 'plan',
+      }),
+  });
+  const accept = await askForDownload(drive.page, 'film.mp4');
+  expect(await accessibilityFaults(drive.page)).toEqual([]);
+  await accept.click();
+  await downloadItem(drive.page, 'Work');
+  await openTransferList(drive.page);
+  await tab(drive.page, '已完成 2').waitFor(patiently);
+  expect(localTree(downloads(drive))).toEqual(inCloud(drive));
+
+  const { page } = await drive.restart();
+  await openTransferList(page);
+  await page.getByText('任务已完成').waitFor();
+  expect(await row(page, 'film.mp4').innerText()).toContain(downloads(drive));
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await tab(page, '清空已完成').click();
+  await page.getByText('当前没有任务记录').waitFor();
+  expect(localTree(downloads(drive))).toEqual(inCloud(drive));
+});
+
+it('keeps through a crash what was paused, failed and cancelled', async () => {
+  const faults = new Faults();
+  const names = ['paused.zip', 'cancelled.pdf', 'failed.docx', 'running.mp4'];
+  let drive = await openDrive({
+    intercept: faults.intercept,
+    fill: (desktop) =>
+      fillDrive(desktop, Object.fromEntries(names.map((name) => [name, randomBytes(2_000_000)]))),
+  });
+  let { page } = drive;
+  faults.plan('/download', { kind: 'cut' }, forEver);
+  faults.plan('DiskFileBatchDownload', { kind: 'refuse', code: 1020 });
+  for (const name of ['failed.docx', 'paused.zip', 'cancelled.pdf', 'running.mp4']) {
+    await downloadItem(page, name);
+  }
+  await openTransferList(page);
+  await row(page, 'paused.zip').getByText('下载中').waitFor();
+  await choose(page, 'paused.zip', '暂停');
+  await row(page, 'cancelled.pdf').getByText('下载中').waitFor();
+  await choose(page, 'cancelled.pdf', '取消任务');
+  await row(page, 'running.mp4').getByText('下载中').waitFor();
+  await expect
+    .poll(() => recordedStates(page))
+    .toEqual({ 'failed.docx': 'error', 'paused.zip': 'pause', 'running.mp4': 'process' });
+
+  const restarted = crash(drive);
+  await drive.client.ended;
+  faults.clear();
+  ({ page } = drive = await restarted);
+  await openTransferList(page);
+  await tab(page, '已完成 1').waitFor(patiently);
+  await tab(page, '全部任务 3').waitFor();
+  await row(page, 'paused.zip').getByText('已暂停').waitFor();
+  await row(page, 'failed.docx').getByText('下载错误 [1020]').waitFor();
+  expect(readdirSync(downloads(drive)).filter((name) => !/\.zv/.test(name))).toEqual([
+    'running.mp4',
+  ]);
+
+  await tab(page, '开始全部').click();
+  await tab(page, '已完成 3').waitFor(patiently);
+  const others = inCloud(drive);
+  delete others['cancelled.pdf'];
+  expect(localTree(downloads(drive))).toEqual(others);
+});
+
+it('ends mixed transfers right, although the client is killed again and again and the service is away', async () => {
+  const faults = new Faults();
+  const files = (top: string) =>
+    Object.fromEntries(
+      Array.from({ length: 60 }, (_, index) => [
+        `${top}/${index % 3}/${index % 2}/${index}.dat`,
+        randomBytes(index % 10 === 0 ? 3_000_000 : 2000),
+      ]),
+    );
+  let drive = await openDrive({
+    intercept: faults.intercept,
+    fill: (desktop) => fillDrive(desktop, files('Down')),
+  });
+  const wanted = inCloud(drive);
+  const source = join(drive.home, 'source');
+  writeTree(source, files('Up'));
+  faults.plan('/download', { kind: 'delay', milliseconds: 700 }, forEver);
+  faults.plan('/upload', { kind: 'delay', milliseconds: 700 }, forEver);
+  await downloadItem(drive.page, 'Down');
+  await dropPaths(drive.page, drive.page.locator('.item-view-body'), [join(source, 'Up')]);
+  await expect.poll(async () => Object.keys(await recordedStates(drive.page))).toHaveLength(2);
+
+  const arrived = () =>
+    Object.keys(localTree(downloads(drive))).filter((path) => /dat$/.test(path));
+  for (let round = 0; round < 3; round += 1) {
+    const before = arrived().length;
+    await expect
+      .poll(() => arrived().length, { ...patiently, interval: 30 })
+      .toBeGreaterThanOrEqual(Math.min(before + 1, 60));
+    await delay(Math.random() * 300);
+    console.log('KILL at', arrived().length, Object.keys(inCloud(drive)).length); // SHOT
+    drive = await crash(drive);
+  }
+  await openTransferList(drive.page);
+  faults.clear();
+  faults.plan('/', { kind: 'cut' }, forEver);
+  await delay(3000);
+  faults.clear();
+  await tab(drive.page, '已完成 2').waitFor(patiently);
+  await tab(drive.page, '全部任务 2').waitFor();
+  expect(localTree(downloads(drive))).toEqual(wanted);
+  expect(inCloud(drive)).toEqual({ ...wanted, ...localTree(source) });
+}, 240_000);
+
+/** What would be restored if the client died now. */
+function recordedStates(page: Page): Promise<Record<string, string>> {
+  return page.evaluate(`(async () => {
+    const answer = (request) => new Promise((resolve) => (request.onsuccess = () => resolve(request.result)));
+    const found = (await indexedDB.databases()).find(({ name }) => name.includes('taskrecord'));
+    if (!found) return {};
+    const database = await answer(indexedDB.open(found.name));
+    const rows = await answer(database.transaction('tasks').objectStore('tasks').getAll());
+    database.close();
+    return Object.fromEntries(rows.map((row) => [row.name_, row.saveState_]));
+  })()`);
+}
