@@ -111,7 +111,7 @@ function announceUpload(
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
   // The sender was paused or ended before it heard that its file had arrived.
   const { file_exist_option: option, file_data: enclosed } = request;
-  const mayBeRepeated = !option || (enclosed && option !== replaceExisting);
+  const mayBeRepeated = !option || (enclosed && option !== REPLACE_EXISTING);
   const arrived =
     store.files.byKey(request.file_id ?? '') ??
     (mayBeRepeated ? store.files.inFolder(folder.id, name) : undefined);
