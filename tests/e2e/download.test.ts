@@ -149,7 +149,6 @@ it('ends mixed transfers right, although the client is killed again and again an
       .poll(() => arrived().length, { ...patiently, interval: 30 })
       .toBeGreaterThanOrEqual(Math.min(before + 1, 60));
     await delay(Math.random() * 300);
-    console.log('KILL at', arrived().length, Object.keys(inCloud(drive)).length); // SHOT
     drive = await crash(drive);
   }
   await openTransferList(drive.page);
