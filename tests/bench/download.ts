@@ -85,7 +85,7 @@ async function longList(page: Page): Promise<Figure[]> {
     await new Promise((resolve) => (table.transaction.oncomplete = resolve));
   })()`);
   await page.reload();
-  await page.getByText(`全部任务 ${LONG_LIST}`).waitFor({ timeout: LONGEST_WAIT });
+  await page.getByText(`${LONG_LIST / 2}项任务已暂停`).waitFor({ timeout: LONGEST_WAIT });
   const name = 'transfer list of 30,000 tasks';
   return [
     {
