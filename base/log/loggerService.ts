@@ -29,7 +29,7 @@ class LoggerService {
 
   /** Resolves when everything written so far lies on the disk. */
   async shutdown(): Promise<void> {
-    await Promise.all(this.sinks_.map((sink) => sink.close?.()));
+    await Promise.all(this.sinks_.map(async (sink) => sink.close?.()));
   }
 
   private createLogger_(category: string): Logger {
