@@ -23,6 +23,8 @@ export function askBeforeClosing({ session, targetId }: BrowserPage, close: () =
     session.post('Page.handleJavaScriptDialog', { accept: isReloading });
     // A frame that objects to its own leaving says nothing of the window.
     const isOfFrame = dialog.frameId !== undefined && dialog.frameId !== targetId;
-    if (!isReloading && !isOfFrame) close();
+    if (isReloading || isOfFrame) return;
+    // Until the page is through with the refusal, a reload would be refused along with it.
+    session.send('Runtime.evaluate', { expression: '0' }).then(close, close);
   });
 }
