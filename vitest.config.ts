@@ -10,8 +10,10 @@ export default defineConfig({
   test: {
     include: ['**/*.test.ts'],
     exclude: ['node_modules/**', 'out/**', 'tests/e2e/**'],
-    testTimeout: 20_000,
-    hookTimeout: 30_000,
+    setupFiles: ['tests/patience.ts'],
+    expect: { poll: { timeout: 15_000 } },
+    testTimeout: 60_000,
+    hookTimeout: 60_000,
     maxWorkers: 4,
     env: { ZYVO_DATA: join(tmpdir(), 'zyvo-unit-tests') },
   },

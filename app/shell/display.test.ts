@@ -61,6 +61,8 @@ test('whoever closes a window, the program may keep it', async () => {
 async function openWindow(size: { width?: number; height?: number }): Promise<ShellWindow> {
   const window = shell.createWindow({ ...size, frame: false, preload: '' });
   await window.loadPage('plain/index.html');
+  // Answered after all that the shell has told the page.
+  await window.evaluate('0');
   return window;
 }
 

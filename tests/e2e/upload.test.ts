@@ -167,6 +167,7 @@ it('asks once where the paths of the file manager go, which came before the wind
   await dialog.getByRole('button', { name: '新建文件夹' }).click();
   await dialog.getByRole('textbox').fill('Inbox');
   await page.keyboard.press('Enter');
+  await dialog.getByRole('textbox').waitFor({ state: 'detached' });
   await dialog.getByRole('treeitem', { name: 'Inbox' }).click();
   await dialog.getByRole('button', { name: '开始上传' }).click();
   await expect
