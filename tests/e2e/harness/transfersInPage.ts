@@ -34,9 +34,12 @@ async function transfer({ paths, folder, fetchTo }: TransferWishes): Promise<Tra
   const { calcFileMd5, remoteRequire } = window as unknown as WindowGlobals;
   remoteRequire('exifr');
   const costs = { milliseconds: 0, blocked: 0, questions: 0 };
+  /** The window's own work asks questions too; only those within a call count. */
+  let asked = 0;
   const timed = <Result>(call: () => Result): Result => {
-    const started = performance.now();
+    const [started, askedBefore] = [performance.now(), asked];
     const result = call();
+    costs.questions += asked - askedBefore;
     costs.blocked += performance.now() - started;
     return result;
   };
@@ -111,7 +114,7 @@ async function transfer({ paths, folder, fetchTo }: TransferWishes): Promise<Tra
   const { XMLHttpRequest: Request } = window;
   window.XMLHttpRequest = class extends Request {
     override send(body?: string): void {
-      costs.questions += 1;
+      asked += 1;
       super.send(body);
     }
   };
