@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { SignIn } from './accounts/signIn';
 import type { Commands, SlowCommands } from './commands/command';
+import type { Outbox } from './outbox';
 import type { Readers } from './readers';
 import type { Rights } from './rights';
 import type { Store } from './store';
@@ -19,6 +20,7 @@ export interface ServiceCore {
   readers: Readers;
   intake: Intake;
   tasks: TaskRunner;
+  outbox: Outbox;
   /** Folder of the database and the file contents. */
   dataFolder: string;
   /** Hosts beside the service's own to which its sign-in pages may send people on. */

@@ -3,7 +3,7 @@ import { startService, type ServiceOptions } from './service';
 
 /** Runs the drive service at the address of the settings until the process is told to end. */
 export async function runService(options: Partial<ServiceOptions> = {}): Promise<void> {
-  const { serviceAddress, serviceData, trustedSites } = readSettings();
+  const { serviceAddress, serviceData, trustedSites, mailServer } = readSettings();
   const { hostname, port, protocol, origin } = new URL(serviceAddress);
   const isThisMachine = hostname === 'localhost' || hostname.endsWith('.localhost');
   const service = await startService({
@@ -12,6 +12,7 @@ export async function runService(options: Partial<ServiceOptions> = {}): Promise
     port: Number(port) || (protocol === 'https:' ? 443 : 80),
     address: origin,
     partnerSites: trustedSites.split(',').filter(Boolean),
+    mailServer,
     log: (line) => console.error(`${new Date().toISOString()} ${line}`),
     ...options,
   }).catch((error: Error) => {

@@ -7,6 +7,7 @@ import { CommandTable, startDrive } from './commands';
 import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
+import { Outbox } from './outbox';
 import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
 import { Readers } from './readers';
@@ -30,6 +31,8 @@ export interface ServiceOptions {
   address?: string;
   /** Hosts beside the service's own to which its sign-in pages may send people on. */
   partnerSites?: string[];
+  /** Where mail is sent (`smtp://…`); without one it is kept in the outbox folder. */
+  mailServer?: string;
   lifetimes?: TicketLifetimes;
   now?: () => number;
   log?: (line: string) => void;
@@ -70,6 +73,11 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     intake: new Intake(blobs, now),
     tasks: new TaskRunner({ store, rights, dataFolder, log }),
     readers: new Readers(),
+    outbox: new Outbox(join(dataFolder, 'outbox'), {
+      mailServer: options.mailServer,
+      sender: () => `noreply@${new URL(address).hostname}`,
+      now,
+    }),
     dataFolder,
     partnerSites,
     address: () => address,

@@ -15,6 +15,8 @@ export interface Settings {
   applicationData: string;
   /** Folder of the local drive service's database and file contents. */
   serviceData: string;
+  /** Server to which the local service hands mail (`smtp://…`); empty: its outbox folder. */
+  mailServer: string;
   /** Path of the Chromium browser; empty: looked for on PATH. */
   browser: string;
   /** Opens a debugging port in the desktop shell. Only tests ask for it. */
@@ -54,6 +56,7 @@ const environmentNames: Record<keyof Settings, string> = {
   pagesOrigin: 'ZYVO_PAGES_ORIGIN',
   applicationData: 'ZYVO_DATA',
   serviceData: 'ZYVO_SERVICE_DATA',
+  mailServer: 'ZYVO_MAIL_SERVER',
   browser: 'ZYVO_BROWSER',
   debugPort: 'ZYVO_DEBUG_PORT',
   account: 'ZYVO_ACCOUNT',
@@ -84,6 +87,7 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     pagesOrigin: 'http://app.zyvo.localhost',
     applicationData,
     serviceData: join(applicationData, 'ZyvoService'),
+    mailServer: '',
     browser: '',
     debugPort: 0,
     account: '',

@@ -1,0 +1,2 @@
+export { isMailAddress, Outbox, type Mail } from './outbox';
+export { VerifyCodes } from './verifyCodes';

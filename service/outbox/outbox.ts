@@ -1,0 +1,58 @@
+import { randomBytes } from 'node:crypto';
+import { mkdir, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+
+export interface Mail {
+  /** Without one, the service itself writes. */
+  from?: string;
+  to: string[];
+  subject: string;
+  text: string;
+}
+
+const MAIL_ADDRESS = /^[\w.!#$%&'*+/=?^`{|}~-]+@[a-z\d-]+(\.[a-z\d-]+)+$/i;
+
+export function isMailAddress(text: string): boolean {
+  return text.length <= 254 && MAIL_ADDRESS.test(text);
+}
+
+/**
+ * What the service sends to people. Each message becomes a text file in a folder that only whoever
+ * runs the service can read; mail goes to `mailServer` instead where that names one (`smtp://…`).
+ */
+export class Outbox {
+  constructor(
+    readonly folder: string,
+    private readonly settings: { mailServer?: string; sender(): string; now(): number },
+  ) {}
+
+  /** Rejects when the mail was not taken. */
+  async sendMail({ from = this.settings.sender(), to, subject, text }: Mail): Promise<void> {
+    if (to.length === 0 || !to.every(isMailAddress)) throw new Error('Not a mail address');
+    const { mailServer } = this.settings;
+    if (!mailServer) {
+      return this.keep('mail', { From: from, To: to.join(', '), Subject: subject }, text);
+    }
+    const { createTransport } = await import('nodemailer');
+    const patience = { connectionTimeout: 10_000, greetingTimeout: 10_000, socketTimeout: 20_000 };
+    await createTransport({ url: mailServer, ...patience }).sendMail({ from, to, subject, text });
+  }
+
+  sendText(phoneNumber: string, text: string): Promise<void> {
+    return this.keep('text', { To: phoneNumber }, text);
+  }
+
+  /** The names of the files sort by time. */
+  private async keep(kind: string, head: Record<string, string>, text: string): Promise<void> {
+    const time = new Date(this.settings.now()).toISOString().replace(/[:.]/g, '-');
+    const path = join(this.folder, `${time}-${kind}-${randomBytes(4).toString('hex')}`);
+    const lines = Object.entries(head).map(([name, value]) => `${name}: ${oneLine(value)}`);
+    await mkdir(this.folder, { recursive: true, mode: 0o700 });
+    await writeFile(`${path}.part`, [...lines, '', text, ''].join('\n'), { mode: 0o600 });
+    await rename(`${path}.part`, `${path}.txt`);
+  }
+}
+
+function oneLine(text: string): string {
+  return text.replace(/[\r\n]+/g, ' ');
+}
