@@ -34,6 +34,8 @@ export interface ApplicationEvents {
   /** The user activated the program, for example in the dock. */
   activate: () => void;
   'window-all-closed': () => void;
+  /** A page's process has died; the page is loaded anew. */
+  'page-crashed': () => void;
   /** Before a quit; preventing it keeps the program running. */
   'before-quit': (event: PreventableEvent) => void;
   /** The program is about to end; the windows are closed. */

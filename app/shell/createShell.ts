@@ -85,6 +85,7 @@ class ChromiumShell implements Shell {
         if (params.isEditable) popupMenu(textFieldMenu, window, this.lastContextMenu);
       },
       display: () => this.system.primaryDisplay(),
+      crashed: () => this.application.pageCrashed(),
       closed: (window) => this.windowClosed(window),
       log: (line) => options.log?.(line),
     };

@@ -2,7 +2,7 @@ import { json } from 'node:stream/consumers';
 import { expect, it } from 'vitest';
 import { desktopForTest } from './harness';
 
-it("sends a window's error to the reporters that have an address, without a link's password", async () => {
+it("sends a window's error and its crash to the reporters that have an address, without a link's password", async () => {
   const reports: Record<string, unknown> = {};
   const desktop = await desktopForTest({
     async intercept(request, response) {
@@ -30,4 +30,10 @@ it("sends a window's error to the reporters that have an address, without a link
       '/reports/events': { message, uin, appName: 'Zyvo' },
     });
   expect(JSON.stringify(reports)).not.toContain('s3cret');
+
+  const session = await page.context().newCDPSession(page);
+  session.send('Page.crash').catch(() => {});
+  await expect
+    .poll(() => reports['/reports/crash'])
+    .toMatchObject({ message: 'A page has crashed', process: 'main' });
 });

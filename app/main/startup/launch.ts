@@ -91,13 +91,15 @@ function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoAp
   services.upgradeService.connect(zyvoApp);
   void services.worker.initialize();
   void installShellUploadMenu(sendPathsCommand());
+  const reportCrash = (error: Error): void => {
+    mainGlobals.events?.error(error);
+    mainGlobals.faultra_ostrum?.error(error);
+  };
+  shell.application.on('page-crashed', () => reportCrash(new Error('A page has crashed')));
   installCrashHandlers({
     dialogs: shell.dialogs,
     report: (error) => mainGlobals.events?.error(error),
-    reportCrash(error) {
-      mainGlobals.events?.error(error);
-      mainGlobals.faultra_ostrum?.error(error);
-    },
+    reportCrash,
     quit: () => void zyvoApp.quit(),
   });
   shell.messages.on('zv:error', (_sender, message, stack) =>

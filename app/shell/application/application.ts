@@ -68,6 +68,10 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
     if (!this.surroundings.hasWindows()) this.exit();
   }
 
+  pageCrashed(): void {
+    this.emit('page-crashed');
+  }
+
   exit(code = 0): void {
     if (this.ending) return;
     this.ending = true;

@@ -37,6 +37,7 @@ export interface WindowSurroundings {
   pressAccelerator: (index: number) => void;
   contextMenu: (window: ChromiumWindow, params: ContextMenuParams) => void;
   display: () => Display;
+  crashed: () => void;
   closed: (window: ChromiumWindow) => void;
   log: (line: string) => void;
 }
@@ -319,7 +320,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       source: callInPage(silenceBrowserKeys),
       worldName: 'keys',
     });
-    session.on('Inspector.targetCrashed', () => this.reload());
+    session.on('Inspector.targetCrashed', () => {
+      this.surroundings.crashed();
+      this.reload();
+    });
     this.applyLook(page);
     if (!this.options.hidden) this.place.opened(page);
     // Answered in order: when this one is, all before it hold.
