@@ -3,6 +3,7 @@ import type { Readable } from 'node:stream';
 import { extensionOf } from '../store/libraries';
 import { walkArchive } from './archive';
 import { decodeText } from './decodeText';
+import { pdfText, runningText } from './pdfText';
 
 const LONGEST_TEXT = 500_000;
 /** Bytes unpacked of one document, whatever its archive promises. */
@@ -14,9 +15,12 @@ const partsWithText =
 
 /** The words of a document, cut when there are very many. */
 export async function extractText(path: string, filename: string): Promise<string> {
-  const extension = extensionOf(filename);
-  const read = plainText.has(extension) ? readPlainText : readOfficeText;
-  return (await read(path)).slice(0, LONGEST_TEXT);
+  return (await readText(path, extensionOf(filename))).slice(0, LONGEST_TEXT);
+}
+
+async function readText(path: string, extension: string): Promise<string> {
+  if (extension === 'pdf') return runningText(await pdfText(path, LONGEST_TEXT));
+  return plainText.has(extension) ? readPlainText(path) : readOfficeText(path);
 }
 
 async function readPlainText(path: string): Promise<string> {

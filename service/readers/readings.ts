@@ -15,6 +15,10 @@ export const readings = {
     limits: usual,
     load: async () => (await import('../contents/extractText')).extractText,
   },
+  pdfText: {
+    limits: usual,
+    load: async () => (await import('../contents/pdfText')).pdfText,
+  },
   archiveEntries: {
     limits: usual,
     load: async () => (await import('../contents/archive')).listArchive,
