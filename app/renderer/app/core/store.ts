@@ -54,6 +54,7 @@ export interface WindowStore {
 export interface AddressedView {
   /** None in a view without folders. */
   openFolder(): FileNode | undefined;
+  rootFolder(): FileNode | undefined;
   commit: Commit<ViewMutations>;
   dispatch<Name extends keyof ViewActions>(
     name: Name,
@@ -78,9 +79,11 @@ export function createWindowStore(): WindowStore {
     if (isLoaded(name)) void plain.dispatch(name, payload);
   };
   const stateOf = (alias: string) =>
-    plain.state[alias as keyof RootState] as { curNode?: FileNode | null } | undefined;
+    plain.state[alias as keyof RootState] as
+      Partial<Record<'curNode' | 'rootNode', FileNode | null>> | undefined;
   const view = (alias = '') => ({
     openFolder: () => stateOf(alias)?.curNode ?? undefined,
+    rootFolder: () => stateOf(alias)?.rootNode ?? undefined,
     commit: (name: string, payload?: unknown) => commitIfLoaded(`${alias}/${name}`, payload),
     dispatch: (name: string, payload?: unknown) => dispatchIfLoaded(`${alias}/${name}`, payload),
   });

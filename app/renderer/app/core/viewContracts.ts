@@ -1,5 +1,6 @@
 import type { DirItem, FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
+import type { NoteNode } from '@shared/model/noteNode';
 import type { GroupOwner } from '@shared/requests/shareService';
 import type { ModuleShape } from './storeTypes';
 
@@ -43,12 +44,17 @@ export interface ExpectedViewModules {
   safebox: ModuleShape<{ status: string; safeToken: string; loginTimeout: boolean }>;
   search: ModuleShape<{ keyword: string }, object, object, SearchActions>;
   teamSearch: ModuleShape<object, object, object, SearchActions>;
-  zvnote: ModuleShape<object, object, object, { autoSave: Plain; createNote: Plain }>;
+  zvnote: ModuleShape<
+    object,
+    object,
+    { setIsFromOtherMod: Takes<boolean> },
+    { autoSave: Plain; createNote: Plain; topNoteFromOtherTab: Takes<NoteNode> }
+  >;
   sharedir: ModuleShape<
     { curShareDirNode: { getOwner(): GroupOwner } },
     { inRootNode: () => boolean },
     object,
-    { createShareDir: Plain; addFromZyvo: Plain }
+    { createShareDir: Plain; addFromZyvo: Plain; location: Takes<FileNode> }
   >;
   teamFile: ModuleShape<
     object,

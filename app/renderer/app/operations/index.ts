@@ -2,8 +2,12 @@ import type { FileNode } from '@shared/model/fileNode';
 import { create } from './create';
 import { createDocument } from './createDocument';
 import { download } from './download';
+import { edit } from './edit';
 import { explore } from './explore';
+import { location } from './location';
+import { copyTo, move, moveOutSafebox, moveTo } from './move';
 import { notOpenYet } from './notOpenYet';
+import { remove } from './remove';
 import { rename, submitRename } from './rename';
 
 type Operator = typeof operator;
@@ -21,22 +25,22 @@ declare module '@core/windowEvents' {
 export const operator = {
   create,
   createDocument,
-  remove: notOpenYet,
+  remove,
   rename,
   submitRename,
-  move: notOpenYet,
-  moveTo: notOpenYet,
-  moveOutSafebox: notOpenYet,
+  move,
+  moveTo,
+  moveOutSafebox,
   move2safebox: notOpenYet,
   copy: notOpenYet,
   paste: notOpenYet,
   cut: notOpenYet,
-  copyTo: notOpenYet,
+  copyTo,
   download,
-  downloadTurbo: notOpenYet,
-  downloadNormal: notOpenYet,
-  location: notOpenYet,
-  edit: notOpenYet,
+  downloadTurbo: download,
+  downloadNormal: download,
+  location,
+  edit,
   share: notOpenYet,
   shareEdit: notOpenYet,
   preview: notOpenYet,

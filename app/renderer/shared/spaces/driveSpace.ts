@@ -1,5 +1,6 @@
 import { mapAnswers } from '../requests/answers';
 import { namespace as diskServices } from '../requests/diskServices';
+import { passage } from './passage';
 import { renaming } from './renaming';
 import type { Space } from './space';
 
@@ -7,6 +8,7 @@ const drive = () => diskServices('PERSON');
 
 /** The user's own drive. */
 export const driveSpace: Space = {
+  home: { alias: 'disk', path: '/disk', name: '全部' },
   hasRecycleBin: true,
   showsInRecent: true,
   uploadContext: { category: 'disk' },
@@ -17,6 +19,8 @@ export const driveSpace: Space = {
       drive().fetchDirFileBatchList({ dirKey, loadParams }),
       (batch) => batch.dir_list[0]!,
     ),
+  listFolders: ({ dirKey }) =>
+    mapAnswers(drive().fetchDirList({ dirKey }), (answer) => answer.dir_list ?? []),
   path: async (dirKey) => (await drive().fetchDirPath({ dirKey })).items ?? [],
   createDir: ({ dirKey, pdirKey }, dirName) =>
     drive().createDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, createType: 1 }),
@@ -24,11 +28,7 @@ export const driveSpace: Space = {
     const { folder, file } = renaming(node, from, to);
     return node.isDir() ? drive().renameDir(folder) : drive().renameFile(file);
   },
-  move: (fileNodes, target) =>
-    drive().moveDirFile({
-      fileNodes,
-      srcPdirKey: fileNodes[0]?.getPdirKey() ?? '',
-      dstPdirKey: target.dirKey,
-    }),
+  move: (nodes, target) => drive().moveDirFile(passage(nodes, target)),
+  copy: (nodes, target) => drive().copyDirFile(passage(nodes, target)),
   remove: (fileNodes) => drive().removeDirFile({ fileNodes }),
 };

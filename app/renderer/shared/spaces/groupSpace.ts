@@ -8,6 +8,7 @@ import type { Space } from './space';
 export function groupSpace(owner: GroupOwner): Space {
   const groups = shareServices('PERSON');
   return {
+    home: { alias: 'sharedir', path: '/disk/sharedir', name: '共享组' },
     hasRecycleBin: false,
     showsInRecent: true,
     uploadContext: { category: 'sharedir', extraInfo: { owner } },

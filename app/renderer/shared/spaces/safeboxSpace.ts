@@ -1,5 +1,6 @@
 import { mapAnswers } from '../requests/answers';
 import { namespace as diskServices } from '../requests/diskServices';
+import { passage } from './passage';
 import { renaming } from './renaming';
 import type { Space } from './space';
 
@@ -13,6 +14,7 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
   }
 
   return {
+    home: { alias: 'safebox', path: '/disk/safebox', name: '保险箱' },
     hasRecycleBin: false,
     showsInRecent: false,
     uploadContext: { category: 'safebox' },
@@ -22,6 +24,11 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
       mapAnswers(
         drive.fetchSafeBoxDirFileBatchList({ dirKey, loadParams, ...proof() }),
         (answer) => renewing(answer).safe_rsp.dir_list[0]!,
+      ),
+    listFolders: ({ dirKey }) =>
+      mapAnswers(
+        drive.fetchSafeBoxDirFileBatchList({ dirKey, loadParams: {}, ...proof() }),
+        (answer) => renewing(answer).safe_rsp.dir_list[0]!.dir_list ?? [],
       ),
     path: async (dirKey) =>
       renewing(await drive.fetchSafeBoxDirPath({ dirKey, ...proof() })).items ?? [],
@@ -34,15 +41,12 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
       if (node.isDir()) renewing(await drive.renameSafeBoxDir({ ...folder, ...proof() }));
       else renewing(await drive.renameSafeBoxFile({ ...file, ...proof() }));
     },
-    async move(fileNodes, target) {
-      const answer = await drive.moveSafeBoxDirFile({
-        fileNodes,
-        srcPdirKey: fileNodes[0]?.getPdirKey() ?? '',
-        srcPPdirKey: fileNodes[0]?.getPPdirKey(),
-        dstPdirKey: target.dirKey,
-        dstPPdirKey: target.pdirKey,
-        ...proof(),
-      });
+    async move(nodes, target) {
+      const answer = await drive.moveSafeBoxDirFile({ ...passage(nodes, target), ...proof() });
+      return renewing(answer).safe_rsp ?? {};
+    },
+    async moveOut(nodes, target) {
+      const answer = await drive.moveFileOutFromSafeBox({ ...passage(nodes, target), ...proof() });
       return renewing(answer).safe_rsp ?? {};
     },
     remove: async (fileNodes) =>

@@ -8,6 +8,8 @@ import type { GroupOwner } from '../requests/shareService';
  * request and takes its own wrapping off each answer. Failures are `SdkError` records.
  */
 export interface Space {
+  /** The view that shows its folders, and the name of its top folder there. */
+  readonly home: { alias: string; path: string; name: string };
   /** What is removed can be brought back. */
   readonly hasRecycleBin: boolean;
   /** Changes show among the user's recent activity. */
@@ -15,12 +17,17 @@ export interface Space {
 
   /** One page of a folder; may answer twice. */
   list(folder: FolderPlace, loadParams: LoadParams): SdkReadbale<FolderPage>;
+  /** All folders in a folder; may answer twice. A space whose items can be moved has it. */
+  listFolders?(folder: FolderPlace): SdkReadbale<DirItem[]>;
   /** The folders from the space's top down to this one. */
   path?(dirKey: string): Promise<DirItem[]>;
   createDir(parent: FolderPlace, name: string): Promise<DirItem>;
   rename(node: FileNode, from: string, to: string): Promise<unknown>;
   /** Items of one folder, to another folder of this space. */
   move?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
+  /** The same, to a folder of the user's drive. */
+  moveOut?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
+  copy?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
   remove(nodes: readonly FileNode[]): Promise<BatchAnswer>;
 
   /** What upload tasks and downloads carry along; they outlive the view that began them. */

@@ -1,0 +1,2 @@
+/** Choosing a folder of any space. */
+export { default as ZvFolderDialog } from './ZvFolderDialog.vue';

@@ -1,0 +1,36 @@
+import { store } from '@core/store';
+import { newDriveRoot } from '@features/upload/destinations';
+import { FileNode } from '@shared/model/fileNode';
+import { driveSpace, type Space } from '@shared/spaces';
+import { openDialog } from '@shared/ui';
+
+export interface TargetWishes {
+  /** The items that are to go there. */
+  fileNodes: readonly FileNode[];
+  /** The drive when missing. */
+  space?: Space;
+  title?: string;
+  /** False lets the user choose a folder among or below the items. */
+  dirCheck?: boolean;
+}
+
+/** Asks for a folder of a space; none when the user gives up. Its view learns of new folders. */
+export async function chooseTargetFolder(wishes: TargetWishes): Promise<FileNode | undefined> {
+  const { space = driveSpace } = wishes;
+  const { default: MoveToDialog } = await import('./MoveToDialog.vue');
+  return openDialog(MoveToDialog, (finish: (folder?: FileNode) => void) => ({
+    ...wishes,
+    space,
+    rootNode: newRootOf(space),
+    onMove: finish,
+    onClose: finish,
+    onCreateDir: (dirInfo, pdirKey) =>
+      store.view(space.home.alias).commit('createDir', { dirInfo, pdirKey }),
+  })).answer;
+}
+
+/** The dialog marks and fills a tree of its own. */
+function newRootOf({ home }: Space): FileNode {
+  const root = store.view(home.alias).rootFolder() ?? newDriveRoot();
+  return new FileNode({ dir_key: root.getId(), pdir_key: root.getPdirKey(), dir_name: home.name });
+}

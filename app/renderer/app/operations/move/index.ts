@@ -1,0 +1,97 @@
+import { store } from '@core/store';
+import { namespace } from '@shared/base/console';
+import type { FileNode } from '@shared/model/fileNode';
+import { driveSpace, placeOf, type Space } from '@shared/spaces';
+import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+import { runBatch, type BatchTexts } from '../runBatch';
+import { takeOutOfViews } from '../takeOutOfViews';
+import { chooseTargetFolder } from './chooseTargetFolder';
+
+export { chooseTargetFolder, type TargetWishes } from './chooseTargetFolder';
+
+const logger = namespace('operator');
+
+/** Moves items into a folder that the user picks. */
+export async function move(items: Nodes, options: OperatorOptions = {}): Promise<void> {
+  const fileNodes = listOf(items);
+  if (fileNodes.length === 0) return;
+  const space = targetSpace(callerSpace(options, fileNodes[0]), options);
+  const target = await chooseTargetFolder({ fileNodes, space });
+  if (target) await moveTo(fileNodes, target, options);
+}
+
+export function moveOutSafebox(items: Nodes, options: OperatorOptions = {}): Promise<void> {
+  return move(items, { ...options, method: 'moveOutSafebox' });
+}
+
+export async function moveTo(
+  items: Nodes,
+  target: FileNode,
+  options: OperatorOptions = {},
+): Promise<void> {
+  const nodes = listOf(items);
+  const from = callerSpace(options, nodes[0]);
+  const to = targetSpace(from, options);
+  const send = (to === from ? from.move : from.moveOut)?.bind(from);
+  if (!send) return;
+  const { done, error, isRefused } = await runBatch({
+    name: 'move',
+    texts: textsOf('移动'),
+    nodes,
+    check: () => checkTarget(nodes, target, to, '移动'),
+    request: (step) => send(step, placeOf(target)),
+  });
+  if (isRefused) return;
+  takeOutOfViews(done, options.mod, from);
+  store.view(to.home.alias).dispatch('moveToDir', target.getId());
+  if (to.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
+  options.done?.(error);
+}
+
+export async function copyTo(
+  items: Nodes,
+  target: FileNode,
+  options: OperatorOptions = {},
+): Promise<void> {
+  const nodes = listOf(items);
+  const space = callerSpace(options, nodes[0]);
+  const send = space.copy?.bind(space);
+  if (!send) return;
+  const { error, isRefused } = await runBatch({
+    name: 'copy',
+    texts: textsOf('复制'),
+    nodes,
+    check: () => checkTarget(nodes, target, space, '复制'),
+    request: (step) => send(step, placeOf(target)),
+  });
+  if (isRefused) return;
+  store.view(space.home.alias).dispatch('copyToDir', target.getId());
+  void store.dispatch('userInfo/loadSpaceFlowInfo');
+  options.done?.(error);
+}
+
+function targetSpace(own: Space, { method }: OperatorOptions): Space {
+  return method === 'moveOutSafebox' ? driveSpace : own;
+}
+
+function textsOf(verb: string): BatchTexts {
+  return {
+    running: `正在${verb}`,
+    success: `${verb}成功`,
+    allFailed: `文件${verb}失败:`,
+    someFailed: `部分文件${verb}失败:`,
+  };
+}
+
+/** Why the items can't go there: no folder goes into itself. */
+async function checkTarget(nodes: FileNode[], target: FileNode, space: Space, verb: string) {
+  try {
+    const path = (await space.path?.(target.getId())) ?? [];
+    const above = new Set(path.map(({ dir_key }) => dir_key?.toLowerCase()));
+    const isInside = nodes.some((node) => node.isDir() && above.has(node.getId().toLowerCase()));
+    return isInside ? '目标文件夹是源文件夹的子文件夹' : undefined;
+  } catch (error) {
+    logger.error('no path to the target', error);
+    return `${verb}失败，请稍后重试`;
+  }
+}

@@ -1,0 +1,68 @@
+import { store } from '@core/store';
+import { failureText } from '@shared/base/failureText';
+import type { FileNode } from '@shared/model/fileNode';
+import { request } from '@shared/requests/request';
+import type { Space } from '@shared/spaces';
+import { zvConfirm, zvToast } from '@shared/ui';
+import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+import { runBatch } from '../runBatch';
+import { takeOutOfViews } from '../takeOutOfViews';
+import { removalQuestion } from './removalQuestion';
+
+const texts = {
+  running: '正在删除',
+  success: '删除成功',
+  allFailed: '文件删除失败:',
+  someFailed: '部分文件删除失败:',
+};
+
+/**
+ * Deletes items once the user has agreed. Answers the deleted files and folders, and rejects when a
+ * request fails; it stays pending when the user declines, and for notes alone.
+ */
+export function remove(items: Nodes, options: OperatorOptions = {}): Promise<FileNode[]> {
+  const nodes = listOf(items);
+  const notes = nodes.filter((node) => node.isNote());
+  const files = nodes.filter((node) => !node.isNote());
+  const space = callerSpace(options, files[0]);
+  const removed = new Promise<FileNode[]>((resolve) => {
+    if (nodes.length === 0) return;
+    function ok(): void {
+      if (notes.length > 0) void removeNotes(notes, options.mod);
+      if (files.length > 0) resolve(removeFiles(files, options.mod, space));
+    }
+    if (options.silent) return ok();
+    const { type, ...question } = removalQuestion(nodes, options);
+    zvConfirm[type]({ ...question, ok });
+  });
+  // The user has been told of a failure, and most callers don't wait.
+  removed.catch(() => {});
+  return removed;
+}
+
+async function removeFiles(nodes: FileNode[], mod: string | undefined, space: Space) {
+  const { done, error } = await runBatch({
+    name: 'remove',
+    texts,
+    nodes,
+    request: (step) => space.remove(step),
+  });
+  if (done.length > 0) {
+    takeOutOfViews(done, mod, space);
+    void store.dispatch('userInfo/loadSpaceFlowInfo');
+    if (space.hasRecycleBin) store.commit('control/setRecycleNeedUpdate', true);
+  }
+  if (error) throw error;
+  return done;
+}
+
+async function removeNotes(notes: FileNode[], mod: string | undefined): Promise<void> {
+  try {
+    const note_ids = notes.map((note) => note.getId());
+    await request.webapp({ name: 'NoteDelete', data: { note_ids } });
+  } catch (error) {
+    return zvToast.error(failureText(error));
+  }
+  store.view(mod).commit('remove', notes);
+  zvToast.ok(texts.success);
+}

@@ -1,0 +1,87 @@
+import type { SdkError } from '@bridge';
+import { trackProgress } from '@kit/progress';
+import { namespace } from '@shared/base/console';
+import { failureText } from '@shared/base/failureText';
+import type { FileNode } from '@shared/model/fileNode';
+import type { BatchAnswer } from '@shared/spaces';
+import { zvLimit, zvToast } from '@shared/ui';
+import { BatchRunner } from './batchRunner';
+
+export interface Batch {
+  /** The operation's name in the log. */
+  name: string;
+  texts: BatchTexts;
+  nodes: readonly FileNode[];
+  /** Runs under the progress line before the first step. A text that it answers ends the batch. */
+  check?: () => Promise<string | undefined>;
+  /** Sends one step: a few items, folders first. */
+  request: (step: FileNode[]) => Promise<BatchAnswer>;
+  /** Answers true for a failed request that it has told the user of in its own way. */
+  explain?: (error: SdkError) => boolean;
+}
+
+export interface BatchTexts {
+  running: string;
+  success: string;
+  /** Both stand ahead of the service's reason. Without the second, the first serves for it too. */
+  someFailed: string;
+  allFailed?: string;
+}
+
+export interface BatchOutcome {
+  /** What the service has done, also before a request failed. */
+  done: FileNode[];
+  /** A request failed as a whole, and no further one was sent. */
+  error?: SdkError;
+  /** `check` let nothing be sent. */
+  isRefused?: true;
+}
+
+const logger = namespace('operator');
+const TIME_TO_READ_FAILURE = 6000;
+
+/** Carries an operation over many items, shows how far it is and says how it ended. Never rejects. */
+export async function runBatch(batch: Batch): Promise<BatchOutcome> {
+  const { name, texts, nodes } = batch;
+  if (nodes.length === 0) return { done: [] };
+  logger.log(`start ${name}`);
+  const progress = trackProgress(texts.running, nodes.length);
+  const refusal = await batch.check?.().catch(failureText);
+  if (refusal) {
+    progress.end();
+    zvToast.error(refusal);
+    return { done: [], isRefused: true };
+  }
+
+  let error: SdkError | undefined;
+  const runner = new BatchRunner({
+    files: nodes,
+    requestFn: (_step, dirs, files) => batch.request([...dirs, ...files]),
+  })
+    .$on('process', (done) => progress.update(done.length))
+    .$on('fail', (failure) => (error = failure));
+  await runner.run();
+  progress.end();
+
+  if (error) tellOfError(batch, error);
+  else if (runner.failList.length > 0) tellOfFailedItems(batch, runner);
+  else zvToast.ok(texts.success);
+  return { done: runner.succList, error };
+}
+
+function tellOfError({ name, explain }: Batch, error: SdkError): void {
+  logger.error(`${name} fail ret: ${error.ret} msg: ${error.msg}`);
+  if (!explain?.(error)) zvToast.error(failureText(error));
+}
+
+function tellOfFailedItems({ name, texts, nodes }: Batch, runner: BatchRunner<BatchAnswer>): void {
+  const { retmsg = '', file_id, dir_key = '' } = runner.getFailRetList()[0]!;
+  logger.error(`${name} part fail ret: msg: ${retmsg}`);
+  const { succList, failList } = runner;
+  const opening = succList.length > 0 ? texts.someFailed : (texts.allFailed ?? texts.someFailed);
+  if (nodes.length === 1) return zvToast.error(opening + retmsg);
+  const first = failList.find((node) => node.getId() === (file_id || dir_key)) ?? failList[0]!;
+  const others = failList.length > 1 ? `等${failList.length}项` : '';
+  const message = `${opening}${retmsg}（“${zvLimit(first.getName(), 20)}”${others}）`;
+  zvToast.error({ message, duration: TIME_TO_READ_FAILURE });
+}
