@@ -1,10 +1,20 @@
-import { existsSync, readdirSync, rmSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
+import {
+  appendFileSync,
+  copyFileSync,
+  existsSync,
+  mkdtempSync,
+  readdirSync,
+  rmSync,
+} from 'node:fs';
 import { basename, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import {
   askForDownload,
+  downloadItem,
   dropPaths,
+  fillDrive,
   openTransferList,
   startDesktop,
   type TestDesktop,
@@ -18,27 +28,35 @@ const LONGEST_WAIT = 10 * 60_000;
 const LONG_LIST = 30_000;
 
 const loads = [
-  { name: '2,000 files of 20 KB', aim: 2, make: smallFiles },
-  { name: '1,500 files in 258 folders', aim: 0.35, make: deepTree },
-  { name: 'one file of 2 GiB', aim: 1.3, make: largeFile },
+  { key: 'small', name: '2,000 files of 20 KB', aim: 2, make: smallFiles },
+  { key: 'tree', name: '1,500 files in 258 folders', aim: 0.35, make: deepTree },
+  { key: 'large', name: 'one file of 2 GiB', aim: 1.3, make: largeFile },
 ];
 
-/** Folders downloaded from the menu of the built client, beside `rclone`; and a long transfer list. */
-export async function measure(): Promise<Figure[]> {
+/**
+ * Folders downloaded from the menu of the built client, beside `rclone`; and a long transfer list.
+ * The cases are "small", "tree", "large" and "list".
+ */
+export async function measure(isWanted: (name: string) => boolean): Promise<Figure[]> {
   const desktop = await startDesktop();
   try {
+    await fillDrive(desktop, { first: randomBytes(3_000_000) });
     const page = await (await desktop.start()).window('app');
+    await downloadItem(page, 'first');
+    await arrival(join(desktop.home, 'Downloads'), 1);
     const figures: Figure[] = [];
-    for (const [index, { name, aim, make }] of loads.entries()) {
-      const folder = join(desktop.home, `load${index}`);
+    for (const { key, name, aim, make } of loads.filter(({ key }) => isWanted(key))) {
+      const folder = join(desktop.home, key);
       const ours = await sendAndFetch(desktop, page, folder, make(folder));
       const webdav = await rcloneCopy(folder, 'webdav', 'down');
+      const disk = copyToDisk(folder);
       rmSync(folder, { recursive: true });
-      const note = `${Math.round(ours)} ms against ${Math.round(webdav)} ms`;
+      const [us, them, bare] = [ours, webdav, disk].map(Math.round);
+      const note = `${us} ms against ${them} ms, which flushes nothing; a flushed local copy: ${bare} ms`;
       const figure = webdav / ours;
       figures.push({ name: `download ${name}, times WebDAV`, figure, aim, better: 'higher', note });
     }
-    return [...figures, ...(await longList(page))];
+    return isWanted('list') ? [...figures, ...(await longList(page))] : figures;
   } finally {
     await desktop.remove();
   }
@@ -51,27 +69,53 @@ async function sendAndFetch({ home }: TestDesktop, page: Page, folder: string, c
   await dropPaths(page, page.locator('.item-view-body'), [folder]);
   await badge.waitFor();
   await badge.waitFor({ state: 'hidden', timeout: LONGEST_WAIT });
+  // What the preparation wrote would else reach the disk in the download's time.
+  for (const path of filesIn(folder)) flush(path);
   const target = join(home, 'Downloads', basename(folder));
   const accept = await askForDownload(page, basename(folder));
   const started = performance.now();
   await accept.dispatchEvent('click');
-  while (!existsSync(target) || countFiles(target) < count) {
-    if (performance.now() - started > LONGEST_WAIT) throw new Error(`${folder} never arrived`);
-    await delay(100);
-  }
+  await arrival(target, count);
   const time = performance.now() - started;
   await badge.waitFor({ state: 'hidden' });
   rmSync(target, { recursive: true });
   return time;
 }
 
-function countFiles(folder: string): number {
-  const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
-  return entries.filter((entry) => entry.isFile() && !/\.zv(dl|cfg)$/.test(entry.name)).length;
+async function arrival(folder: string, count: number): Promise<void> {
+  const end = performance.now() + LONGEST_WAIT;
+  while (!existsSync(folder) || filesIn(folder).length < count) {
+    if (performance.now() > end) throw new Error(`${folder} never arrived`);
+    await delay(50);
+  }
+}
+
+/** Milliseconds that the disk alone needs for these files. */
+function copyToDisk(folder: string): number {
+  const copies = mkdtempSync(`${folder}-`);
+  const started = performance.now();
+  for (const [index, path] of filesIn(folder).entries()) {
+    copyFileSync(path, join(copies, String(index)));
+    flush(join(copies, String(index)));
+  }
+  const time = performance.now() - started;
+  rmSync(copies, { recursive: true });
+  return time;
+}
+
+function flush(path: string): void {
+  appendFileSync(path, '', { flush: true });
+}
+
+function filesIn(folder: string): string[] {
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .filter((entry) => entry.isFile() && !/\.zv(dl|cfg)$/.test(entry.name))
+    .map((entry) => `${entry.parentPath}/${entry.name}`);
 }
 
 async function longList(page: Page): Promise<Figure[]> {
   await openTransferList(page);
+  await page.getByText('任务已完成').waitFor();
   await page.evaluate(`(async () => {
     const answer = (request) => new Promise((resolve) => (request.onsuccess = resolve)).then(() => request.result);
     const { name } = (await indexedDB.databases()).find(({ name }) => name.includes('taskrecord'));
@@ -84,13 +128,16 @@ async function longList(page: Page): Promise<Figure[]> {
     }
     await new Promise((resolve) => (table.transaction.oncomplete = resolve));
   })()`);
+  await page.addInitScript(`new MutationObserver(() => {
+    if (document.querySelector('.task-item')) window.listIsBack ??= performance.now();
+  }).observe(document, { subtree: true, childList: true })`);
   await page.reload();
   await page.getByText(`${LONG_LIST / 2}项任务已暂停`).waitFor({ timeout: LONGEST_WAIT });
   const name = 'transfer list of 30,000 tasks';
   return [
     {
       name: `${name}: back after the page began to load`,
-      figure: await page.evaluate(() => performance.now()),
+      figure: await page.evaluate('listIsBack'),
       aim: 2000,
       better: 'lower',
       note: 'ms',

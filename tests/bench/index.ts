@@ -1,6 +1,7 @@
 /**
  * `npm run bench [name …]`: one line a figure: name, figure, aim, and "ok" or "short". Every file
  * beside this one exports `measure`; figures are ratios within one run, over data it makes itself.
+ * `name:case` runs one case of a benchmark that has several.
  */
 import { readdirSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
@@ -16,16 +17,23 @@ export interface Figure {
   note?: string;
 }
 
+interface Bench {
+  measure(isWanted: (name: string) => boolean): Promise<Figure[]>;
+}
+
 const folder = dirname(fileURLToPath(import.meta.url));
-const wanted = process.argv.slice(2);
+const wanted = process.argv.slice(2).map((wish) => wish.split(':'));
 const names = readdirSync(folder)
   .filter((file) => file.endsWith('.ts'))
   .map((file) => basename(file, '.ts'))
-  .filter((name) => name !== 'index' && (wanted.length === 0 || wanted.includes(name)));
+  .filter((name) => name !== 'index')
+  .filter((name) => wanted.length === 0 || wanted.some(([wish]) => wish === name));
 
 for (const name of names) {
-  const bench = (await import(join(folder, `${name}.ts`))) as { measure(): Promise<Figure[]> };
-  for (const figure of await bench.measure()) print(figure);
+  const bench = (await import(join(folder, `${name}.ts`))) as Bench;
+  const cases = wanted.flatMap(([wish, ...named]) => (wish === name ? named : []));
+  const isWanted = (one: string) => cases.length === 0 || cases.includes(one);
+  for (const figure of await bench.measure(isWanted)) print(figure);
 }
 process.exit(0);
 
