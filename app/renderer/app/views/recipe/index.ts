@@ -10,3 +10,5 @@ export { commonToolbarItems, downloadEntry, onlyShown, type ItemEntry } from './
 export { sortReverseFor } from './sortDirection';
 export type { ViewState } from './viewParts';
 export { whenLoaded } from './whenLoaded';
+export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
+export { default as ViewPage } from './ViewPage.vue';

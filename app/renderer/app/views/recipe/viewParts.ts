@@ -2,12 +2,10 @@ import type { LoadParams } from '@bridge';
 import { namespace } from '@shared/base/console';
 import { report } from '@shared/base/report';
 import type { FileNode } from '@shared/model/fileNode';
-import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
-import type { ActionScope } from '@core/defineModule';
-import { emitter } from '@core/emitter';
+import type { MenuEntry, Position } from '@shared/ui';
 import type { Listing } from '@core/listing';
-import type { RootState } from '@core/store';
 import type { ListColumn, ListHeader, SortEntry } from '@kit';
+import { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 import { sortReverseFor } from './sortDirection';
 import { viewSettings } from './viewSettings';
 
@@ -80,8 +78,7 @@ export function viewParts<State extends ViewState>(
     }),
 
     getters: {
-      activated: (_state: State, _getters: unknown, { nav, control }: RootState): boolean =>
-        nav.curModAlias === alias && !control.searching,
+      activated: activatedAs(alias),
       listHeader: ({ headerItems, loadParams }: State): ListHeader => ({
         items: headerItems,
         sortField: loadParams.sortField,
@@ -115,14 +112,8 @@ export function viewParts<State extends ViewState>(
         const folder = contents.shown(state);
         if (folder) await contents.listing(state).reload(folder);
       },
-      showEmptyContextMenu(this: unknown, { state }: Context<State>, position: Position): void {
-        const scope = this as ActionScope<Record<string, () => void>>;
-        if (!scope.root.getters['userInfo/loaded']) return;
-        zvContextmenu.show({
-          items: menuItems(state),
-          position,
-          itemClick: (method) => void scope.dispatch(method),
-        });
+      showEmptyContextMenu({ state }: Context<State>, position: Position): void {
+        showAreaMenu(alias, menuItems(state), position);
       },
       listShow(context: Context<State>): void {
         switchView(context, 'list');
@@ -132,14 +123,7 @@ export function viewParts<State extends ViewState>(
         switchView(context, 'thumb');
         report.hot('ctxmenu_switch_thumb');
       },
-      uploadFile(): void {
-        emitter.emit('upload:uploadfile');
-        report.hot('ctxmenu_uploadfile');
-      },
-      uploadFolder(): void {
-        emitter.emit('upload:uploadfolder');
-        report.hot('ctxmenu_uploadfolder');
-      },
+      ...uploadActions,
     },
   };
 }

@@ -1,0 +1,31 @@
+import { report } from '@shared/base/report';
+import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
+import { emitter } from '@core/emitter';
+import { store, type RootState } from '@core/store';
+
+/** The getter `activated`: the view is the shown one and no search covers it. */
+export function activatedAs(alias: string) {
+  return (_state: unknown, _getters: unknown, { nav, control }: RootState): boolean =>
+    nav.curModAlias === alias && !control.searching;
+}
+
+/** The menu of a view's empty area; the methods of its entries are actions of the view's module. */
+export function showAreaMenu(alias: string, items: MenuEntry[], position: Position): void {
+  if (!store.getters['userInfo/loaded']) return;
+  zvContextmenu.show({
+    items,
+    position,
+    itemClick: (method) => store.view(alias).dispatch(method as 'refresh'),
+  });
+}
+
+export const uploadActions = {
+  uploadFile(): void {
+    emitter.emit('upload:uploadfile');
+    report.hot('ctxmenu_uploadfile');
+  },
+  uploadFolder(): void {
+    emitter.emit('upload:uploadfolder');
+    report.hot('ctxmenu_uploadfolder');
+  },
+};
