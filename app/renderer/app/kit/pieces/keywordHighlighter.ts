@@ -1,3 +1,5 @@
+import { markedParts } from './markedParts';
+
 export interface HighlightRequest {
   /** Raw text, not escaped. */
   content: string;
@@ -13,18 +15,12 @@ export interface HighlightRequest {
  * escaped. Occurrences without a gap between them share one mark.
  */
 export function keywordHighlighter(request: HighlightRequest): string {
-  const { content, keyword, wrapBegin, wrapEnd, caseSensitive = false } = request;
-  if (!keyword) return escapeHtml(content);
-  const literal = keyword.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-  const runs = new RegExp(`(?:${literal})+`, caseSensitive ? 'gu' : 'giu');
-  let html = '';
-  let end = 0;
-  for (const run of content.matchAll(runs)) {
-    html += escapeHtml(content.slice(end, run.index));
-    html += wrapBegin + escapeHtml(run[0]) + wrapEnd;
-    end = run.index + run[0].length;
-  }
-  return html + escapeHtml(content.slice(end));
+  const { content, keyword, wrapBegin, wrapEnd, caseSensitive } = request;
+  return markedParts(content, keyword, caseSensitive)
+    .map(({ text, isMarked }) =>
+      isMarked ? wrapBegin + escapeHtml(text) + wrapEnd : escapeHtml(text),
+    )
+    .join('');
 }
 
 const entities: Record<string, string> = {

@@ -14,6 +14,9 @@ describe('keyword marks', () => {
     ['a.b a+b', 'a.b', '[a.b] a+b'],
     ['<b>&amp;</b>', 'b', '&lt;[b]&gt;&amp;amp;&lt;/[b]&gt;'],
     ['<i>', '', '&lt;i&gt;'],
+    ['xaaay', 'aa', 'x[aaa]y'],
+    ['a & camp', 'amp', 'a &amp; c[amp]'],
+    ['photo\u202egpj.exe', 'photo', '[photo]\ufffdgpj.exe'],
   ])('%s, %s', (content, keyword, marked) => {
     expect(keywordHighlighter({ content, keyword, wrapBegin: '[', wrapEnd: ']' })).toBe(marked);
   });
