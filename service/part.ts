@@ -4,6 +4,7 @@ import type { Commands, SlowCommands } from './commands/command';
 import type { Outbox } from './outbox';
 import type { Readers } from './readers';
 import type { Rights } from './rights';
+import type { SearchAreas } from './search';
 import type { Store } from './store';
 import type { TaskRunner } from './tasks';
 import type { AccessKeys } from './transfer/accessKeys';
@@ -20,6 +21,7 @@ export interface ServiceCore {
   readers: Readers;
   intake: Intake;
   tasks: TaskRunner;
+  search: SearchAreas;
   outbox: Outbox;
   /** Folder of the database and the file contents. */
   dataFolder: string;

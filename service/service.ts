@@ -12,6 +12,7 @@ import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
 import { Readers } from './readers';
 import { Rights } from './rights';
+import { SearchAreas, startSearch } from './search';
 import { Store } from './store';
 import { TaskRunner } from './tasks';
 import { startTransfer } from './transfer';
@@ -34,6 +35,8 @@ export interface ServiceOptions {
   /** Where mail is sent (`smtp://…`); without one it is kept in the outbox folder. */
   mailServer?: string;
   lifetimes?: TicketLifetimes;
+  /** Milliseconds without a new file after which pictures are read for the search. */
+  restBeforeReading?: number;
   now?: () => number;
   log?: (line: string) => void;
   /** Parts beside the service's own. */
@@ -73,6 +76,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     intake: new Intake(blobs, now),
     tasks: new TaskRunner({ store, rights, dataFolder, log }),
     readers: new Readers(),
+    search: new SearchAreas(),
     outbox: new Outbox(join(dataFolder, 'outbox'), {
       mailServer: options.mailServer,
       sender: () => `noreply@${new URL(address).hostname}`,
@@ -87,6 +91,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const parts: ServicePart[] = [
     startDrive(core),
     startTransfer(core),
+    startSearch(core, options.restBeforeReading),
     startPages(core),
     startUpdates(core),
     ...(options.moreParts?.(core) ?? []),

@@ -58,7 +58,13 @@ export async function startTestService(
   options: Partial<ServiceOptions> = {},
 ): Promise<TestService> {
   const dataFolder = options.dataFolder ?? mkdtempSync(join(tmpdir(), 'drive-service-'));
-  const service = await startService({ port: 0, log: console.error, ...options, dataFolder });
+  const service = await startService({
+    port: 0,
+    log: console.error,
+    restBeforeReading: Infinity,
+    ...options,
+    dataFolder,
+  });
   const { address } = service;
   return {
     ...service,

@@ -1,7 +1,6 @@
 import { isGeneratorObject } from 'node:util/types';
 import { commandNumbers, resultCodes, type CommandName } from '@protocol';
 import { Refusal } from '../refusal';
-import { DocumentTexts } from '../contents/documentTexts';
 import type { ServiceCore, ServicePart } from '../part';
 import { driveRule } from '../rights/driveRule';
 import type { Steps } from '../store/commits';
@@ -18,12 +17,10 @@ import { encodeInTurns } from './longAnswer';
 import { readRequest } from './readRequest';
 import { recycleBinCommands } from './recycleBin';
 import { recycleBinListingCommands } from './recycleBinListing';
-import { searchCommands } from './search';
 
 /** The commands over the drive's metadata. */
 export function startDrive(core: ServiceCore): ServicePart {
   core.rights.define('drive', driveRule(core.store));
-  const texts = new DocumentTexts(core);
   return {
     commands: joinCommands<Commands>([
       accountCommands,
@@ -38,7 +35,6 @@ export function startDrive(core: ServiceCore): ServicePart {
       libraryListingCommands,
       listingCommands,
       recycleBinListingCommands,
-      searchCommands(texts),
     ]),
   };
 }

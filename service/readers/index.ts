@@ -17,7 +17,7 @@ export class Readers {
   private readonly turnsOfSpaces = new Map<number, Turns>();
   private readonly busy = new Set<ReaderProcess>();
   private readonly idle = new Map<ReaderProcess, NodeJS.Timeout>();
-  private isClosed = false;
+  isClosed = false;
 
   /** `limits` hold in place of each reading's own. */
   constructor(private readonly limits: Partial<Limits> = {}) {}

@@ -23,6 +23,14 @@ export const readings = {
     limits: usual,
     load: async () => (await import('../contents/archive')).listArchive,
   },
+  pictureTags: {
+    limits: usual,
+    load: async () => (await import('../contents/pictureTags')).pictureTags,
+  },
+  pictureText: {
+    limits: { ...usual, milliseconds: 120_000 },
+    load: async () => (await import('../contents/pictureText')).pictureText,
+  },
   smallPicture: {
     limits: usual,
     load: async () => (await import('../contents/smallPicture')).smallPicture,

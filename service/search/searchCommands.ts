@@ -1,96 +1,129 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { resultCodes, type SearchResult } from '@protocol';
+import { resultCodes, type CommandMessages, type SearchResult } from '@protocol';
+import { may, spaceOfHead } from '../commands/access';
+import type { CommandContext, SlowCommands } from '../commands/command';
+import { dirItem, fileItem } from '../commands/items';
 import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
 import { isFile } from '../rights';
-import type { SearchHit, TextHit } from '../store/search';
-import { may, spaceOfHead } from './access';
-import type { CommandContext, SlowCommands } from './command';
-import { dirItem, fileItem } from './items';
+import type { HitPlace, Query, SearchHit } from '../store/search';
+import type { PictureReading } from './pictureReading';
+import type { SearchAreas, SearchPlace } from './searchAreas';
 
-const IN_NAMES = 0;
-const IN_TEXTS = 10;
+type Answer = CommandMessages['FileSearchbyKeyWord']['answer'];
+
+const SearchType = { names: 0, pictureTexts: 8, pictureTags: 9, documentTexts: 10 } as const;
 const SAFEBOX = 1;
-const pageSize = 50;
 const FILE_HIT = 1;
 const FOLDER_HIT = 2;
+const PAGE_SIZE = 50;
 const LONGEST_KEYWORD = 200;
+const TIPS = 5;
 
-/** So long does a search wait for documents that were never read; then it is asked again. */
+/** So long does a search wait for contents that were never read. */
 const PATIENCE = 3000;
 
-export function searchCommands(texts: DocumentTexts): SlowCommands {
+export function searchCommands(
+  areas: SearchAreas,
+  documents: DocumentTexts,
+  pictures: PictureReading,
+): SlowCommands {
   return {
-    async FileSearchbyKeyWord(context, request) {
-      if (request.location === SAFEBOX) throw new Refusal(resultCodes.notAvailableYet);
+    async FileSearchbyKeyWord(caller, request) {
+      const { space, context } = caller.store.transaction(() =>
+        request.location === SAFEBOX ? areas.safebox(caller) : placeOfHead(caller),
+      );
       const keyword = request.keyword?.trim().slice(0, LONGEST_KEYWORD) ?? '';
-      const start = Number(request.local_context || 0);
-      if (!Number.isSafeInteger(start) || start < 0) throw new Refusal(resultCodes.badRequest);
-      const space = context.store.transaction(() => spaceOfHead(context, 'read')).id;
-      const suffix = request.suffix ?? '';
-      const type = request.type ?? IN_NAMES;
-      const isSearched = keyword !== '' && (type === IN_NAMES || type === IN_TEXTS);
-      if (!isSearched) return { search_result_list: [], finish_flag: true };
-
+      const after = readPlace(request.local_context);
+      const query = { space, keyword, ending: request.suffix ?? '', after, count: PAGE_SIZE };
+      const sources = space === context.drive && !query.ending ? areas.sources : [];
       const { search } = context.store;
-      const hits = search.byName(space, keyword, suffix, start, pageSize);
-      const total = hits[0]?.total ?? 0;
-      const isLast = start + hits.length >= total;
-      if (type === IN_NAMES) {
-        return {
-          search_result_list: hits.flatMap((hit) => nameResult(context, hit)),
-          finish_flag: isLast,
-          total_number: total,
-          server_context: String(start + hits.length),
-        };
+
+      switch (keyword && (request.type ?? SearchType.names)) {
+        case SearchType.names: {
+          const page = pageOf(context, query, search.byName(query));
+          const others = after ? [] : sources.flatMap((each) => each.byName(context, keyword));
+          page.search_result_list.push(...others);
+          return { ...page, total_number: page.total_number + others.length };
+        }
+        case SearchType.documentTexts: {
+          const isReady = await isSoonDone(documents.readAll(space));
+          const hits = [
+            ...resultsOf(context, query, search.byDocumentText(query)),
+            ...sources.flatMap((each) => each.byText(context, keyword)),
+          ];
+          if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
+          // Its hits join those of the names in one list, which goes on as long as there are names.
+          return { search_result_list: hits, finish_flag: search.namesFitPage(query) };
+        }
+        case SearchType.pictureTexts:
+          pictures.readTexts();
+          return pageOf(context, query, search.byPicture('text', query));
+        case SearchType.pictureTags:
+          await isSoonDone(pictures.readTags());
+          return pageOf(context, query, search.byPicture('tags', query));
+        default:
+          return { search_result_list: [], finish_flag: true };
       }
-      const isReady = await Promise.race([
-        texts.readAll(space).then(() => true),
-        wait(PATIENCE, false, { ref: false }),
-      ]);
-      if (!isReady) throw new Refusal(resultCodes.searchNotReady);
-      // Its hits join those of the names in one list, which goes on as long as there are names.
-      return {
-        search_result_list: search
-          .byText(space, keyword, suffix, pageSize)
-          .flatMap((hit) => textResult(context, hit, keyword)),
-        finish_flag: isLast,
-      };
     },
 
-    FileSearchTipsList: async () => ({ tips_word_list: [] }),
+    async FileSearchTipsList(context) {
+      const { pictureWords } = context.store;
+      const { space } = context.store.transaction(() => placeOfHead(context));
+      const isOwn = space === context.drive;
+      return { tips_word_list: isOwn ? pictureWords.usualTags(space, TIPS) : [] };
+    },
   };
 }
 
-function nameResult(context: CommandContext, { kind, id }: SearchHit): SearchResult[] {
-  const { folders, files } = context.store;
-  const item = kind === 'folder' ? folders.byId(id)! : files.byId(id)!;
-  if (!may(context, 'read', item)) return [];
-  const found = isFile(item)
-    ? { type: FILE_HIT, file_item: fileItem(context, item) }
-    : { type: FOLDER_HIT, dir_item: dirItem(context, item) };
-  return [{ ...found, search_high_light_info: { summary: '' } }];
+function placeOfHead(context: CommandContext): SearchPlace {
+  return { space: spaceOfHead(context, 'read').id, context };
 }
 
-function textResult(
+function isSoonDone(work: Promise<void>): Promise<boolean> {
+  return Promise.race([work.then(() => true), wait(PATIENCE, false, { ref: false })]);
+}
+
+/** A page goes on behind the last hit of the one before, whatever has come or gone since. */
+function pageOf(context: CommandContext, query: Query, hits: SearchHit[]) {
+  const page = hits.slice(0, query.count);
+  const last = page.at(-1);
+  return {
+    search_result_list: resultsOf(context, query, page),
+    finish_flag: hits.length === page.length,
+    total_number: last?.total ?? 0,
+    server_context: last ? [last.quality, last.modified, last.isFolder, last.id].join(':') : '',
+  } satisfies Answer;
+}
+
+function readPlace(text: string | undefined): HitPlace | undefined {
+  if (!text) return undefined;
+  if (!/^\d:-?\d{1,20}:[01]:\d{1,16}$/.test(text)) throw new Refusal(resultCodes.badRequest);
+  const [quality, modified, isFolder, id] = text.split(':').map(Number);
+  return { quality, modified, isFolder, id };
+}
+
+function resultsOf(
   context: CommandContext,
-  { id, text }: TextHit,
-  keyword: string,
+  { keyword }: Query,
+  hits: Pick<SearchHit, 'id' | 'isFolder' | 'text'>[],
 ): SearchResult[] {
-  const file = context.store.files.byId(id)!;
-  if (!may(context, 'read', file)) return [];
-  const summary = summaryOf(text, keyword);
-  return [
-    { type: FILE_HIT, file_item: fileItem(context, file), search_high_light_info: { summary } },
-  ];
+  const { folders, files } = context.store;
+  return hits.flatMap(({ id, isFolder, text }) => {
+    const item = isFolder ? folders.byId(id)! : files.byId(id)!;
+    if (!may(context, 'read', item)) return [];
+    const found = isFile(item)
+      ? { type: FILE_HIT, file_item: fileItem(context, item) }
+      : { type: FOLDER_HIT, dir_item: dirItem(context, item) };
+    return { ...found, search_high_light_info: { summary: summaryOf(text ?? '', keyword) } };
+  });
 }
 
 /** A short piece of text around the first hit. */
-function summaryOf(text: string, keyword: string): string {
+export function summaryOf(text: string, keyword: string): string {
   const place = Math.max(0, text.toLowerCase().indexOf(keyword.toLowerCase()));
-  const from = Math.max(0, place - 20);
   return text
-    .slice(from, place + keyword.length + 60)
+    .slice(Math.max(0, place - 20), place + keyword.length + 60)
     .replace(/\s+/g, ' ')
     .trim();
 }

@@ -54,10 +54,10 @@ export class Activity {
     private readonly now: () => number,
   ) {}
 
-  /** Actions with the same `batch` on one day are one entry. */
+  /** Actions with the same `batch` on one day are one entry for each kind of item. */
   add(uin: number, action: number, item: ActivityItem, batch = newKey()): void {
     const now = this.now();
-    const kind = item.folder === undefined ? 'file' : 'folder';
+    const kind = this.kindOf(item);
     const entry = this.database
       .prepare(
         `INSERT INTO activity (uin, day, action, batch, created, modified)
@@ -129,6 +129,16 @@ export class Activity {
   hide(uin: number, entries: number[]): void {
     const hide = this.database.prepare('UPDATE activity SET hidden = 1 WHERE id = ? AND uin = ?');
     for (const entry of entries) hide.run(entry, uin);
+  }
+
+  /** Pictures and videos are counted and shown together, and no other file among them. */
+  private kindOf({ file }: ActivityItem): string {
+    if (file === undefined) return 'folder';
+    const library = this.database
+      .prepare('SELECT library FROM files WHERE id = ?')
+      .pluck()
+      .get(file);
+    return library === Library.pictures || library === Library.videos ? 'media' : 'file';
   }
 }
 

@@ -5,6 +5,7 @@ import { openDatabase, openSnapshot, type Database } from './database';
 import { Files } from './files';
 import { Folders } from './folders';
 import { LibraryFiles } from './libraryFiles';
+import { PictureWords } from './pictureWords';
 import { RecycleBin } from './recycleBin';
 import { Search } from './search';
 import { Spaces } from './spaces';
@@ -29,6 +30,7 @@ export class Store {
   readonly uploads: Uploads;
   readonly libraries: LibraryFiles;
   readonly search: Search;
+  readonly pictureWords: PictureWords;
   readonly activity: Activity;
   readonly tasks: Tasks;
 
@@ -47,6 +49,7 @@ export class Store {
     this.uploads = new Uploads(database, this.files, now);
     this.libraries = new LibraryFiles(database);
     this.search = new Search(database);
+    this.pictureWords = new PictureWords(database);
     this.tasks = new Tasks(database, now);
     this.activity = new Activity(database, now);
   }

@@ -302,6 +302,32 @@ const steps: readonly string[] = [
   CREATE INDEX tasks_of_account ON tasks (uin, kind);
   CREATE INDEX tasks_by_status ON tasks (kind, status);
   `,
+  `
+  -- What is seen in pictures and the keywords that they carry; NULL until it has been read.
+  CREATE TABLE picture_words (
+    id INTEGER PRIMARY KEY,
+    sha TEXT NOT NULL UNIQUE REFERENCES contents ON DELETE CASCADE,
+    tries INTEGER NOT NULL DEFAULT 0,
+    tags TEXT,
+    text TEXT
+  ) STRICT;
+  CREATE INDEX unread_picture_tags ON picture_words (tries, id DESC) WHERE tags IS NULL;
+  CREATE INDEX unread_picture_texts ON picture_words (tries, id DESC) WHERE text IS NULL;
+  INSERT OR IGNORE INTO picture_words (sha) SELECT sha FROM files WHERE library = 2 ORDER BY id;
+
+  CREATE TRIGGER picture_added AFTER INSERT ON files WHEN new.library = 2 BEGIN
+    INSERT INTO picture_words (sha) VALUES (new.sha) ON CONFLICT DO NOTHING;
+  END;
+  CREATE TRIGGER picture_changed AFTER UPDATE OF sha, library ON files BEGIN
+    INSERT INTO picture_words (sha) SELECT new.sha WHERE new.library = 2 ON CONFLICT DO NOTHING;
+    DELETE FROM picture_words
+      WHERE sha = old.sha AND NOT EXISTS (SELECT 1 FROM files WHERE sha = old.sha);
+  END;
+  CREATE TRIGGER picture_removed AFTER DELETE ON files BEGIN
+    DELETE FROM picture_words
+      WHERE sha = old.sha AND NOT EXISTS (SELECT 1 FROM files WHERE sha = old.sha);
+  END;
+  `,
 ];
 
 /**

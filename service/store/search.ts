@@ -1,64 +1,82 @@
 import type { Database } from './database';
 import { Library } from './libraries';
+import type { PictureField } from './pictureWords';
 
-export interface SearchHit {
-  kind: 'folder' | 'file';
+/** Hits stand in descending order of these. */
+export interface HitPlace {
+  quality: number;
+  modified: number;
+  isFolder: number;
   id: number;
+}
+
+export interface SearchHit extends HitPlace {
   /** Number of all hits. */
   total: number;
+  /** The text that holds the keyword, where that is not the name. */
+  text?: string;
 }
 
-export interface TextHit {
-  id: number;
-  text: string;
+export interface Query {
+  space: number;
+  keyword: string;
+  /** Only names with this ending, unless it is empty. */
+  ending: string;
+  after?: HitPlace;
+  count: number;
 }
 
-/** Finds folders and files of a space by their names and documents by their words. */
+/** Most names are plain, and the database folds those many times faster by itself. */
+const foldedName = `iif(name GLOB '*[^ -~\u4e00-\u9fff]*', folded(name), lower(name))`;
+const hasEnding = `(@ending = '' OR ${foldedName} LIKE @ending ESCAPE '!')`;
+const nameHolds = `space = @space AND recycled IS NULL
+  AND instr(${foldedName}, @keyword) AND ${hasEnding}`;
+const nameQuality = `(instr(${foldedName}, @keyword) = 1) * (1 + (length(name) = length(@keyword)))`;
+const hitsByName = `
+  SELECT ${nameQuality} AS quality, modified, 1 AS isFolder, id FROM folders
+  WHERE ${nameHolds} AND parent IS NOT NULL
+  UNION ALL SELECT ${nameQuality}, modified, 0, id FROM files WHERE ${nameHolds}`;
+const beforeAll: HitPlace = { quality: 9, modified: 0, isFolder: 0, id: 0 };
+
+/** Finds folders and files of a space by their names, and documents and pictures by their words. */
 export class Search {
   constructor(private readonly database: Database) {
-    database.function('name_match', { deterministic: true }, nameMatch as never);
+    database.function('folded', { deterministic: true }, folded as never);
   }
 
   /**
    * Letter case does not count. Names that equal the keyword come first, then those that begin with
-   * it; the newest first.
+   * it; the newest first. One hit more than asked for tells that there are further ones.
    */
-  byName(
-    space: number,
-    keyword: string,
-    ending: string,
-    start: number,
-    count: number,
-  ): SearchHit[] {
-    return this.database
-      .prepare<unknown[], SearchHit>(
-        `WITH hits AS (
-           SELECT 'folder' AS kind, id, modified, name_match(name, @keyword, @ending) AS quality
-           FROM folders WHERE space = @space AND recycled IS NULL AND parent IS NOT NULL
-           UNION ALL
-           SELECT 'file', id, modified, name_match(name, @keyword, @ending)
-           FROM files WHERE space = @space AND recycled IS NULL)
-         SELECT kind, id, count(*) OVER () AS total FROM hits WHERE quality > 0
-         ORDER BY quality DESC, modified DESC, kind, id LIMIT @count OFFSET @start`,
-      )
-      .all({ space, keyword: folded(keyword), ending: folded(ending), start, count });
+  byName(query: Query): SearchHit[] {
+    return this.page(hitsByName, query);
+  }
+
+  namesFitPage(query: Query): boolean {
+    return !this.database
+      .prepare(`SELECT 1 FROM (${hitsByName}) LIMIT 1 OFFSET @count`)
+      .get(parametersOf(query));
+  }
+
+  /** The newest pictures whose known words hold the keyword; one more, as by name. */
+  byPicture(field: PictureField, query: Query): SearchHit[] {
+    const hits = `SELECT 0 AS quality, modified, 0 AS isFolder, files.id, ${field} AS text
+      FROM files JOIN picture_words USING (sha)
+      WHERE space = @space AND recycled IS NULL AND library = ${Library.pictures}
+        AND ${field} LIKE @pattern ESCAPE '!' AND ${hasEnding}`;
+    return this.page(hits, query);
   }
 
   /** The newest documents whose known text holds the keyword. */
-  byText(space: number, keyword: string, ending: string, count: number): TextHit[] {
+  byDocumentText(query: Query): Pick<SearchHit, 'id' | 'isFolder' | 'text'>[] {
     return this.database
-      .prepare<unknown[], TextHit>(
-        `SELECT files.id, text FROM files JOIN content_texts ON content_texts.sha = files.sha
+      .prepare<unknown[], SearchHit>(
+        `SELECT files.id, 0 AS isFolder, text FROM files JOIN content_texts USING (sha)
          WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
-           AND text LIKE @pattern ESCAPE '!' AND name_match(name, '', @ending) > 0
+           AND text LIKE @pattern ESCAPE '!' AND ${hasEnding}
          ORDER BY modified DESC, files.id DESC LIMIT @count`,
       )
-      .all({
-        space,
-        pattern: `%${keyword.replace(/[!%_]/g, '!$&')}%`,
-        ending: folded(ending),
-        count,
-      });
+      .all(parametersOf(query));
   }
 
   /** Documents of the space whose text is not known yet, each content once. */
@@ -82,14 +100,32 @@ export class Search {
       )
       .run(text, sha);
   }
+
+  private page(hits: string, query: Query): SearchHit[] {
+    return this.database
+      .prepare<unknown[], SearchHit>(
+        `WITH hits AS MATERIALIZED (${hits})
+         SELECT *, (SELECT count(*) FROM hits) AS total FROM hits
+         WHERE (quality, modified, isFolder, id) < (@quality, @modified, @isFolder, @id)
+         ORDER BY quality DESC, modified DESC, isFolder DESC, id DESC LIMIT @count + 1`,
+      )
+      .all(parametersOf(query));
+  }
 }
 
-function nameMatch(name: string, keyword: string, ending: string): number {
-  const text = folded(name);
-  if (ending && !text.endsWith(`.${ending}`)) return 0;
-  if (text === keyword) return 3;
-  if (text.startsWith(keyword)) return 2;
-  return text.includes(keyword) ? 1 : 0;
+function parametersOf({ space, keyword, ending, after = beforeAll, count }: Query) {
+  return {
+    ...after,
+    space,
+    count,
+    keyword: folded(keyword),
+    pattern: `%${literal(keyword)}%`,
+    ending: ending && `%.${literal(folded(ending))}`,
+  };
+}
+
+function literal(text: string): string {
+  return text.replace(/[!%_]/g, '!$&');
 }
 
 function folded(text: string): string {

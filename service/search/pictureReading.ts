@@ -1,0 +1,87 @@
+import type { ServiceCore } from '../part';
+import { Unreadable } from '../readers';
+import type { PictureField } from '../store/pictureWords';
+
+const readingOf = { tags: 'pictureTags', text: 'pictureText' } as const;
+
+/**
+ * Reads the tags of new pictures and the words in them, in the background and one picture at a time.
+ * It begins when no file has come for a while, or when somebody searches, and gives way as soon as
+ * files come again. What is left to do stands in the store, so a restart goes on with it.
+ */
+export class PictureReading {
+  private readonly running = new Map<PictureField, Promise<void>>();
+  private readonly watch: NodeJS.Timeout | undefined;
+  private lacksProgram = false;
+  private isClosed = false;
+
+  /** With an endless `rest` only a search makes it begin. */
+  constructor(
+    private readonly core: ServiceCore,
+    rest: number,
+  ) {
+    const { pictureWords } = core.store;
+    let latest = pictureWords.latestFile();
+    const look = () => {
+      const before = latest;
+      latest = pictureWords.latestFile();
+      if (latest === before) void this.readTags().then(() => this.readTexts());
+    };
+    if (Number.isFinite(rest)) this.watch = setInterval(look, rest).unref();
+  }
+
+  /** Takes a moment for each picture; resolves when it has stopped. */
+  readTags(): Promise<void> {
+    return this.keepReading('tags');
+  }
+
+  /** Takes seconds for each picture, so nobody waits for it. */
+  readTexts(): void {
+    if (!this.lacksProgram) void this.keepReading('text');
+  }
+
+  async close(): Promise<void> {
+    this.isClosed = true;
+    clearInterval(this.watch);
+    await Promise.all(this.running.values());
+  }
+
+  private keepReading(field: PictureField): Promise<void> {
+    const reading =
+      this.running.get(field) ??
+      this.readAll(field)
+        .catch((error: Error) => this.core.log(`Reading pictures stopped: ${error.message}`))
+        .finally(() => this.running.delete(field));
+    this.running.set(field, reading);
+    return reading;
+  }
+
+  private async readAll(field: PictureField): Promise<void> {
+    if (this.isClosed) return;
+    const { store, blobs, readers } = this.core;
+    const { pictureWords, commits } = store;
+    const latest = pictureWords.latestFile();
+    while (!this.isClosed && pictureWords.latestFile() === latest) {
+      const picture = pictureWords.nextUnread(field);
+      if (!picture) return;
+      const { sha, space } = picture;
+      try {
+        const words = await readers.read(space, readingOf[field], blobs.path(sha));
+        if (words === undefined) return this.missProgram();
+        await commits.run(() => pictureWords.save(field, sha, words));
+      } catch (error) {
+        if (readers.isClosed) return;
+        if (!(error instanceof Unreadable)) throw error;
+        // On a busy machine a sound picture runs out of time too.
+        await commits.run(() =>
+          error.isExcessive ? pictureWords.putOff(field, sha) : pictureWords.save(field, sha, ''),
+        );
+      }
+    }
+  }
+
+  private missProgram(): void {
+    this.lacksProgram = true;
+    this.core.log('Text in pictures is not searched: tesseract with "chi_sim" is not installed');
+  }
+}

@@ -1,0 +1,117 @@
+import sharp from 'sharp';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import type { ServiceCore } from '../part';
+import type { ServiceOptions } from '../service';
+import { startTestService, type TestService, type TestUser } from '../testing';
+
+let service: TestService;
+let user: TestUser;
+let core: ServiceCore;
+
+function start(options: Partial<ServiceOptions> = {}): Promise<TestService> {
+  return startTestService({ ...options, moreParts: (given) => ((core = given), []) });
+}
+
+beforeEach(async () => {
+  service = await start();
+  user = await service.addUser('mira');
+});
+afterEach(() => service.remove());
+
+async function search(request: Parameters<typeof user.command<'FileSearchbyKeyWord'>>[1]) {
+  const answer = await user.command('FileSearchbyKeyWord', request);
+  const names = answer.search_result_list!.map(
+    ({ file_item, note_item }) => file_item?.filename ?? note_item?.note_basic_info?.note_title,
+  );
+  return { ...answer, names };
+}
+
+const blank = (background: string) =>
+  sharp({ create: { width: 8, height: 8, channels: 3, background } });
+
+it('puts the best names first, whatever their case and width, and keeps to an ending', async () => {
+  const names = ['my Plan.txt', 'plan b.pdf', 'PLAN', 'ein ｐｌａｎ.md', 'plum.txt', 'ÉTÉ.txt'];
+  names.forEach((name, time) => service.addFile(user.mainFolder, name, time + 1));
+  expect(await search({ keyword: 'plan' })).toMatchObject({
+    names: ['PLAN', 'plan b.pdf', 'ein ｐｌａｎ.md', 'my Plan.txt'],
+    total_number: 4,
+    finish_flag: true,
+  });
+  expect((await search({ keyword: 'plan', suffix: 'TXT' })).names).toEqual(['my Plan.txt']);
+  expect((await search({ keyword: 'été' })).names).toEqual(['ÉTÉ.txt']);
+  expect((await search({ keyword: 'p_an' })).names).toEqual([]);
+});
+
+it('skips no name when hits are deleted between two pages', async () => {
+  for (let number = 0; number < 70; number += 1) service.addFile(user.mainFolder, `a${number}`);
+  const first = await search({ keyword: 'a' });
+  expect(first).toMatchObject({ total_number: 70, finish_flag: false });
+  expect(await search({ keyword: 'a', type: 10 })).toMatchObject({ finish_flag: false });
+  const file_list = first.search_result_list!.slice(-5).map(({ file_item }) => file_item!);
+  await user.command('DiskDirFileBatchDelete', { file_list });
+  const second = await search({ keyword: 'a', local_context: first.server_context });
+  expect(second.finish_flag).toBe(true);
+  expect([...first.names, ...second.names]).toHaveLength(70);
+  expect(new Set([...first.names, ...second.names]).size).toBe(70);
+});
+
+it('finds pictures by the keywords that they carry, and offers those as tips', async () => {
+  const xmp = `<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+    <rdf:Description xmlns:dc="http://purl.org/dc/elements/1.1/"><dc:subject><rdf:Bag>
+    <rdf:li>海边</rdf:li><rdf:li>Sunset</rdf:li></rdf:Bag></dc:subject></rdf:Description></rdf:RDF></x:xmpmeta>`;
+  const plain = await blank('red').jpeg().toBuffer();
+  const keyword = Buffer.from('海边');
+  const record = Buffer.from([0x1c, 2, 25, 0, keyword.length, ...keyword, 0]);
+  const block = Buffer.from('Photoshop 3.0\x008BIM\x04\x04\0\0\0\0\0\x0b', 'latin1');
+  const segment = Buffer.from([0xff, 0xed, 0, block.length + record.length + 2]);
+  const withIptc = Buffer.concat([plain.subarray(0, 2), segment, block, record, plain.subarray(2)]);
+  service.addFile(user.mainFolder, 'xmp.jpg', await blank('red').withXmp(xmp).jpeg().toBuffer());
+  service.addFile(user.mainFolder, 'iptc.jpg', withIptc);
+  service.addFile(user.mainFolder, 'plain.jpg', plain);
+  service.addFile(user.mainFolder, 'damaged.jpg', Buffer.from('海边'));
+  const stranger = await service.addUser('noah');
+
+  const tagged = async (word: string) => (await search({ keyword: word, type: 9 })).names.sort();
+  await expect.poll(() => tagged('海边')).toEqual(['iptc.jpg', 'xmp.jpg']);
+  expect(await tagged('sunset')).toEqual(['xmp.jpg']);
+  expect(await user.command('FileSearchTipsList', {})).toEqual({
+    tips_word_list: ['海边', 'Sunset'],
+  });
+  const foreign = await stranger.command('FileSearchbyKeyWord', { keyword: '海边', type: 9 });
+  expect(foreign.search_result_list).toEqual([]);
+});
+
+it('reads the words in pictures by itself, also in those left from before a restart', async () => {
+  const text = { text: '项目会议通知\nInvoice 2048', font: 'Noto Sans CJK SC 16', dpi: 200 };
+  const sign = await sharp({ text }).extend(40).negate().png().toBuffer();
+  const { key, sha } = service.addFile(user.mainFolder, 'sign.png', sign);
+  service.addFile(user.mainFolder, 'damaged.png', Buffer.from('no picture'));
+  await service.close();
+  service = await start({ dataFolder: service.dataFolder, restBeforeReading: 50 });
+  user = await service.signInUser('mira');
+
+  const unread = () => service.store.pictureWords.nextUnread('text');
+  await expect.poll(unread, { timeout: 100_000 }).toBeUndefined();
+  expect((await search({ keyword: '会议通知', type: 8 })).names).toEqual(['sign.png']);
+  expect((await search({ keyword: 'invoice 2048', type: 8 })).names).toEqual(['sign.png']);
+
+  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  expect((await search({ keyword: '会议通知', type: 8 })).names).toEqual([]);
+  await user.command('DiskRecycleClear', {});
+  const kept = service.store.database.prepare('SELECT text FROM picture_words WHERE sha = ?');
+  expect(kept.get(sha)).toBeUndefined();
+}, 120_000);
+
+it("adds the hits of other areas to those of the user's drive", async () => {
+  const note = (note_title: string) => [
+    { type: 3, note_item: { note_basic_info: { note_title } } },
+  ];
+  core.search.sources.push({ byName: () => note('by name'), byText: () => note('by text') });
+  service.addFile(user.mainFolder, 'trip');
+  expect(await search({ keyword: 'trip' })).toMatchObject({
+    names: ['trip', 'by name'],
+    total_number: 2,
+  });
+  expect((await search({ keyword: 'trip', type: 10 })).names).toEqual(['by text']);
+  expect((await search({ keyword: 'trip', suffix: 'txt' })).names).toEqual([]);
+});

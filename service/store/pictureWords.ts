@@ -1,0 +1,60 @@
+import type { Database } from './database';
+import { Library } from './libraries';
+
+/** What is seen in a picture, and the keywords that it carries, one a line. */
+export type PictureField = 'text' | 'tags';
+
+const MOST_TRIES = 3;
+const PICTURES_FOR_TIPS = 500;
+
+/** What pictures say, by their contents. Each picture that comes gets its row, still unread. */
+export class PictureWords {
+  constructor(private readonly database: Database) {}
+
+  /** The newest first; those that were put off come last. */
+  nextUnread(field: PictureField): { sha: string; space: number } | undefined {
+    return this.database
+      .prepare<[], { sha: string; space: number }>(
+        `SELECT sha, (SELECT space FROM files WHERE files.sha = picture_words.sha) AS space
+         FROM picture_words WHERE ${field} IS NULL ORDER BY tries, id DESC LIMIT 1`,
+      )
+      .get();
+  }
+
+  save(field: PictureField, sha: string, words: string): void {
+    this.database.prepare(`UPDATE picture_words SET ${field} = ? WHERE sha = ?`).run(words, sha);
+  }
+
+  /** After some tries the picture counts as saying nothing. */
+  putOff(field: PictureField, sha: string): void {
+    this.database
+      .prepare(
+        `UPDATE picture_words SET tries = tries + 1, ${field} = iif(tries + 1 < ?, NULL, '')
+         WHERE sha = ?`,
+      )
+      .run(MOST_TRIES, sha);
+  }
+
+  /** Changes whenever a file comes to any space. */
+  latestFile(): number {
+    return this.database.prepare('SELECT coalesce(max(id), 0) FROM files').pluck().get() as number;
+  }
+
+  /** The tags that the newest pictures of the space carry most often. */
+  usualTags(space: number, count: number): string[] {
+    const lists = this.database
+      .prepare(
+        `SELECT tags FROM picture_words JOIN (
+           SELECT sha FROM files WHERE space = ? AND library = ${Library.pictures}
+             AND recycled IS NULL ORDER BY modified DESC LIMIT ${PICTURES_FOR_TIPS}) USING (sha)
+         WHERE tags != ''`,
+      )
+      .pluck()
+      .all(space) as string[];
+    const uses = new Map<string, number>();
+    for (const tag of lists.flatMap((list) => list.split('\n'))) {
+      uses.set(tag, (uses.get(tag) ?? 0) + 1);
+    }
+    return [...uses.keys()].sort((a, b) => uses.get(b)! - uses.get(a)!).slice(0, count);
+  }
+}
