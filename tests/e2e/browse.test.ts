@@ -65,13 +65,6 @@ it('sorts with an arrow that says what the user sees', async () => {
   await expectNames('Work', 'letter.docx', 'a song.mp3');
 });
 
-it('says so when an operation is not there yet, and leaves the drive as it is', async () => {
-  await item('letter.docx').click({ button: 'right' });
-  await page.getByRole('menuitem', { name: '移动到' }).click();
-  await page.getByText('该功能暂未开放').waitFor();
-  await expectNames('Work', 'a song.mp3', 'letter.docx');
-});
-
 it('finds everything as it was after a restart', async () => {
   await page.getByRole('button', { name: '缩略图' }).click();
   await expect.poll(() => page.locator('.thumb-item').count()).toBe(3);

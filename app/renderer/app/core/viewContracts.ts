@@ -29,6 +29,9 @@ export interface ViewActions {
   insertFileNode: Takes<{ fileInfo: DirItem | FileItem; destDirKey: string }>;
   moveToDir: Takes<string>;
   copyToDir: Takes<string>;
+  /** Marks these items as cut, and no others. */
+  cut: Takes<FileNode[]>;
+  clearCut: Plain;
   returnRoot: Plain;
   createFolder: Plain;
   showEmptyContextMenu: Takes<{ x: number; y: number }>;

@@ -6,7 +6,12 @@ export interface WindowEvents {
   'teamOperator:action': OperationCall<TeamOperations>;
   'upload:uploadfile': [];
   'upload:uploadfolder': [];
-  'upload:dndUpload': [destDir: FileNode, paths: string[], mod: string];
+  'upload:dndUpload': [
+    destDir: FileNode,
+    paths: string[],
+    mod: string,
+    arrived?: (item: { getRawPath(): string | undefined }) => void,
+  ];
   /** The file manager asks for an upload. */
   'upload:shellUpload': [paths: string[]];
   'offline:download': [];

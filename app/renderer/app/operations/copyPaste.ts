@@ -1,8 +1,77 @@
+import { emitter } from '@core/emitter';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 
+/** The placeholder was pasted into this folder of the system's file manager. */
+type PastedOutside = (nodes: FileNode[], folder: string) => void;
+
+type Paste = { done: (result?: unknown) => void } & (
+  | { type: 'none'; context?: undefined }
+  | { type: 'file'; context: string[] }
+  | { type: 'placeHolder' | 'cutPlaceHolder'; context: FileNode[] }
+);
+
+const KEPT_LISTS = 3;
+
+/** The system's clipboard holds only a number for cloud items; these are the items behind each. */
+const lists = new Map<number, FileNode[]>();
+let lastId = 0;
+
+export function copyFilesToClipboard(nodes: FileNode[], onPaste: PastedOutside): void {
+  bridge().clipboard?.copy(keep(nodes), (_id, folder) => onPaste(nodes, folder));
+}
+
+/** `onAbandoned` is not called when a later copy or cut of this window took the clipboard. */
+export function cutFilesToClipboard(
+  nodes: FileNode[],
+  onPaste: PastedOutside,
+  onAbandoned: () => void,
+): void {
+  const id = keep(nodes);
+  console.log(`[copyPaste] cutFilesToClipboard called mapId=${id} files=[${namesOf(nodes)}]`);
+  bridge().clipboard?.cut(
+    id,
+    (_id, folder) => {
+      console.log(`[copyPaste] cut native callback fired id=${id} filePath=${folder}`);
+      onPaste(nodes, folder);
+    },
+    () => id === lastId && onAbandoned(),
+  );
+}
+
 /** Whether what lies on the system's clipboard can be pasted into the folder. */
-export function pasteAvaliable(_target?: FileNode | null): boolean {
-  // Only files of other programs get there so far.
-  return bridge().clipboard?.getPasteValue()?.type === 'file';
+export function pasteAvaliable(target?: FileNode | null): boolean {
+  const value = bridge().clipboard?.getPasteValue();
+  if (value?.type !== 'placeHolder' && value?.type !== 'cutPlaceHolder') {
+    return value?.type === 'file';
+  }
+  if (!target) return true;
+  const source = lists.get(value.context)?.[0]?.getPdirKey();
+  return source !== undefined && source.toLowerCase() !== target.getId().toLowerCase();
+}
+
+export async function pasteFilesFromClipboard(): Promise<Paste | undefined> {
+  const paste = await bridge().clipboard?.paste();
+  if (!paste || paste.type === 'none' || paste.type === 'file') return paste;
+  return { type: paste.type, context: lists.get(paste.context) ?? [], done: paste.done };
+}
+
+/** As if they were dropped there. `done` hears of each path that has arrived. */
+export function localFilesUpload(
+  paths: string[],
+  target: FileNode,
+  mod: string,
+  done: (path?: string) => void,
+): void {
+  emitter.emit('upload:dndUpload', target, paths, mod, (node) => done(node.getRawPath()));
+}
+
+export function namesOf(nodes: readonly FileNode[]): string {
+  return nodes.map((node) => node.getName()).join(', ');
+}
+
+function keep(nodes: FileNode[]): number {
+  lastId += 1;
+  lists.set(lastId, nodes).delete(lastId - KEPT_LISTS);
+  return lastId;
 }

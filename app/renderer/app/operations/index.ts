@@ -1,9 +1,11 @@
 import type { FileNode } from '@shared/model/fileNode';
+import { copy, cut, paste } from './clipboard';
 import { create } from './create';
 import { createDocument } from './createDocument';
 import { download } from './download';
 import { edit } from './edit';
 import { explore } from './explore';
+import { fileInfo } from './fileInfo';
 import { location } from './location';
 import { copyTo, move, moveOutSafebox, moveTo } from './move';
 import { notOpenYet } from './notOpenYet';
@@ -32,9 +34,9 @@ export const operator = {
   moveTo,
   moveOutSafebox,
   move2safebox: notOpenYet,
-  copy: notOpenYet,
-  paste: notOpenYet,
-  cut: notOpenYet,
+  copy,
+  paste,
+  cut,
   copyTo,
   download,
   downloadTurbo: download,
@@ -53,7 +55,7 @@ export const operator = {
   closeInbox: notOpenYet,
   explore,
   pdfTransfer: notOpenYet,
-  fileInfo: notOpenYet,
+  fileInfo,
   saveShared: notOpenYet,
   playShared: notOpenYet,
 };

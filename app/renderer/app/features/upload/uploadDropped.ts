@@ -1,16 +1,21 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { zvLimit, zvToast } from '@shared/ui';
-import { sortPaths, zvUploader } from '@transfer/upload';
+import { sortPaths, zvUploader, type Finished } from '@transfer/upload';
 import { mayUpload } from './destinations';
 
-/** Files and folders of this computer were dropped on a folder of the view `mod`. */
-export async function uploadDropped(destDir: FileNode, paths: string[], mod: string) {
+/** Files and folders of this computer were dropped on, or pasted into, a folder of the view `mod`. */
+export async function uploadDropped(
+  destDir: FileNode,
+  paths: string[],
+  mod: string,
+  done?: Finished,
+) {
   const { folders, files } = await sortPaths(paths);
   const first = folders[0] ?? files[0];
   if (first === undefined || !mayUpload()) return;
   const name = zvLimit(first.split(/[\\/]/).at(-1)!);
   const count = folders.length + files.length;
   zvToast.info(count > 1 ? `开始上传 ${name}等 ${count}个文件(夹)` : `开始上传 ${name}`);
-  if (files.length > 0) zvUploader.dndUploadFiles(destDir, files, mod);
-  for (const folder of folders) zvUploader.dndUploadDirectory(destDir, folder, mod);
+  if (files.length > 0) zvUploader.dndUploadFiles(destDir, files, mod, done);
+  for (const folder of folders) zvUploader.dndUploadDirectory(destDir, folder, mod, done);
 }

@@ -3,7 +3,7 @@ import { mountAtPageEnd } from '@shared/ui';
 import { createProgress, type Progress, type ProgressTotal } from './progressState';
 import ZvProgressBox from './ZvProgressBox.vue';
 
-export interface ProgressBoxOptions {
+export interface ProgressBoxProperties {
   /** Extra style class names of the dialog. */
   cls?: string;
   title?: string;
@@ -13,6 +13,9 @@ export interface ProgressBoxOptions {
   btnText?: string;
   /** Whether the progress stands behind `msg`; it does when missing. */
   showProcessText?: boolean;
+}
+
+export interface ProgressBoxOptions extends ProgressBoxProperties {
   total?: ProgressTotal;
   /** Whether the button is there from the start; it is when missing. */
   showBtn?: boolean;

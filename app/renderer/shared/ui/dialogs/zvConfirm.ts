@@ -1,7 +1,9 @@
 import { openDialog } from './openDialog';
 import ConfirmDialog from './ZvConfirm.vue';
 
-export interface ConfirmOptions {
+export type ConfirmType = 'ok' | 'info' | 'alert';
+
+export interface ConfirmProperties {
   title?: string;
   msg?: string;
   /** A second, smaller line. */
@@ -15,6 +17,9 @@ export interface ConfirmOptions {
   /** Hides the close cross as well. */
   hideCancelBtn?: boolean;
   hideOkBtn?: boolean;
+}
+
+export interface ConfirmOptions extends ConfirmProperties {
   /** The dialog stays open only when this returns exactly false. */
   ok?: () => unknown;
   cancel?: () => unknown;
@@ -28,7 +33,7 @@ export const zvConfirm = {
   alert: (options: ConfirmOptions): void => show('alert', options),
 };
 
-function show(type: 'ok' | 'info' | 'alert', options: ConfirmOptions): void {
+function show(type: ConfirmType, options: ConfirmOptions): void {
   const { ok, cancel, link, ...texts } = options;
   openDialog(ConfirmDialog, (close) => ({
     ...texts,

@@ -1,7 +1,7 @@
 import { openDialog } from './openDialog';
 import InputBox from './ZvInputBox.vue';
 
-export interface InputBoxOptions {
+export interface InputBoxProperties {
   title?: string;
   /** Extra style class names of the dialog. */
   cls?: string;
@@ -11,6 +11,9 @@ export interface InputBoxOptions {
   cancelBtnText?: string;
   /** Accepts or refuses the typed text; the confirm button follows it. */
   verify?: (text: string) => boolean;
+}
+
+export interface InputBoxOptions extends InputBoxProperties {
   /** Called with the accepted text, untrimmed; the box closes in any case. */
   submit?: (text: string) => void;
 }

@@ -1,0 +1,39 @@
+/** What the user is told of an item that can't be used as asked. The dialogs load on first use. */
+import type { SdkError } from '@bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import { openDialog } from '@shared/ui';
+
+export interface FileNotice {
+  fileNode: FileNode;
+  desc: string;
+  btnText?: string;
+}
+
+export interface Appeal {
+  /** At least one; the first names them all. */
+  fileNodes: readonly FileNode[];
+  /** Of the refused request. */
+  error: SdkError;
+  operation: 'share' | 'preview';
+}
+
+/** One item with a line of explanation and one button, which calls `submit`. */
+export const fileNoticeDialog = {
+  async show({ submit, ...notice }: FileNotice & { submit?: () => void }): Promise<void> {
+    const { default: dialog } = await import('./ZvFileNoticeDialog.vue');
+    const isSubmitted = await openDialog(dialog, (finish: (isSubmitted?: true) => void) => ({
+      ...notice,
+      onSubmit: () => finish(true),
+      onClose: finish,
+    })).answer;
+    if (isSubmitted) submit?.();
+  },
+};
+
+/** The service has blocked the items, or the user's sharing; leads to the appeal form. */
+export const zvAppealDialog = {
+  async show(appeal: Appeal): Promise<void> {
+    const { default: dialog } = await import('./ZvAppealDialog.vue');
+    await openDialog(dialog, (close) => ({ ...appeal, onClose: close })).answer;
+  },
+};

@@ -1,0 +1,72 @@
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import type { FileNode } from '@shared/model/fileNode';
+import { zvLimit, zvToast } from '@shared/ui';
+import {
+  copyFilesToClipboard,
+  cutFilesToClipboard,
+  localFilesUpload,
+  namesOf,
+  pasteAvaliable,
+  pasteFilesFromClipboard,
+} from './copyPaste';
+import type { DownloadWishes } from './download';
+import { copyTo, moveTo } from './move';
+import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { remove } from './remove';
+
+export function copy(items: Nodes, { mod }: OperatorOptions = {}): void {
+  const nodes = listOf(items);
+  if (nodes.length === 0) return;
+  store.view('disk').dispatch('clearCut');
+  copyFilesToClipboard(nodes, (pasted, savePath) => downloadPasted(pasted, { savePath, mod }));
+}
+
+/** Pasted outside, an item is deleted once it has arrived there, and stays in view until it is. */
+export function cut(items: Nodes, { mod }: OperatorOptions = {}): void {
+  const nodes = listOf(items);
+  if (nodes.length === 0) return;
+  const busy = nodes.find((node) => node.isDownloading());
+  if (busy) return zvToast.warn(`文件${zvLimit(busy.getName())}下载中，不允许剪切或移动`);
+  const files = `files=[${namesOf(nodes)}]`;
+  log(`cut start mod=${mod} ${files}`);
+  store.view('disk').dispatch('cut', nodes);
+
+  function onPaste(pasted: FileNode[], savePath: string): void {
+    log(`onSystemPaste triggered savePath=${savePath} ${files}`);
+    const finished = (node: FileNode) => {
+      log(`finished: about to remove fileNode=${node.getName()} savePath=${savePath}`);
+      void remove(node, { silent: true, mod });
+    };
+    downloadPasted(pasted, { savePath, mod, finished });
+  }
+  cutFilesToClipboard(nodes, onPaste, () => {
+    log(`onCutCancel triggered ${files}`);
+    store.view('disk').dispatch('clearCut');
+  });
+}
+
+/** Copies or moves the clipboard's cloud items into the folder, or uploads its local files. */
+export async function paste(
+  target: FileNode | null | undefined,
+  { mod = 'disk' }: OperatorOptions = {},
+): Promise<void> {
+  if (!target || !pasteAvaliable(target)) return;
+  const pasted = await pasteFilesFromClipboard();
+  if (!pasted || pasted.type === 'none') return;
+  const { done } = pasted;
+  if (pasted.type === 'file') return localFilesUpload(pasted.context, target, mod, done);
+  if (pasted.type === 'placeHolder') return void copyTo(pasted.context, target, { mod, done });
+  store.view('disk').dispatch('clearCut');
+  void moveTo(pasted.context, target, { mod, done });
+}
+
+function downloadPasted(nodes: FileNode[], wishes: DownloadWishes): void {
+  emitter.emit('operator:action', 'download', nodes, { ...wishes, shortcut: true });
+  const others = nodes.length > 1 ? `等 ${nodes.length}个文件(夹)` : '';
+  zvToast.info(`开始下载 ${zvLimit(nodes[0]!.getName())}${others}`);
+}
+
+function log(line: string): void {
+  console.log(`[operator/cut] ${line}`);
+}
