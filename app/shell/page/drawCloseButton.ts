@@ -4,7 +4,7 @@ export function drawCloseButton(label: string): void {
   addEventListener('DOMContentLoaded', () => {
     const host = document.createElement('div');
     host.style.cssText =
-      'all: initial; position: fixed; top: 10px; right: 10px; z-index: 2147483647';
+      'all: initial; position: fixed; top: 13px; right: 13px; z-index: 2147483647';
     const button = document.createElement('button');
     button.type = 'button';
     button.title = button.ariaLabel = label;

@@ -9,6 +9,7 @@ import { fileInfo } from './fileInfo';
 import { location } from './location';
 import { copyTo, move, moveOutSafebox, moveTo } from './move';
 import { notOpenYet } from './notOpenYet';
+import { preview } from './preview';
 import { remove } from './remove';
 import { rename, submitRename } from './rename';
 
@@ -45,7 +46,7 @@ export const operator = {
   edit,
   share: notOpenYet,
   shareEdit: notOpenYet,
-  preview: notOpenYet,
+  preview,
   onlineEdit: notOpenYet,
   cancelOnlineEdit: (_node: FileNode) => {},
   add2sharedir: notOpenYet,

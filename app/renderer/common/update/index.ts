@@ -1,7 +1,4 @@
-import { createApp } from 'vue';
-import '@static/styles/tokens.css';
-import '@static/styles/base.css';
-import '@static/styles/controls.css';
+import { mountPage } from '@shared/ui/mountPage';
 import UpdatePage from './UpdatePage.vue';
 
-createApp(UpdatePage).mount('#app');
+mountPage(UpdatePage, 'update');

@@ -13,6 +13,7 @@ export function groupSpace(owner: GroupOwner): Space {
     showsInRecent: true,
     uploadContext: { category: 'sharedir', extraInfo: { owner } },
     downloadContext: { sharedir: true, owner },
+    addressContext: () => ({ sharedir: true, owner }),
 
     list: (folder, loadParams) =>
       mapAnswers(

@@ -19,6 +19,7 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
     showsInRecent: false,
     uploadContext: { category: 'safebox' },
     downloadContext: {},
+    addressContext: () => ({ safe_token: token.get(), handleResponse: renewing }),
 
     list: ({ dirKey }, loadParams) =>
       mapAnswers(

@@ -1,6 +1,7 @@
 import type { LoadParams, SdkReadbale } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
 import type { FileNode } from '../model/fileNode';
+import type { AddressContext } from '../requests/downloadUrlService';
 import type { GroupOwner } from '../requests/shareService';
 
 /**
@@ -29,6 +30,8 @@ export interface Space {
   moveOut?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
   copy?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
   remove(nodes: readonly FileNode[]): Promise<BatchAnswer>;
+  /** What `downloadUrlService` needs now to reach its items; nothing in the user's drive. */
+  addressContext?(): AddressContext;
 
   /** What upload tasks and downloads carry along; they outlive the view that began them. */
   readonly uploadContext: {

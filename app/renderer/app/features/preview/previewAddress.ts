@@ -1,0 +1,33 @@
+import type { SdkError } from '@bridge';
+import { failureText } from '@shared/base/failureText';
+import type { FileNode } from '@shared/model/fileNode';
+import { downloadUrlService } from '@shared/requests/downloadUrlService';
+import { zvToast } from '@shared/ui';
+import type { PreviewOptions } from './previewOptions';
+import { reportPreview } from './previewStatistic';
+
+/** The address of the service's page for a document or an archive; none once a failure was told. */
+export async function previewAddress(
+  node: FileNode,
+  options: PreviewOptions,
+): Promise<string | undefined> {
+  if (options.previewUrl) {
+    reportPreview(node, options);
+    return options.previewUrl;
+  }
+  const start = Date.now();
+  const reportEnd = (ret: number) => reportPreview(node, options, ret, (Date.now() - start) / 1000);
+  try {
+    const address = await downloadUrlService.getDocPreviewUrl(node);
+    reportEnd(0);
+    return address;
+  } catch (error) {
+    reportEnd((error as SdkError).ret);
+    tellPreviewFailure(node, error as SdkError);
+    return undefined;
+  }
+}
+
+export function tellPreviewFailure(_node: FileNode, error: SdkError): void {
+  zvToast.error(failureText(error, '预览失败，请重试'));
+}

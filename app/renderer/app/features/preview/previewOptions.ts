@@ -1,0 +1,35 @@
+import type { FileNode } from '@shared/model/fileNode';
+
+export type PreviewAction = 'share' | 'download' | 'remove';
+
+/** What a previewer's header offers. */
+export interface PreviewRights {
+  /** All of them when absent. */
+  actions?: Partial<Record<PreviewAction, boolean>>;
+  /** With it, only this user's own items can be deleted. */
+  uin?: number;
+  alwaysOwn?: boolean;
+}
+
+export interface PreviewOptions extends PreviewRights {
+  /** The alias of the calling view. */
+  mod?: string;
+  reportType?: string;
+  /** The pictures to page through, in place of those of the node's folder. */
+  getKidImages?: () => readonly FileNode[];
+  /** A document's or an archive's address that the caller has already. */
+  previewUrl?: string;
+  /** An archive is listed by the client rather than by a page of the service. */
+  v2?: boolean;
+  teamId?: number;
+  shareKey?: string;
+  watermarkText?: string;
+}
+
+export function offeredActions(node: FileNode, rights: PreviewRights): PreviewAction[] {
+  const { actions = { share: true, download: true, remove: true }, uin, alwaysOwn } = rights;
+  const owner = node.getOwnerUin();
+  const isOwn = !uin || !owner || alwaysOwn || owner === uin;
+  const all = ['share', 'download', 'remove'] as const;
+  return all.filter((action) => actions[action] && (action !== 'remove' || isOwn));
+}

@@ -1,0 +1,59 @@
+import type { FileNode } from '@shared/model/fileNode';
+import { openDialog } from '@shared/ui';
+import { previewAddress } from './previewAddress';
+import { createPreviewHandle, type PreviewHandle } from './previewHandle';
+import type { PreviewOptions } from './previewOptions';
+import ZvPreviewDoc from './ZvPreviewDoc.vue';
+import ZvPreviewImage from './ZvPreviewImage.vue';
+
+type Previewer = (node: FileNode, options: PreviewOptions, handle: PreviewHandle) => unknown;
+
+/** Lays a previewer over the window, and over those that are open already. */
+export const previewService = {
+  /** Nothing for an item that has no previewer. */
+  preview(
+    nodes: FileNode | readonly FileNode[],
+    options: PreviewOptions,
+  ): PreviewHandle | undefined {
+    const [node] = [nodes].flat();
+    const open = node && previewerOf(node);
+    if (!open) return undefined;
+    const handle = createPreviewHandle();
+    open(node, options, handle);
+    return handle;
+  },
+};
+
+function previewerOf(node: FileNode): Previewer | undefined {
+  if (node.isImage()) return previewPictures;
+  if (node.isPreviewDoc()) return previewDocument;
+  return undefined;
+}
+
+const previewPictures: Previewer = (fileNode, options, handle) => {
+  const { actions, uin, alwaysOwn, watermarkText } = options;
+  // The picture itself leaves its folder when it is deleted.
+  const folder = fileNode.getParent();
+  openDialog(ZvPreviewImage, (close) => ({
+    fileNode,
+    source: options.getKidImages ?? (() => folder?.getKidImages?.() ?? []),
+    handle,
+    rights: { actions, uin, alwaysOwn },
+    watermarkText,
+    onClose: close,
+  }));
+};
+
+const previewDocument: Previewer = async (fileNode, options, handle) => {
+  const url = await previewAddress(fileNode, options);
+  if (!url) return;
+  const { actions, uin, alwaysOwn } = options;
+  const previewer = openDialog(ZvPreviewDoc, (close) => ({
+    fileNode,
+    url,
+    rights: { actions, uin, alwaysOwn },
+    onAction: (action) => handle.emit(action, fileNode),
+    onClose: close,
+  }));
+  handle.once('removedone', previewer.close);
+};

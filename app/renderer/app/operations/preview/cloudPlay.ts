@@ -1,0 +1,78 @@
+import type { PlayerController, VideoPlayRequest } from '@bridge';
+import type { DiskFileCloudPlayMsgRsp } from '@protocol';
+import { failureText } from '@shared/base/failureText';
+import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import { account } from '@shared/requests/account';
+import { addressOf, downloadUrlService } from '@shared/requests/downloadUrlService';
+import { toFileItem } from '@shared/requests/itemRecords';
+import type { Space } from '@shared/spaces';
+import { showNativeNotice, zvToast } from '@shared/ui';
+import { store } from '@core/store';
+import { nativePlayerEnable } from './nativePlayerEnable';
+
+let cloudVideoPlayer: CloudVideoPlayer | undefined;
+
+export async function playInCloud(film: FileNode, space: Space): Promise<void> {
+  if (!nativePlayerEnable()) {
+    await showNativeNotice('云播', '当前系统版本不支持云播', '请更新系统或下载到本地播放');
+    return;
+  }
+  cloudVideoPlayer ??= new CloudVideoPlayer(() => (cloudVideoPlayer = undefined));
+  await cloudVideoPlayer.play(film, space);
+}
+
+/** Feeds the video player with a film's addresses, and with fresh ones when it asks. */
+class CloudVideoPlayer {
+  private readonly player_: PlayerController = bridge().ui.player();
+  private playing_: { film: FileNode; space: Space } | undefined;
+
+  constructor(closed: () => void) {
+    this.player_.once('close', closed);
+    this.player_.on('refresh', ({ fileid }: { fileid: string }) => {
+      if (fileid === this.playing_?.film.getId()) void this.play_();
+    });
+  }
+
+  play(film: FileNode, space: Space): Promise<void> {
+    this.playing_ = { film, space };
+    return this.play_();
+  }
+
+  private async play_(): Promise<void> {
+    const playing = this.playing_!;
+    try {
+      const answer = await fetchPlayData(playing.film, playing.space);
+      if (playing === this.playing_) await this.player_.play(playRequest(playing.film, answer));
+    } catch (error) {
+      zvToast.error(failureText(error, '播放失败，请重试'));
+    }
+  }
+}
+
+async function fetchPlayData(film: FileNode, space: Space): Promise<DiskFileCloudPlayMsgRsp> {
+  const context = space.addressContext?.() ?? {};
+  // The command for playing takes no safe token.
+  if (context.safe_token !== undefined) {
+    return { origin_video_play_info: await downloadUrlService.getSingleUrl(film, context) };
+  }
+  return bridge().sdk.disk.checkCloudPlayFile(toFileItem(film), context.owner);
+}
+
+function playRequest(film: FileNode, answer: DiskFileCloudPlayMsgRsp): VideoPlayRequest {
+  const original = answer.origin_video_play_info;
+  const sharp = answer.hd_video_exists ? answer.hd_video_play_info : undefined;
+  return {
+    uin: account.getUin(),
+    highdefinition_url: sharp?.https_cos_path || sharp?.dl_proxy_https_cos_path || '',
+    original_url: addressOf(original),
+    fileid: film.getId(),
+    folderkey: film.getPdirKey(),
+    filename: film.getName(),
+    createtime: film.getCreateTime(),
+    modifytime: film.getModifyTime(),
+    filesize: film.getSize(),
+    viptype: store.getters['userInfo/superVip'] ? 2 : store.getters['userInfo/vip'] ? 1 : 0,
+    cookie: `${original?.cookie_name ?? ''}=${original?.cookie_value ?? ''}`,
+  };
+}

@@ -1,0 +1,11 @@
+import type { PreviewOptions } from '@features/preview';
+import { firstOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+
+/** Opens the first item where its kind is shown: in a previewer, the player or the system's browser. */
+export async function preview(
+  nodes: Nodes,
+  options: OperatorOptions & PreviewOptions = {},
+): Promise<void> {
+  const node = firstOf(nodes);
+  if (node) await (await import('./openItem')).openItem(node, options);
+}

@@ -1,0 +1,100 @@
+import type { SdkError } from '@bridge';
+import { report } from '@shared/base/report';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { addressOf, downloadUrlService, FULL_PICTURE } from '@shared/requests/downloadUrlService';
+import type { Space } from '@shared/spaces';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import {
+  previewService,
+  reportPreview,
+  tellPreviewFailure,
+  type PreviewHandle,
+  type PreviewOptions,
+} from '@features/preview';
+import type { OperatorOptions } from '../operatorOptions';
+import { remove } from '../remove';
+
+export type Options = OperatorOptions & PreviewOptions;
+
+/** The views that load more when the viewer nears their last picture, and by which action. */
+const loadMoreActions: Record<string, string> = {
+  photo: 'loadMoreFiles',
+  time: 'loadMorePhotos',
+  disk: 'loadMoreFiles',
+  safebox: 'loadMoreFiles',
+  sharedir: 'loadShareDirFileList',
+};
+
+/** A picture, a document or an archive, over the main window. */
+export async function openPreviewer(node: FileNode, given: Options, space: Space): Promise<void> {
+  // Views hand the same record to every operation.
+  const options = { ...given, ...optionsFor(node, given, space) };
+  if (space.addressContext && !node.isImage()) {
+    try {
+      options.previewUrl = await downloadUrlService.getDocPreviewUrl(node, space.addressContext());
+    } catch (error) {
+      return tellPreviewFailure(node, error as SdkError);
+    }
+    store.commit('control/setRecentNeedUpdate', true);
+  }
+  const handle = previewService.preview(node, options);
+  if (!handle) return;
+  serve(handle, node, given, space);
+  if (node.isImage()) reportPreview(node, options);
+  const kind = node.isImage() ? 'img' : node.isPreviewDoc() ? 'vantor' : 'compress';
+  report.hot(`${kind}preview_show`);
+}
+
+function optionsFor(node: FileNode, { mod }: Options, space: Space): PreviewOptions {
+  if (!space.addressContext) {
+    const timeline = mod === 'time' ? node.getParent()?.getParent() : undefined;
+    return {
+      v2: node.isCompress(),
+      ...(timeline && { getKidImages: () => timeline.getKidNodes() }),
+    };
+  }
+  const { owner } = space.downloadContext;
+  const uin = Number(store.state.userInfo.uin);
+  return {
+    actions: { download: true, remove: true },
+    ...(owner && { uin, alwaysOwn: Number(owner.share_root_dir_uin) === uin }),
+  };
+}
+
+function serve(handle: PreviewHandle, opened: FileNode, options: Options, space: Space): void {
+  handle.on('share', (node) => emitter.emit('operator:action', 'share', [node], options));
+  handle.on('download', (node) => emitter.emit('operator:action', 'download', [node], options));
+  handle.on('remove', (node) => {
+    remove([node], options).then(
+      (removed) => removed.length > 0 && handle.emit('removedone', node),
+      // The user has been told.
+      () => {},
+    );
+  });
+  handle.on('raw', (picture) => {
+    store.commit('control/setRecentNeedUpdate', true);
+    void rawAddress(picture, space)
+      .catch(() => '')
+      .then((address) => handle.emit('rawdone', picture, address));
+  });
+  handle.on('loadmore', () => {
+    const { mod = '' } = options;
+    if (loadMoreActions[mod]) store.view(mod).dispatch(loadMoreActions[mod] as 'loadMoreFiles');
+  });
+  handle.on('decompress', (selectedList) => {
+    const choice = { ...options, selectedList, decompressTo: true };
+    emitter.emit('operator:action', 'decompress', [opened], choice);
+  });
+}
+
+async function rawAddress(picture: FileNode, space: Space): Promise<string> {
+  const type = FULL_PICTURE;
+  if (space.addressContext) {
+    const context = { ...space.addressContext(), type };
+    return addressOf(await downloadUrlService.getSingleUrl(picture, context));
+  }
+  const answer = await diskServices('PERSON').fetchDownloadFileInfo({ type, fileNodes: [picture] });
+  return addressOf(answer.file_list[0]?.[0]);
+}

@@ -1,0 +1,9 @@
+/** What the previewers of the main window and the preview window are both made of. */
+export { default as DocumentFrame } from './DocumentFrame.vue';
+export { fullscreen } from './fullscreen';
+export { default as PictureViewer } from './PictureViewer.vue';
+export { default as PreviewerFrame } from './PreviewerFrame.vue';
+export { usePreviewerKeys } from './previewerKeys';
+export { thumbnailChoices, type ViewChoice } from './viewChoice';
+export { thumbnailSlots, type ViewerManner } from './viewerManner';
+export { watermark } from './watermark';

@@ -1,0 +1,78 @@
+export interface Size {
+  width: number;
+  height: number;
+}
+
+const SMALLEST_SCALE = 25;
+const HEADER_HEIGHT = 60;
+
+/** How one picture lies in the viewer: its zoom, its turn and its place. */
+export class PictureView {
+  natural: Size = { width: 0, height: 0 };
+  /** In percent of the natural size. */
+  scale = 100;
+  /** Keeps a turned picture within the viewer. */
+  additionalScale = 1;
+  rotate = 0;
+  /** From the middle of the viewer, in pixels. */
+  shift = { x: 0, y: 0 };
+  /** The user has zoomed or dragged it. */
+  private isHandled = false;
+  private room: Size = { width: 0, height: 0 };
+
+  constructor(private readonly largestScale: number) {}
+
+  /** A picture of this size takes the place of the one before. */
+  show(natural: Size): void {
+    this.natural = natural;
+    this.isHandled = false;
+    this.shift = { x: 0, y: 0 };
+    this.fit();
+  }
+
+  setRoom(room: Size): void {
+    this.room = room;
+    if (!this.isHandled) this.fit();
+  }
+
+  reset(): void {
+    this.rotate = 0;
+    this.show(this.natural);
+  }
+
+  zoom(step: number): void {
+    const smallest = Math.min(SMALLEST_SCALE, this.fittingScale());
+    const scale = this.scale + step;
+    this.scale = step > 0 ? Math.min(scale, this.largestScale) : Math.max(scale, smallest);
+    this.isHandled = true;
+  }
+
+  moveTo(x: number, y: number): void {
+    this.shift = { x, y };
+    this.isHandled = true;
+  }
+
+  turn(): void {
+    this.rotate -= 90;
+    this.fitTurned();
+  }
+
+  private fit(): void {
+    this.scale = this.fittingScale();
+    this.fitTurned();
+  }
+
+  private fittingScale(): number {
+    const { natural, room } = this;
+    const share = Math.min(1, room.width / natural.width, room.height / natural.height);
+    return Math.max(1, Math.trunc(share * 100)) || 100;
+  }
+
+  private fitTurned(): void {
+    const isOnItsSide = this.rotate % 180 !== 0;
+    const length = (this.natural.width * this.scale) / 100;
+    const height = Math.min(this.natural.height - HEADER_HEIGHT, this.room.height);
+    const isTooLong = isOnItsSide && !this.isHandled && height > 0 && length > height;
+    this.additionalScale = isTooLong ? height / length : 1;
+  }
+}

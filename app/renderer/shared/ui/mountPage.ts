@@ -1,0 +1,10 @@
+import '@static/styles/index.css';
+import { createApp, type Component } from 'vue';
+import { dialogsPlugin } from './dialogs/mountAtPageEnd';
+
+/** Starts the page of a secondary window: the shared styles, and its root on the element of that id. */
+export function mountPage(root: Component, elementId: string): void {
+  const element = document.getElementById(elementId)!;
+  element.style.height = '100%';
+  createApp(root).use(dialogsPlugin).mount(element);
+}
