@@ -259,8 +259,21 @@ export interface EnvironmentBridge {
   readonly reqDebugEnv: string | null;
   /** Address of the service, whose web pages the windows open. */
   readonly serviceAddress?: string;
+  readonly settings?: PageSettings;
   readonly screenPrimaryDisplay: { size: { width: number; height: number } };
 }
+
+/** The settings that windows read. */
+export const pageSettingNames = [
+  'antiForgeryValue',
+  'feedbackSite',
+  'imageGateway',
+  'promotionAddress',
+  'recordPassphrase',
+  'usageReportAddress',
+] as const;
+
+export type PageSettings = Partial<Record<(typeof pageSettingNames)[number], string>>;
 
 /** All that is put into a page before its first script. */
 export interface PageGlobals {

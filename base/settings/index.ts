@@ -36,6 +36,16 @@ export interface Settings {
   feedbackSite: string;
   /** The client's number at the open platform of the Tolli accounts. */
   tolliAppId: string;
+  /** Address of the promotions' service; empty: the drive service. */
+  promotionAddress: string;
+  /** Goes with the request that keeps a Tolli sign-in alive. */
+  antiForgeryValue: string;
+  /** Where the windows send usage reports; empty: nowhere. */
+  usageReportAddress: string;
+  /** Host through which notes load pictures of other sites; empty: they load directly. */
+  imageGateway: string;
+  /** Keeps the passwords in stored transfers unreadable. */
+  recordPassphrase: string;
   /** Ed25519 key (SPKI, base64) with which updates are signed; without one none is installed. */
   updateKey: string;
   /** Addresses of the rules that offer updates; empty: the service's own. */
@@ -67,6 +77,11 @@ const environmentNames: Record<keyof Settings, string> = {
   trustedSites: 'ZYVO_TRUSTED_SITES',
   feedbackSite: 'ZYVO_FEEDBACK_SITE',
   tolliAppId: 'ZYVO_TOLLI_APP_ID',
+  promotionAddress: 'ZYVO_PROMOTION_ADDRESS',
+  antiForgeryValue: 'ZYVO_ANTI_FORGERY_VALUE',
+  usageReportAddress: 'ZYVO_USAGE_REPORT_ADDRESS',
+  imageGateway: 'ZYVO_IMAGE_GATEWAY',
+  recordPassphrase: 'ZYVO_RECORD_PASSPHRASE',
   updateKey: 'ZYVO_UPDATE_KEY',
   updateConfig: 'ZYVO_UPDATE_CONFIG',
   developmentUpdateConfig: 'ZYVO_DEVELOPMENT_UPDATE_CONFIG',
@@ -98,6 +113,11 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     trustedSites: '',
     feedbackSite: '',
     tolliAppId: '',
+    promotionAddress: '',
+    antiForgeryValue: '2718',
+    usageReportAddress: '',
+    imageGateway: '',
+    recordPassphrase: 'qhvmzrkeotwbjxnaypdlsgcu',
     updateKey: '',
     updateConfig: '',
     developmentUpdateConfig: '',

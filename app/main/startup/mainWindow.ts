@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { RequestSpace } from '@protocol';
 import { readSettings } from '@base/settings';
+import { pageSettingNames } from '@bridge';
 import { shareLive, shareMembers, type Shell } from '@shell';
 import { ZyvoApp } from '../application';
 import { BRIDGE_ROOT, type BridgeFacts, type BridgeRoot } from '../bridge';
@@ -92,6 +93,7 @@ export function createZyvoApp(
 export function bridgeFacts(): BridgeFacts {
   const { devMode, localPath, downloadPath, editPath, tempPath, taskPath } = enviroment;
   const { localEditPath, localEditBackupPath, appName } = enviroment;
+  const settings = readSettings();
   return {
     platform: process.platform,
     sentryVer: mainGlobals.sentryVer ?? '',
@@ -109,7 +111,8 @@ export function bridgeFacts(): BridgeFacts {
       localEditPath,
       localEditBackupPath,
       appName,
-      serviceAddress: readSettings().serviceAddress,
+      serviceAddress: settings.serviceAddress,
+      settings: Object.fromEntries(pageSettingNames.map((name) => [name, settings[name]])),
     },
     variables: Object.fromEntries(
       pageVariables.flatMap((name) => {

@@ -1,4 +1,7 @@
-/** A setting that the page's document carries as `<meta name="…">`; empty when it has none. */
-export function pageSetting(name: string): string {
-  return document.querySelector<HTMLMetaElement>(`meta[name="${name}"]`)?.content ?? '';
+import type { PageSettings } from '@bridge';
+import { bridge } from '../bridge';
+
+/** One of the client's settings; empty when it has no value. */
+export function pageSetting(name: keyof PageSettings): string {
+  return bridge().env.settings?.[name] ?? '';
 }

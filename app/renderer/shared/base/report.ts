@@ -4,7 +4,7 @@ type Fields = Record<string, unknown>;
 
 /**
  * Usage, timing and error reports. Callers never wait for one and never see it fail. They go to the
- * address that the page names as `report-address`; without one nothing leaves the window.
+ * address of the setting `usageReportAddress`; without one nothing leaves the window.
  */
 export const report = {
   /** Counts one event. */
@@ -40,7 +40,7 @@ export const report = {
 
 function send(kind: string, record: Fields): void {
   try {
-    const address = pageSetting('report-address');
+    const address = pageSetting('usageReportAddress');
     if (address) navigator.sendBeacon(address, JSON.stringify({ kind, ...record }));
   } catch {
     // A report that can't be written or sent is not worth disturbing anyone.

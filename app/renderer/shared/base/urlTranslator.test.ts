@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from 'vitest';
+import { fakeBridge } from '@bridge/fake';
 import { translateCgi, translateNotepicUrl } from './urlTranslator';
 
 beforeEach(() => {
   window.location.href = 'http://app.zyvo.test/app/index.html';
-  document.head.innerHTML = '<meta name="image-gateway" content="gate.test">';
+  Object.assign(window, fakeBridge({ 'env.settings': { imageGateway: 'gate.test' } }).globals);
 });
 
 it.each([

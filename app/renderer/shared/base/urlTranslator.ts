@@ -10,7 +10,7 @@ export function translateNotepicUrl(address?: string | null): string {
   const bare = address.replace(/^https?:\/\//, '');
   if (address.includes('base64,')) return bare;
   if (isOwnAddress(address)) return address;
-  const gateway = pageSetting('image-gateway');
+  const gateway = pageSetting('imageGateway');
   return gateway ? `https://${gateway}/${GATEWAY_MARK}=${bare}` : address;
 }
 

@@ -1,9 +1,10 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from 'vitest';
+import { fakeBridge } from '@bridge/fake';
 import { stringCipher } from './stringCipher';
 
 const setPassphrase = (text: string) =>
-  (document.head.innerHTML = `<meta name="record-passphrase" content="${text}">`);
+  Object.assign(window, fakeBridge({ 'env.settings': { recordPassphrase: text } }).globals);
 
 beforeEach(() => void setPassphrase('abcdefghijklmnopqrstuvwx'));
 

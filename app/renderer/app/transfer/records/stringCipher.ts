@@ -6,7 +6,7 @@ import { pageSetting } from '@shared/base/pageSetting';
 const KEY_BYTES = 24;
 const VECTOR_BYTES = 16;
 
-/** Keeps short texts unreadable in stored data. The passphrase is a setting of the page. */
+/** Keeps short texts unreadable in stored data. The passphrase is a setting. */
 export const stringCipher = {
   encrypt(text?: string): string {
     return text ? bytesToHex(cipher().encrypt(utf8ToBytes(text))) : '';
@@ -24,7 +24,7 @@ export const stringCipher = {
 
 /** AES-192 in CBC mode; key and vector as EVP_BytesToKey makes them with MD5 and no salt. */
 function cipher() {
-  const passphrase = utf8ToBytes(pageSetting('record-passphrase'));
+  const passphrase = utf8ToBytes(pageSetting('recordPassphrase'));
   let bytes: Uint8Array = md5(passphrase);
   while (bytes.length < KEY_BYTES + VECTOR_BYTES) {
     bytes = concatBytes(bytes, md5(concatBytes(bytes.subarray(-md5.outputLen), passphrase)));
