@@ -102,9 +102,12 @@ class Seeder {
     await this.picture(work, '森林.jpg', 2, '08:40', ['#a7f3d0', '#38a3c8']);
     await this.file(work, '发布会方案.pptx', 1, '17:31', plan);
     const trip = this.folder(work, '旅行照片 2026', 1, '21:40');
+    const tripGroup = this.pictureGroup('旅行');
     for (let number = 1; number <= 24; number += 1) {
       const colours: [string, string] = [hue(number * 15), hue(number * 15 + 60)];
-      await this.picture(trip, `IMG_${1200 + number}.jpg`, 30 - number, '15:00', colours);
+      const [daysAgo, time] = [9 - Math.ceil(number / 9), `15:${10 + number}`];
+      const picture = await this.picture(trip, `IMG_${1200 + number}.jpg`, daysAgo, time, colours);
+      this.store.transaction(() => this.store.libraries.movePicture(picture, tripGroup));
     }
     await this.file(work, '预算表.xlsx', 0, '00:10', budget);
     this.folder(work, '产品设计', 0, '00:12');
@@ -146,13 +149,21 @@ class Seeder {
     daysAgo: number,
     time: string,
     colours: [string, string],
-  ): Promise<void> {
+  ): Promise<DriveFile> {
     const [width, height] = [1600, 1200];
     const format = name.endsWith('.png') ? 'png' : 'jpeg';
     const content = await picture(format, width, height, colours);
     this.at(daysAgo, time);
     const details = { width, height, take_time: this.clock.time };
-    await this.file(folder, name, daysAgo, time, content, details);
+    return this.file(folder, name, daysAgo, time, content, details);
+  }
+
+  private pictureGroup(name: string): number {
+    const { libraries } = this.store;
+    const known = libraries.pictureGroups(this.top.space).find((group) => group.name === name);
+    return (
+      known?.number ?? this.store.transaction(() => libraries.addPictureGroup(this.top.space, name))
+    );
   }
 
   private async file(

@@ -8,6 +8,7 @@ import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { takeComponents } from './components';
 import { takeDrive } from './drive';
+import { takeLibraries } from './libraries';
 
 /** Takes the page as it is now, in every size. */
 export type Camera = (page: Page, name: string) => Promise<void>;
@@ -30,6 +31,7 @@ const take: Camera = async (page, name) => {
 };
 
 await takeDrive(take);
+await takeLibraries(take);
 await takeComponents(take);
 console.log(`The pictures are in ${target}`);
 process.exit(0);

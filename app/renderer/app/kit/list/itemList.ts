@@ -1,4 +1,13 @@
-import { computed, ref, useId, watch, type ComputedRef, type Ref } from 'vue';
+import {
+  computed,
+  ref,
+  toValue,
+  useId,
+  watch,
+  type ComputedRef,
+  type MaybeRefOrGetter,
+  type Ref,
+} from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 import type { ItemEvents } from '../items/itemClicks';
@@ -7,6 +16,7 @@ import { createListKeyboard } from '../selection/listKeyboard';
 import { createNodeSelection, folderOf, type NodeSelection } from '../selection/nodeSelection';
 import type { SelectBoxBinding } from '../selection/selectBox';
 import './itemList.css';
+import { fullRows, type RowLayout } from './rowLayout';
 import { useVisibleRows, type VisibleRows } from './visibleRows';
 
 /** What rows and tiles alike ask of the view that shows them. */
@@ -37,7 +47,9 @@ export interface ItemListOptions<Item extends ListItem> {
   scrollBox: Readonly<Ref<HTMLElement | null>>;
   hasLoadDone: () => boolean;
   columns: () => number;
-  rowHeight: number;
+  /** Without it every row but the last is full. */
+  layout?: RowLayout;
+  rowHeight: MaybeRefOrGetter<number>;
   /** Where an item lies in the scrolled content. */
   itemRange: (place: number) => Range;
   selectable: () => boolean;
@@ -78,6 +90,7 @@ export interface VisibleItem<Item> {
 /** The inside of any list or grid of rows of one height: selection, keyboard, what is drawn. */
 export function useItemList<Item extends ListItem>(options: ItemListOptions<Item>): ItemList<Item> {
   const { nodes, scrollBox, emit } = options;
+  const layout = options.layout ?? fullRows(() => nodes().length, options.columns);
   const selection = createNodeSelection(nodes, { keepsOthers: options.keepsOthers });
 
   const editingNode = computed(() =>
@@ -89,28 +102,27 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
   watch(editingNode, (node) => (editingItemKey.value = node?.getId() ?? ''), { immediate: true });
 
   const visible = useVisibleRows(scrollBox, {
-    count: () => Math.ceil(nodes().length / options.columns()),
+    count: layout.rowCount,
     height: options.rowHeight,
-    keptRow: () =>
-      editingNode.value ? Math.floor(nodes().indexOf(editingNode.value) / options.columns()) : -1,
+    keptRow: () => (editingNode.value ? layout.rowOf(nodes().indexOf(editingNode.value)) : -1),
     nearEnd: (scrolled) => {
       if (scrolled || !options.hasLoadDone()) emit('loadMore');
     },
   });
   const visibleItems = computed(() => {
     const items = visible.rows.value.flatMap((row) => {
-      const start = row * options.columns();
+      const start = layout.startOf(row);
       return nodes()
-        .slice(start, start + options.columns())
-        .map((node, column) => ({ node, place: start + column, key: keyOf(node, start + column) }));
+        .slice(start, layout.startOf(row + 1))
+        .map((node, column) => ({ node, place: start + column, key: keyOf(node, row, column) }));
     });
     // Moving its field in the page would take the keyboard from it, so it keeps the first place.
     const edited = items.findIndex(({ node }) => node === editingNode.value);
     return edited > 0 ? [items[edited]!, ...items.toSpliced(edited, 1)] : items;
   });
-  function keyOf(node: Item, place: number): string | number {
+  function keyOf(node: Item, row: number, column: number): string | number {
     if (node === editingNode.value) return node.getId();
-    return place % (visible.rowLimit.value * options.columns());
+    return (row % visible.rowLimit.value) * options.columns() + column;
   }
 
   watch(
@@ -130,8 +142,9 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     nodes,
     selection,
     columns: options.columns,
-    pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / options.rowHeight),
-    reveal: (place) => visible.scrollToRow(Math.floor(place / options.columns())),
+    layout,
+    pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / toValue(options.rowHeight)),
+    reveal: (place) => visible.scrollToRow(layout.rowOf(place)),
     open: (node) => emit('itemClick', node),
     rename: (node) => emit('itemRename', node),
     openMenu: openMenuByKey,
@@ -143,7 +156,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     if (!box) return;
     const place = nodes().indexOf(node);
     selection.selectForMenu(node);
-    visible.scrollToRow(Math.floor(place / options.columns()));
+    visible.scrollToRow(layout.rowOf(place));
     const { left, top } = box.getBoundingClientRect();
     const { x1, y2 } = options.itemRange(place);
     emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop });

@@ -1,4 +1,14 @@
-import { computed, onActivated, onBeforeUnmount, onMounted, ref, watch, type Ref } from 'vue';
+import {
+  computed,
+  onActivated,
+  onBeforeUnmount,
+  onMounted,
+  ref,
+  toValue,
+  watch,
+  type MaybeRefOrGetter,
+  type Ref,
+} from 'vue';
 
 export interface VisibleRows {
   /** Places of the rows to draw, in order. */
@@ -20,7 +30,7 @@ export function useVisibleRows(
   scrollBox: Readonly<Ref<HTMLElement | null>>,
   options: {
     count: () => number;
-    height: number;
+    height: MaybeRefOrGetter<number>;
     /** A row that stays drawn wherever the list is scrolled: the one being edited. */
     keptRow?: () => number;
     /**
@@ -33,12 +43,13 @@ export function useVisibleRows(
   let scrollTop = 0;
   const first = ref(0);
   const visible = ref(0);
-  const totalHeight = computed(() => options.count() * options.height);
+  const rowHeight = () => toValue(options.height);
+  const totalHeight = computed(() => options.count() * rowHeight());
 
-  const reserve = Math.ceil(RESERVED_HEIGHT / options.height);
+  const reserve = () => Math.ceil(RESERVED_HEIGHT / rowHeight());
   const rows = computed(() => {
-    const start = Math.max(0, first.value - reserve);
-    const end = Math.min(options.count(), first.value + visible.value + reserve);
+    const start = Math.max(0, first.value - reserve());
+    const end = Math.min(options.count(), first.value + visible.value + reserve());
     const places = Array.from({ length: Math.max(0, end - start) }, (_, offset) => start + offset);
     const kept = options.keptRow?.() ?? -1;
     if (kept >= 0 && kept < start) return [kept, ...places];
@@ -51,9 +62,9 @@ export function useVisibleRows(
     // A page that is kept alive but hidden has no height; its rows stay as they are.
     const height = box?.clientHeight || (visible.value ? 0 : window.innerHeight);
     if (!box || !height) return;
-    visible.value = Math.ceil(height / options.height) + 1;
+    visible.value = Math.ceil(height / rowHeight()) + 1;
     scrollTop = box.scrollTop;
-    first.value = Math.floor(scrollTop / options.height);
+    first.value = Math.floor(scrollTop / rowHeight());
   }
 
   function follow(scrolled: boolean): void {
@@ -75,17 +86,17 @@ export function useVisibleRows(
     if (scrollBox.value) scrollBox.value.scrollTop = scrollTop;
   });
   onBeforeUnmount(() => sizes.disconnect());
-  watch(options.count, () => follow(false), { flush: 'post' });
+  watch(totalHeight, () => follow(false), { flush: 'post' });
 
   return {
     rows,
-    rowLimit: computed(() => visible.value + 2 * reserve),
+    rowLimit: computed(() => visible.value + 2 * reserve()),
     totalHeight,
     scrollToRow(row) {
       const box = scrollBox.value;
       if (!box) return;
-      const top = row * options.height;
-      const bottom = top + options.height;
+      const top = row * rowHeight();
+      const bottom = top + rowHeight();
       if (top < box.scrollTop) box.scrollTop = top;
       else if (bottom > box.scrollTop + box.clientHeight) {
         box.scrollTop = bottom - box.clientHeight;

@@ -1,4 +1,5 @@
 import type { ListItem } from '@shared/model/listItem';
+import { placeRowsAway, type RowLayout } from '../list/rowLayout';
 import type { NodeSelection } from './nodeSelection';
 
 export interface ListKeyboardOptions<Item extends ListItem> {
@@ -6,6 +7,7 @@ export interface ListKeyboardOptions<Item extends ListItem> {
   selection: NodeSelection<Item>;
   /** Tiles in a row; 1 in a list. */
   columns: () => number;
+  layout: RowLayout;
   /** Rows in view. */
   pageRows: () => number;
   reveal: (place: number) => void;
@@ -14,6 +16,9 @@ export interface ListKeyboardOptions<Item extends ListItem> {
   openMenu: (node: Item) => void;
   openParent: () => void;
 }
+
+/** The place to which a key leads from another. */
+type Step = (from: number) => number;
 
 /**
  * The keys of a focused list: arrows, Home, End and the page keys move and select (with Shift a
@@ -25,27 +30,30 @@ export function createListKeyboard<Item extends ListItem>(
 ): (event: KeyboardEvent) => void {
   const { selection } = options;
 
-  function step(key: string): number | undefined {
-    const columns = options.columns();
-    const page = Math.max(1, options.pageRows() - 1) * columns;
-    const steps: Record<string, number> = {
-      ArrowDown: columns,
-      ArrowUp: -columns,
-      PageDown: page,
-      PageUp: -page,
-      Home: -Infinity,
-      End: Infinity,
+  function stepOf(key: string): Step | undefined {
+    const page = Math.max(1, options.pageRows() - 1);
+    const byRows = (rows: number) => (from: number) => placeRowsAway(options.layout, from, rows);
+    const steps: Record<string, Step> = {
+      ArrowDown: byRows(1),
+      ArrowUp: byRows(-1),
+      PageDown: byRows(page),
+      PageUp: byRows(-page),
+      Home: () => 0,
+      End: () => Infinity,
     };
-    if (columns > 1) Object.assign(steps, { ArrowRight: 1, ArrowLeft: -1 });
+    if (options.columns() > 1) {
+      steps.ArrowRight = (from) => from + 1;
+      steps.ArrowLeft = (from) => from - 1;
+    }
     return steps[key];
   }
 
-  function move(distance: number, event: KeyboardEvent): void {
+  function move(step: Step, event: KeyboardEvent): void {
     const nodes = options.nodes();
     const from = selection.current.value ? nodes.indexOf(selection.current.value) : -1;
     const last = nodes.length - 1;
-    const isEntering = from < 0 && distance !== Infinity;
-    const place = isEntering ? 0 : Math.min(Math.max(from + distance, 0), last);
+    const isEntering = from < 0 && event.key !== 'End';
+    const place = isEntering ? 0 : Math.min(Math.max(step(from), 0), last);
     const node = nodes[place];
     if (!node) return;
     if (event.shiftKey) selection.shiftAndClick(node);
@@ -69,9 +77,9 @@ export function createListKeyboard<Item extends ListItem>(
       return true;
     }
     if (event.altKey || event.metaKey) return false;
-    const distance = step(event.key);
-    if (distance !== undefined) {
-      move(distance, event);
+    const step = stepOf(event.key);
+    if (step) {
+      move(step, event);
       return true;
     }
     const node = keyboardItem();

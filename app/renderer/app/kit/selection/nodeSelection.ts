@@ -96,8 +96,14 @@ export function createNodeSelection<Item extends ListItem>(
   };
 }
 
-/** The folder whose children these are, all of them: it knows the selected ones at once. */
+/**
+ * The folder that lists exactly these, as its children or in sections: it knows the selected ones
+ * at once.
+ */
 export function folderOf(nodes: readonly ListItem[]): FileNode | undefined {
-  const parent = nodes[0] instanceof FileNode ? nodes[0].getParent() : undefined;
-  return parent instanceof FileNode && parent.getKidNodes() === nodes ? parent : undefined;
+  let above = nodes[0] instanceof FileNode ? nodes[0].getParent() : undefined;
+  for (; above instanceof FileNode; above = above.getParent()) {
+    if (above.getKidNodes() === nodes) return above;
+  }
+  return undefined;
 }

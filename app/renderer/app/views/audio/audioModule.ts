@@ -1,6 +1,6 @@
 import { FileNode } from '@shared/model/fileNode';
 import { defineModule } from '@core/defineModule';
-import { flatView, Library, librarySource, type ViewState } from '../recipe';
+import { flatView, Library, libraryOptions, librarySource, type ViewState } from '../recipe';
 
 declare module '@core/store' {
   interface ViewModules {
@@ -15,20 +15,9 @@ interface AudioState extends ViewState {
 
 const view = flatView<AudioState>({
   alias: 'audio',
-  sortField: 1,
-  headerItems: [
-    { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
-    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: 1 },
-    { text: '大小', name: 'size', sortable: true, reverse: false, sortField: 4 },
-  ],
-  sortMenu: [
-    { name: '文件名', value: 2, reverse: true },
-    { name: '上次修改时间', value: 1, reverse: false },
-    { name: '大小', value: 4, reverse: false },
-  ],
+  ...libraryOptions,
   shown: ({ cateNode }) => cateNode,
   source: (_state, order) => librarySource({ libId: Library.music }, order),
-  menuItems: () => [{ name: '上传文件', method: 'uploadFile' }],
 });
 
 /** The music of all folders. */

@@ -1,6 +1,12 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
-import { commonToolbarItems, downloadEntry, onlyShown, type ItemEntry } from '../recipe';
+import {
+  commonToolbarItems,
+  downloadEntry,
+  onlyShown,
+  pdfTransferEntry,
+  type ItemEntry,
+} from '../recipe';
 
 /** The menu of the selected items. */
 export function menuItems(selected: FileNode[]): ItemEntry[] {
@@ -10,7 +16,7 @@ export function menuItems(selected: FileNode[]): ItemEntry[] {
   return onlyShown([
     downloadEntry(selected),
     { name: '分享', method: 'share', split: true },
-    Boolean(item?.isPdf()) && { name: 'PDF转Office文档', secItems: pdfTargets },
+    Boolean(item?.isPdf()) && pdfTransferEntry,
     Boolean(item?.isCompress()) && { name: '解压到所在目录', method: 'decompress', split: true },
     Boolean(item?.isPreviewDoc()) && { name: '预览', method: 'preview' },
     { name: '复制', method: 'copy' },
@@ -42,12 +48,6 @@ export function toolbarItems(selected: FileNode[]): ItemEntry[] {
   ]);
   return [...commonToolbarItems, ...overflow.map((entry) => ({ ...entry, more: true }))];
 }
-
-const pdfTargets: ItemEntry[] = [
-  { name: 'Word', method: 'pdfTransfer', payload: 'word' },
-  { name: 'Excel', method: 'pdfTransfer', payload: 'excel' },
-  { name: 'PPT', method: 'pdfTransfer', payload: 'ppt' },
-];
 
 /** What is being edited on this computer stays where it is until that has ended. */
 function canMove(selected: FileNode[]): boolean {

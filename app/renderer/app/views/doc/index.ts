@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { store } from '@core/store';
+import { docModule } from './docModule';
+import ZvDoc from './ZvDoc.vue';
 
-export default placeholderPage('文档');
+store.registerModule('doc', docModule);
+
+export default ZvDoc;

@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { store } from '@core/store';
+import { photoModule } from './photoModule';
+import ZvPhoto from './ZvPhoto.vue';
 
-export default placeholderPage('图片');
+store.registerModule('photo', photoModule);
+
+export default ZvPhoto;

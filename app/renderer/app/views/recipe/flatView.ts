@@ -26,9 +26,25 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
     return listings.get(category)!;
   }
 
+  /** The category is listed from its start when it is shown next. */
+  function forget(category: FileNode): void {
+    listings.get(category)?.stop();
+    listings.delete(category);
+    category.removeAll();
+  }
+
   const parts = viewParts(options, { shown: (state) => options.shown(state), listing });
   return {
     ...parts,
+    forget,
+    mutations: {
+      /** A file may stand in several categories; it leaves them all. */
+      remove(state: State, nodes: FileNode[]): void {
+        for (const category of new Set([options.shown(state), ...listings.keys()])) {
+          category.removeNodes(nodes);
+        }
+      },
+    },
     actions: {
       ...parts.actions,
       /** The first page of the shown category, unless it is there already. */
@@ -38,10 +54,7 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
         if (isNew && !listing(state).loading) await listing(state).load(category);
       },
       switchSort(context: Context<State>, choice: SortChoice): Promise<void> {
-        for (const [category, each] of listings) {
-          each.stop();
-          category.removeAll();
-        }
+        for (const category of [...listings.keys()]) forget(category);
         return parts.actions.switchSort(context, choice);
       },
     },

@@ -4,11 +4,21 @@ export { folderView, setRoot, type FolderViewState } from './folderView';
 export { default as FolderViewPage } from './FolderViewPage.vue';
 export { useItemView, type ItemView, type ItemViewOptions } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
+export { libraryMenuItems, libraryToolbarItems } from './libraryMenus';
+export { libraryOptions } from './libraryOptions';
 export { Library, librarySource } from './librarySource';
 export { editLocally } from './localEdit';
-export { commonToolbarItems, downloadEntry, onlyShown, type ItemEntry } from './menuEntries';
+export {
+  commonToolbarItems,
+  downloadEntry,
+  onlyShown,
+  pdfTransferEntry,
+  type ItemEntry,
+  type ViewEntry,
+} from './menuEntries';
 export { sortReverseFor } from './sortDirection';
 export type { ViewState } from './viewParts';
+export { default as ViewTabs } from './ViewTabs.vue';
 export { whenLoaded } from './whenLoaded';
 export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 export { default as ViewPage } from './ViewPage.vue';

@@ -6,7 +6,7 @@ import { useWindowStore, type RootState } from '@core/store';
 import type { Operations } from '@core/windowEvents';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 import { leaveFolder } from './leaveFolder';
-import type { ItemEntry } from './menuEntries';
+import type { ViewEntry } from './menuEntries';
 import type { ViewState } from './viewParts';
 
 /** The views whose store modules have this state. */
@@ -20,8 +20,8 @@ export interface ItemViewOptions {
   /** The folder or category whose children are shown. */
   folder: () => FileNode | undefined;
   /** The menu of the selected items, and the toolbar for them. */
-  menuItems: (selected: FileNode[]) => ItemEntry[];
-  toolbarItems: (selected: FileNode[]) => ItemEntry[];
+  menuItems: (selected: FileNode[]) => ViewEntry[];
+  toolbarItems: (selected: FileNode[]) => ViewEntry[];
   /** Opens an item; previews it when missing. The item is already the only selected one. */
   open?: (node: FileNode) => void;
 }
@@ -42,7 +42,7 @@ export interface ItemView {
   itemContextmenu: (position: Position) => void;
   toolbarClick: (method: string, entry: MenuEntry) => void;
   /** Sends an operation for the nodes, or for the selected ones. */
-  doOperatorAction(action: keyof Operations | ItemEntry, nodes?: FileNode[]): void;
+  doOperatorAction(action: keyof Operations | ViewEntry, nodes?: FileNode[]): void;
   clearSelected: () => void;
 }
 
@@ -78,9 +78,10 @@ export function useItemView(options: ItemViewOptions): ItemView {
   }
 
   function doOperatorAction(
-    action: keyof Operations | ItemEntry,
+    action: keyof Operations | ViewEntry,
     nodes = selectedList.value,
   ): void {
+    if (typeof action !== 'string' && 'run' in action) return action.run(nodes);
     const { method, payload } = typeof action === 'string' ? { method: action } : action;
     if (method) emitter.emit('operator:action', method as 'remove', nodes, { mod: alias, payload });
   }
@@ -109,13 +110,13 @@ export function useItemView(options: ItemViewOptions): ItemView {
         items: options.menuItems(selectedList.value),
         position,
         itemClick(method, entry) {
-          doOperatorAction(entry as ItemEntry);
+          doOperatorAction(entry as ViewEntry);
           report.hot(`ctxmenu_${method}`);
         },
       });
     },
     toolbarClick(method, entry) {
-      doOperatorAction(entry as ItemEntry);
+      doOperatorAction(entry as ViewEntry);
       report.hot(`toolbar_${method}`);
     },
   };

@@ -6,6 +6,13 @@ import type { MenuEntry } from '@shared/ui';
 /** An entry of the menu or toolbar of selected items: its method is an operation. */
 export type ItemEntry = MenuEntry<keyof Operations>;
 
+/** An entry that the view carries out itself. */
+interface OwnEntry extends MenuEntry {
+  run(selected: FileNode[]): void;
+}
+
+export type ViewEntry = ItemEntry | OwnEntry;
+
 /** "下载" in an item menu; large selections and folders show that they are fetched fast. */
 export function downloadEntry(selected: readonly FileNode[]): ItemEntry {
   const size = selected.reduce((sum, node) => sum + node.getSize(), 0);
@@ -22,7 +29,19 @@ export const commonToolbarItems: readonly ItemEntry[] = [
   { name: '删除', icon: 'trash', method: 'remove' },
 ];
 
+/** "PDF转Office文档" with the kinds of document that a PDF can become. */
+export const pdfTransferEntry: ItemEntry = {
+  name: 'PDF转Office文档',
+  secItems: [
+    { name: 'Word', method: 'pdfTransfer', payload: 'word' },
+    { name: 'Excel', method: 'pdfTransfer', payload: 'excel' },
+    { name: 'PPT', method: 'pdfTransfer', payload: 'ppt' },
+  ],
+};
+
 /** Lets menus name each entry beside its condition. */
-export function onlyShown(entries: readonly (ItemEntry | false)[]): ItemEntry[] {
+export function onlyShown<Entry extends MenuEntry = ItemEntry>(
+  entries: readonly (NoInfer<Entry> | false)[],
+): Entry[] {
   return entries.filter((entry) => entry !== false);
 }

@@ -27,6 +27,8 @@ export interface ViewOptions<State> {
   sortMenu: SortEntry[];
   /** Until the user chooses one. */
   sortField: number;
+  /** False for a view that is neither a list nor thumbnails. */
+  hasViewModes?: boolean;
   /** The flag of its requests for an order; `sortReverseFor` when missing. */
   sortReverse?(sortField: number, ascending: boolean): boolean;
   /** The menu of the empty area, behind "刷新" and "视图"; methods are actions of the module. */
@@ -55,10 +57,11 @@ export function viewParts<State extends ViewState>(
   const { alias } = options;
   const settings = viewSettings(alias, options.sortField);
   const logger = namespace(alias);
+  const hasViewModes = options.hasViewModes ?? true;
 
   const menuItems = (state: State): MenuEntry[] => [
     { name: '刷新', method: 'refresh' },
-    { name: '视图', secItems: viewModeEntries(state.viewMode) },
+    ...(hasViewModes ? [{ name: '视图', secItems: viewModeEntries(state.viewMode) }] : []),
     ...options.menuItems(state),
   ];
 

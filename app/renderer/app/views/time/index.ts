@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { store } from '@core/store';
+import { timeModule } from './timeModule';
+import ZvTime from './ZvTime.vue';
 
-export default placeholderPage('时光轴');
+store.registerModule('time', timeModule);
+
+export default ZvTime;

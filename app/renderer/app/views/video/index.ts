@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { store } from '@core/store';
+import { videoModule } from './videoModule';
+import ZvVideo from './ZvVideo.vue';
 
-export default placeholderPage('视频');
+store.registerModule('video', videoModule);
+
+export default ZvVideo;

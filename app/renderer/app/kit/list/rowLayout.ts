@@ -1,0 +1,25 @@
+/** Which items of a list stand in which row. */
+export interface RowLayout {
+  rowCount: () => number;
+  /** The place of a row's first item; behind the last row, the number of items or more. */
+  startOf: (row: number) => number;
+  rowOf: (place: number) => number;
+}
+
+export function fullRows(itemCount: () => number, columns: () => number): RowLayout {
+  return {
+    rowCount: () => Math.ceil(itemCount() / columns()),
+    startOf: (row) => row * columns(),
+    rowOf: (place) => Math.floor(place / columns()),
+  };
+}
+
+/** The same column so many rows further down, or the end of that row when it is shorter. */
+export function placeRowsAway(layout: RowLayout, from: number, rows: number): number {
+  const fromRow = layout.rowOf(from);
+  const row = fromRow + rows;
+  if (row < 0) return 0;
+  if (row >= layout.rowCount()) return Infinity;
+  const column = from - layout.startOf(fromRow);
+  return Math.min(layout.startOf(row) + column, layout.startOf(row + 1) - 1);
+}

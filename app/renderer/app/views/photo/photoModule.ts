@@ -1,0 +1,57 @@
+import { report } from '@shared/base/report';
+import { FileNode } from '@shared/model/fileNode';
+import { defineModule } from '@core/defineModule';
+import { groupActions } from './groupActions';
+import { photoState, view, type PhotoState, type PicGroup } from './photoState';
+
+declare module '@core/store' {
+  interface ViewModules {
+    photo: typeof photoModule;
+  }
+}
+
+/** The pictures of all folders, all together or group by group. */
+export const photoModule = defineModule({
+  state: photoState,
+  getters: {
+    ...view.getters,
+    hasFailed: (state: PhotoState): boolean =>
+      state.cate === 'groupList'
+        ? state.groupListStatus === 'failed'
+        : view.getters.hasFailed(state),
+    /** The list that the cover is chosen from could not be read. */
+    hasListFailed: view.getters.hasFailed,
+  },
+  mutations: view.mutations,
+  actions: {
+    ...view.actions,
+    ...groupActions,
+    switchTab({ state }, cate: 'all' | 'groupList'): Promise<void> {
+      state.cate = cate;
+      if (cate === 'groupList') return groupActions.loadGroups({ state });
+      state.curCateNode = state.allRootNode;
+      return view.actions.loadFiles({ state });
+    },
+    openGroup({ state }, group: PicGroup): Promise<void> {
+      state.cate = 'group';
+      return loadGroupAllFiles({ state }, group);
+    },
+    loadGroupAllFiles,
+    refresh({ state }): Promise<void> {
+      if (state.cate !== 'groupList') return view.actions.refresh({ state });
+      report.hot('ctxmenu_refresh');
+      state.groupList = [];
+      return groupActions.loadGroups({ state });
+    },
+  },
+});
+
+/** Makes the group's pictures the current list, without showing them. */
+function loadGroupAllFiles({ state }: { state: PhotoState }, group: PicGroup): Promise<void> {
+  state.curGroup = group;
+  state.curCateNode = state.groupRootNodes[group.group_id] ??= new FileNode({
+    dir_key: '__photo_group__',
+    dir_name: 'photo_group',
+  });
+  return view.actions.loadFiles({ state });
+}

@@ -1,0 +1,64 @@
+import type { PicGroup as ListedGroup } from '@protocol';
+import { FileNode } from '@shared/model/fileNode';
+import { flatView, Library, libraryOptions, librarySource, type ViewState } from '../recipe';
+
+export interface PicGroup extends ListedGroup {
+  group_id: number;
+  group_name: string;
+  total_count: number;
+  /** Its name is being typed on its tile. */
+  editing: boolean;
+}
+
+export interface PhotoState extends ViewState {
+  /** What is shown: all pictures, the tiles of the groups, or the pictures of `curGroup`. */
+  cate: 'all' | 'groupList' | 'group';
+  allRootNode: FileNode;
+  groupList: PicGroup[];
+  groupListStatus: 'loading' | 'loaded' | 'failed';
+  /** By group id; each holds what is listed of that group. */
+  groupRootNodes: Record<number, FileNode>;
+  /** The group that is open, or whose cover is being chosen. */
+  curGroup: PicGroup | undefined;
+  /** The list that the next page goes to. */
+  curCateNode: FileNode;
+  /** The name of a new group is being typed. */
+  is_addGroup: boolean;
+}
+
+/** Holds every picture that is in no other group; it can be neither renamed nor deleted. */
+export const FIXED_GROUP = 1;
+
+export const view = flatView<PhotoState>({
+  alias: 'photo',
+  ...libraryOptions,
+  shown: ({ curCateNode }) => curCateNode,
+  source({ curCateNode, allRootNode, curGroup }, order) {
+    const groupId = curCateNode === allRootNode ? 0 : curGroup?.group_id;
+    return librarySource({ libId: Library.pictures, groupId }, order);
+  },
+});
+
+export function photoState(): PhotoState {
+  const allRootNode = new FileNode({ dir_key: '__all_photo__', dir_name: 'all_photo' });
+  return {
+    ...view.state(),
+    cate: 'all',
+    allRootNode,
+    groupList: [],
+    groupListStatus: 'loading',
+    groupRootNodes: {},
+    curGroup: undefined,
+    curCateNode: allRootNode,
+    is_addGroup: false,
+  };
+}
+
+export function toPicGroup(listed: ListedGroup): PicGroup {
+  return { group_id: 0, group_name: '', total_count: 0, ...listed, editing: false };
+}
+
+/** Empty for a group without a cover. */
+export function coverAddress({ file_item }: PicGroup, size: number): string {
+  return file_item ? new FileNode(file_item).getThumbUrl(size) : '';
+}

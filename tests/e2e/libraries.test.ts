@@ -1,0 +1,171 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { picture } from '@service/seed/contents';
+import {
+  accessibilityFaults,
+  itemNamed,
+  namesOnScreen,
+  openDrive,
+  type TestDesktop,
+} from './harness';
+
+let page: Page;
+
+const open = (name: string) =>
+  page.locator('.layout-aside').getByText(name, { exact: true }).click();
+const expectNames = (...names: string[]) => expect.poll(() => namesOnScreen(page)).toEqual(names);
+const choose = (name: string) => page.getByRole('menuitem', { name, exact: true }).click();
+const told = (text: string) => page.getByText(text, { exact: true }).waitFor();
+
+async function press(...keys: string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+
+async function addPicture(
+  { service, user }: TestDesktop,
+  name: string,
+  taken: Date,
+  order: number,
+) {
+  const content = await picture('png', 40 + order, 30, ['#93c5fd', '#d8b4fe']);
+  const file = service.addFile(user.mainFolder, name, content);
+  service.store.database
+    .prepare('UPDATE files SET details = ?, modified = ? WHERE id = ?')
+    .run(JSON.stringify({ take_time: taken.getTime() }), taken.getTime(), file.id);
+}
+
+it('lists documents by kind, videos, and pictures by day, all by keyboard', async () => {
+  ({ page } = await openDrive({
+    async fill(desktop) {
+      const { service, user } = desktop;
+      const work = await user.command('DiskDirCreate', {
+        pdir_key: user.mainFolder,
+        dir_name: 'W',
+      });
+      service.addFile(work.dir_key!, 'b.docx', 30);
+      service.addFile(work.dir_key!, 'film.mp4', 30);
+      service.addFile(user.mainFolder, 'a.docx', 20);
+      service.addFile(user.mainFolder, 'c.pdf', 10);
+      await addPicture(desktop, 'dawn.png', new Date(2024, 4, 2, 0, 0), 1);
+      await addPicture(desktop, 'late.png', new Date(2024, 4, 1, 23, 59), 2);
+      await addPicture(desktop, 'early.png', new Date(2024, 4, 1, 0, 0), 3);
+      await addPicture(desktop, 'old.png', new Date(2023, 0, 9, 12, 0), 4);
+    },
+  }));
+
+  await open('文档');
+  await expectNames('b.docx', 'a.docx', 'c.pdf');
+  await page.getByRole('button', { name: '名称' }).press('Enter');
+  await expectNames('a.docx', 'b.docx', 'c.pdf');
+  await page.getByRole('tab', { name: '全部文档' }).press('ArrowRight');
+  await expectNames('a.docx', 'b.docx');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('ArrowRight');
+  await told('暂无文档');
+  await press('ArrowRight', 'ArrowRight');
+  await expectNames('c.pdf');
+
+  await open('视频');
+  await expectNames('film.mp4');
+  await page.getByRole('listbox').press('Home');
+  await press('F2');
+  await page.getByRole('textbox', { name: '重命名' }).fill('trip.mp4');
+  await press('Enter');
+  await told('重命名成功');
+  await expectNames('trip.mp4');
+
+  await open('照片');
+  const days = () => page.locator('.timeline time').allInnerTexts();
+  const selected = () =>
+    page
+      .getByRole('option', { selected: true })
+      .evaluateAll((all) => all.map((tile) => tile.ariaLabel));
+  await expect.poll(days).toEqual(['02\n2024-05', '01\n2024-05', '09\n2023-01']);
+  await page.getByRole('listbox').press('Home');
+  await press('ArrowDown', 'ArrowRight');
+  expect(await selected()).toEqual(['early.png']);
+  await press('ArrowUp', 'Shift+ArrowDown', 'Shift+ArrowDown');
+  expect(await selected()).toEqual(['dawn.png', 'late.png', 'early.png', 'old.png']);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await page.getByRole('heading', { name: '照片' }).click();
+  expect(await selected()).toEqual([]);
+});
+
+it('sorts pictures into a group: create, rename, move into, cover, delete', async () => {
+  const drive = await openDrive({
+    async fill(desktop) {
+      for (const day of [1, 2, 3])
+        await addPicture(desktop, `${day}.png`, new Date(2024, 4, day), day);
+    },
+  });
+  ({ page } = drive);
+  const tiles = () => page.locator('[data-group]').allTextContents();
+  const expectTiles = (...texts: string[]) => expect.poll(tiles).toEqual(texts);
+  const tile = (name: string) => page.getByRole('button', { name });
+  const cover = async () => (await drive.user.command('LibGetPicGroup', {})).groups![1]!.file_item;
+
+  await open('图片');
+  await expectNames('3.png', '2.png', '1.png');
+  await page.getByRole('tab', { name: '全部图片' }).press('ArrowRight');
+  await expectTiles('未分组（3）');
+
+  // A refused name stays in its field.
+  await press('Tab', 'Enter');
+  const name = page.getByRole('textbox', { name: '新分组的名称' });
+  await name.fill('未分组');
+  await press('Enter');
+  await told('已存在同名分组');
+  await name.fill('Trip');
+  await press('Enter');
+  await expectTiles('Trip（0）', '未分组（3）');
+
+  await press('F2', 'x', 'Escape', 'F2', 'S', 'e', 'a', 'Enter');
+  await expectTiles('Sea（0）', '未分组（3）');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('Enter');
+  await told('暂无图片');
+  await press('Backspace');
+  await expectTiles('未分组（3）', 'Sea（0）');
+
+  await press('ArrowLeft', 'Enter');
+  await expectNames('3.png', '2.png', '1.png');
+  await press('Home', 'Shift+ArrowDown', 'Shift+F10');
+  await choose('更改分组');
+  await page.getByRole('radio', { name: '未分组', checked: true }).waitFor();
+  await press('Enter');
+  await told('选择了相同的分组');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('ArrowDown', 'Enter');
+  await told('更改分组成功');
+  await expectNames('1.png');
+  await press('Backspace');
+  await expectTiles('未分组（1）', 'Sea（2）');
+  expect((await cover())?.filename).toBe('2.png');
+
+  await press('ArrowRight', 'Shift+F10');
+  await choose('更改封面');
+  await page.getByRole('radio', { name: '2.png', checked: true }).press('ArrowLeft');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('Enter');
+  await told('设置封面成功');
+  const chosen = await cover();
+  expect(chosen?.filename).toBe('3.png');
+  expect(await tile('Sea').locator('img').getAttribute('src')).toContain(
+    chosen!.ext_info!.thumb_url,
+  );
+
+  await tile('Sea').click();
+  await expectNames('3.png', '2.png');
+  await itemNamed(page, '2.png').click({ button: 'right' });
+  await choose('设置为封面');
+  await expect.poll(async () => (await cover())?.filename).toBe('2.png');
+
+  await page.getByRole('button', { name: '返回' }).click();
+  await tile('Sea').click({ button: 'right' });
+  await choose('删除');
+  await told('确定要删除这个分组吗？');
+  await press('Enter');
+  await expectTiles('未分组（3）');
+  await tile('未分组').click();
+  await expectNames('3.png', '2.png', '1.png');
+});
