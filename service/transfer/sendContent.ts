@@ -1,9 +1,14 @@
-import { open, type FileHandle } from 'node:fs/promises';
+import { closeSync, fstatSync, openSync, read, readSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { promisify } from 'node:util';
 import { HttpError } from '../http/bodies';
 import { contentTypeOf } from './contentTypes';
 
 const READ_SIZE = 1 << 20;
+/** Reading so little takes less time than handing the work to another thread. */
+const SMALL_PART = 64 << 10;
+
+const readLater = promisify(read);
 
 export interface Content {
   path: string;
@@ -22,11 +27,9 @@ export async function sendContent(
   response: ServerResponse,
   content: Content,
 ): Promise<void> {
-  const file = await open(content.path).catch(() => {
-    throw new HttpError(404, 'The file is no longer there');
-  });
+  const file = openContent(content.path);
   try {
-    const { size } = await file.stat();
+    const { size } = fstatSync(file);
     const headers = headersOf(content);
     const range = readRange(request.headers.range, size);
     if (range === 'outside') {
@@ -39,17 +42,36 @@ export async function sendContent(
       'content-length': to - from,
       ...(range && { 'content-range': `bytes ${from}-${to - 1}/${size}` }),
     });
-    if (request.method !== 'HEAD') await sendPart(response, file, from, to);
-    response.end();
+    if (request.method === 'HEAD') response.end();
+    else if (to - from <= SMALL_PART) response.end(readPart(file, from, to));
+    else await sendPart(response, file, from, to).then(() => response.end());
   } finally {
-    await file.close();
+    closeSync(file);
   }
+}
+
+function openContent(path: string): number {
+  try {
+    return openSync(path, 'r');
+  } catch {
+    throw new HttpError(404, 'The file is no longer there');
+  }
+}
+
+function readPart(file: number, from: number, to: number): Buffer {
+  const part = Buffer.allocUnsafe(to - from);
+  if (readSync(file, part, 0, part.length, from) < part.length) throw shortened();
+  return part;
+}
+
+function shortened(): Error {
+  return new Error('The content is shorter than it was');
 }
 
 /** The next part is read while the last one is on its way. */
 async function sendPart(
   response: ServerResponse,
-  file: FileHandle,
+  file: number,
   from: number,
   to: number,
 ): Promise<void> {
@@ -57,18 +79,18 @@ async function sendPart(
   const buffers = [Buffer.allocUnsafe(length), Buffer.allocUnsafe(to - from > length ? length : 0)];
   let sent = () => {};
   response.on('close', () => sent());
-  const read = (position: number, index: number) =>
-    file.read(buffers[index % 2], 0, Math.min(length, to - position), position);
-  let next = from < to ? read(from, 0) : undefined;
+  const readAt = (position: number, index: number) =>
+    readLater(file, buffers[index % 2], 0, Math.min(length, to - position), position);
+  let next = from < to ? readAt(from, 0) : undefined;
   for (let position = from, index = 0; next; index += 1) {
     const { bytesRead, buffer } = await next;
-    if (bytesRead === 0) throw new Error('The content is shorter than it was');
+    if (bytesRead === 0) throw shortened();
     position += bytesRead;
     const isSent = new Promise<void>((resolve) => {
       sent = resolve;
       response.write(buffer.subarray(0, bytesRead), () => resolve());
     });
-    next = position < to ? read(position, index + 1) : undefined;
+    next = position < to ? readAt(position, index + 1) : undefined;
     await isSent;
     if (!response.destroyed) continue;
     await next;

@@ -4,13 +4,14 @@ import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
+import type { AddressBatches } from './addressBatches';
 import type { DownloadOptions } from './downloadOptions';
 
 const DOWNLOAD_TYPE = 0;
 
 /** Where a file's bytes can be had, as the engine wants to hear it. */
-export async function fetchDownloadInfo(options: DownloadOptions): Promise<DownloadInfo> {
-  const answer = await requestAddress(options);
+export async function fetchDownloadInfo(options: DownloadOptions, batches?: AddressBatches): Promise<DownloadInfo> {
+  const answer = await requestAddress(options, batches);
   const downloadUrl = answer?.https_download_url || answer?.download_url;
   if (!answer || !downloadUrl) {
     throw { ret: -1, msg: '获取下载地址失败' };
@@ -44,7 +45,7 @@ async function requestAddress({
   fileNode,
   protocol,
   shareDir,
-}: DownloadOptions): Promise<DownloadItem | undefined> {
+}: DownloadOptions, batches?: AddressBatches): Promise<DownloadItem | undefined> {
   const drive = diskServices('PERSON');
   const item = {
     ppdir_key: fileNode.getPPdirKey(),
@@ -60,7 +61,7 @@ async function requestAddress({
   if (shareDir?.sharedir && shareDir.owner) {
     return drive.requestShareDirDownloadFile(DOWNLOAD_TYPE, item, shareDir.owner);
   }
-  return bridge().sdk.disk.checkDownloadFile(DOWNLOAD_TYPE, item);
+  return (await batches?.take(fileNode)) ?? bridge().sdk.disk.checkDownloadFile(DOWNLOAD_TYPE, item);
 }
 
 type Listing = Awaited<ReturnType<ReturnType<typeof diskServices>['fetchWholeShareDirInfo']>>;

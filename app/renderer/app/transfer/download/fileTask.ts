@@ -5,6 +5,7 @@ import { FILE_GRAPH, outlastOutage, TaskAction, TaskState, zvTask, type ErrorInf
 import { taskOptionsOf, type DownloadOptions, type RecordedProgress } from './downloadOptions';
 import { recordOf } from './downloadRecord';
 import { fetchDownloadInfo } from './downloadRequests';
+import type { TreeTask } from './treeTask';
 
 const ADDRESS_EXPIRED = -403;
 
@@ -76,7 +77,8 @@ export class FileTask extends zvTask {
   /** The task can be paused or cancelled while it waits for the answer. */
   private async handlePending_(): Promise<void> {
     const isWanted = () => this.request_ === request;
-    const request = (this.request_ = () => fetchDownloadInfo(this.options_));
+    const folder = this.getParent() as TreeTask | undefined;
+    const request = (this.request_ = () => fetchDownloadInfo(this.options_, folder?.addresses));
     this.setErrorInfo({});
     try {
       this.downloadInfo_ ??= await outlastOutage(request, isWanted);

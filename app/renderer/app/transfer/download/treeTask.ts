@@ -2,6 +2,7 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
 import { FolderTask, outlastOutage, toErrorInfo, type zvTask } from '../tasks';
+import { AddressBatches } from './addressBatches';
 import { taskOptionsOf, type DownloadOptions, type RecordedProgress } from './downloadOptions';
 import { recordOf } from './downloadRecord';
 import { listFolder } from './downloadRequests';
@@ -11,6 +12,7 @@ const CANNOT_CREATE_FOLDER = { ret: 510005, msg: '创建文件夹失败' };
 
 /** Brings a cloud folder, with all that lies below it, into a local folder. */
 export class TreeTask extends FolderTask {
+  readonly addresses = new AddressBatches(() => this.waitingFiles_());
   /** `name_` is that of the local folder, which is this task's. */
   private hasLocalName_: boolean;
   private isCancelled_ = false;
@@ -67,6 +69,12 @@ export class TreeTask extends FolderTask {
 
   protected override handleDone_(isWhole: boolean): void {
     if (isWhole) this.options_.finished?.(this.getFileNode());
+  }
+
+  private *waitingFiles_(): Iterable<FileNode> {
+    for (const child of this.getSubTasks()) {
+      if (child instanceof FileTask && child.isIdle()) yield child.getFileNode();
+    }
   }
 
   /**

@@ -1,0 +1,52 @@
+import type { DownloadItem } from '@protocol';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+
+const BATCH_SIZE = 100;
+/** For a larger file the request costs nothing beside its transfer. */
+const LARGEST_FILE = 1 << 20;
+/** An address names the content of its moment: an older one is asked for again. */
+const LONGEST_KEPT = 10_000;
+
+/** The addresses of a drive folder's small files: the first that asks brings those of the next. */
+export class AddressBatches {
+  private readonly answers = new Map<FileNode, Promise<DownloadItem | undefined>>();
+  private askedAt = 0;
+
+  /** `waiting` answers the folder's files whose turn is still to come, in their order. */
+  constructor(private readonly waiting: () => Iterable<FileNode>) {}
+
+  /** Nothing where the file has to ask by itself. One file's failure is never another's. */
+  async take(node: FileNode): Promise<DownloadItem | undefined> {
+    if (node.getSize() > LARGEST_FILE) return undefined;
+    if (Date.now() - this.askedAt > LONGEST_KEPT) this.answers.clear();
+    if (!this.answers.has(node)) this.askFrom(node);
+    const answer = this.answers.get(node);
+    this.answers.delete(node);
+    return answer;
+  }
+
+  private askFrom(first: FileNode): void {
+    const nodes = new Set([first]);
+    for (const node of this.waiting()) {
+      if (node.getSize() <= LARGEST_FILE && nodes.add(node).size === BATCH_SIZE) break;
+    }
+    if (nodes.size === 1) return;
+    const file_list = [...nodes].map((node) => ({
+      file_id: node.getId(),
+      pdir_key: node.getPdirKey(),
+    }));
+    const items = diskServices('PERSON')
+      .send('DiskFileBatchDownload', { file_list, download_type: 0 })
+      .then((answer) => (answer.file_list?.length === nodes.size ? answer.file_list : []))
+      .catch(() => []);
+    this.askedAt = Date.now();
+    this.answers.clear();
+    for (const [place, node] of [...nodes].entries()) {
+      this.answers.set(
+        node,
+        items.then((all) => all[place]),
+      );
+    }
+  }
+}
