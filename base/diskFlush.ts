@@ -1,4 +1,4 @@
-import { fdatasync, fdatasyncSync } from 'node:fs';
+import { fdatasync } from 'node:fs';
 import { promisify } from 'node:util';
 import { Turns } from './turns';
 
@@ -34,15 +34,6 @@ export class DiskFlush {
     await this.step;
     await turns.run(() => this.flush(this.descriptor)).catch(unlessUnknown);
     unlessUnknown(this.failure);
-  }
-}
-
-/** Waits until the file's content lies on the disk; for small files. */
-export function flushNow(descriptor: number): void {
-  try {
-    fdatasyncSync(descriptor);
-  } catch (error) {
-    unlessUnknown(error);
   }
 }
 

@@ -1,12 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import {
-  appendFileSync,
-  copyFileSync,
-  existsSync,
-  mkdtempSync,
-  readdirSync,
-  rmSync,
-} from 'node:fs';
+import { appendFileSync, copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
@@ -44,6 +37,7 @@ export async function measure(isWanted: (name: string) => boolean): Promise<Figu
     const page = await (await desktop.start()).window('app');
     await downloadItem(page, 'first');
     await arrival(join(desktop.home, 'Downloads'), 1);
+    rmSync(join(desktop.home, 'Downloads', 'first'));
     const figures: Figure[] = [];
     for (const { key, name, aim, make } of loads.filter(({ key }) => isWanted(key))) {
       const folder = join(desktop.home, key);
@@ -66,25 +60,26 @@ export async function measure(isWanted: (name: string) => boolean): Promise<Figu
 async function sendAndFetch({ home }: TestDesktop, page: Page, folder: string, count: number) {
   const badge = page.getByRole('navigation').getByText('1', { exact: true });
   await badge.waitFor({ state: 'hidden' });
-  await dropPaths(page, page.locator('.item-view-body'), [folder]);
+  const item = count === 1 ? filesIn(folder)[0]! : folder;
+  await dropPaths(page, page.locator('.item-view-body'), [item]);
   await badge.waitFor();
   await badge.waitFor({ state: 'hidden', timeout: LONGEST_WAIT });
   // What the preparation wrote would else reach the disk in the download's time.
   for (const path of filesIn(folder)) flush(path);
-  const target = join(home, 'Downloads', basename(folder));
-  const accept = await askForDownload(page, basename(folder));
+  const target = join(home, 'Downloads');
+  const accept = await askForDownload(page, basename(item));
   const started = performance.now();
   await accept.dispatchEvent('click');
   await arrival(target, count);
   const time = performance.now() - started;
   await badge.waitFor({ state: 'hidden' });
-  rmSync(target, { recursive: true });
+  rmSync(join(target, basename(item)), { recursive: true });
   return time;
 }
 
 async function arrival(folder: string, count: number): Promise<void> {
   const end = performance.now() + LONGEST_WAIT;
-  while (!existsSync(folder) || filesIn(folder).length < count) {
+  while (filesIn(folder).length < count) {
     if (performance.now() > end) throw new Error(`${folder} never arrived`);
     await delay(50);
   }

@@ -71,7 +71,7 @@ export class FileDownload {
       throw downloadFailures.wrongContent();
     }
     this.stopped.signal.throwIfAborted();
-    writeWholeFile(this.target, content, this.order.replaces);
+    await writeWholeFile(this.target, content, this.order.replaces, this.stopped.signal);
   }
 
   /**

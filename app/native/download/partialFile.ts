@@ -7,10 +7,11 @@ import {
   renameSync,
   rmSync,
   statSync,
+  writeFileSync,
   writeSync,
 } from 'node:fs';
 import { basename } from 'node:path';
-import { ByteRanges, DiskFlush, flushNow, type ByteRange } from '../transfer';
+import { ByteRanges, DiskFlush, type ByteRange } from '../transfer';
 import { downloadFailures } from './codes';
 
 interface State {
@@ -121,25 +122,30 @@ export class PartialFile {
   }
 }
 
-/** Writes a small file in one go; it appears complete or not at all. */
-export function writeWholeFile(target: string, content: Uint8Array, replaces: boolean): void {
+/**
+ * Writes a small file in one go; it appears complete or not at all. Once stopped it touches nothing:
+ * the data's name may be a later download's by then.
+ */
+export async function writeWholeFile(
+  target: string,
+  content: Uint8Array,
+  replaces: boolean,
+  stopped: AbortSignal,
+): Promise<void> {
   const path = dataPath(target);
+  const descriptor = orCannotWrite(() => openSync(path, 'w'));
   try {
-    orCannotWrite(() => {
-      const descriptor = openSync(path, 'w');
-      try {
-        for (let written = 0; written < content.length;) {
-          written += writeSync(descriptor, content, written);
-        }
-        flushNow(descriptor);
-      } finally {
-        closeSync(descriptor);
-      }
-    });
+    orCannotWrite(() => writeFileSync(descriptor, content));
+    await new DiskFlush(descriptor)
+      .end()
+      .catch((error: unknown) => Promise.reject(writeFailure(error)));
+    stopped.throwIfAborted();
     putInPlace(path, target, replaces);
   } catch (error) {
-    rmSync(path, { force: true });
+    if (!stopped.aborted) rmSync(path, { force: true });
     throw error;
+  } finally {
+    closeSync(descriptor);
   }
 }
 

@@ -1,7 +1,7 @@
 /** What both transfer engines share: a fast HTTP client for the data roads, ranges, speeds, repetition. */
 export { ByteRanges, type ByteRange } from '@base/byteRanges';
 export { ConnectionPool } from './connectionPool';
-export { DiskFlush, flushNow } from '@base/diskFlush';
+export { DiskFlush } from '@base/diskFlush';
 export { HttpConnection, type Request, type Server } from './httpConnection';
 export { Persistence } from './persistence';
 export type { ResponseHead } from './responseReader';

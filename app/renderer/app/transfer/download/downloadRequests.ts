@@ -10,7 +10,10 @@ import type { DownloadOptions } from './downloadOptions';
 const DOWNLOAD_TYPE = 0;
 
 /** Where a file's bytes can be had, as the engine wants to hear it. */
-export async function fetchDownloadInfo(options: DownloadOptions, batches?: AddressBatches): Promise<DownloadInfo> {
+export async function fetchDownloadInfo(
+  options: DownloadOptions,
+  batches?: AddressBatches,
+): Promise<DownloadInfo> {
   const answer = await requestAddress(options, batches);
   const downloadUrl = answer?.https_download_url || answer?.download_url;
   if (!answer || !downloadUrl) {
@@ -41,11 +44,10 @@ export async function listFolder(
   return { nodes: [...new Map(nodes.map((node) => [node.getId(), node])).values()], size };
 }
 
-async function requestAddress({
-  fileNode,
-  protocol,
-  shareDir,
-}: DownloadOptions, batches?: AddressBatches): Promise<DownloadItem | undefined> {
+async function requestAddress(
+  { fileNode, protocol, shareDir }: DownloadOptions,
+  batches?: AddressBatches,
+): Promise<DownloadItem | undefined> {
   const drive = diskServices('PERSON');
   const item = {
     ppdir_key: fileNode.getPPdirKey(),
@@ -61,7 +63,9 @@ async function requestAddress({
   if (shareDir?.sharedir && shareDir.owner) {
     return drive.requestShareDirDownloadFile(DOWNLOAD_TYPE, item, shareDir.owner);
   }
-  return (await batches?.take(fileNode)) ?? bridge().sdk.disk.checkDownloadFile(DOWNLOAD_TYPE, item);
+  return (
+    (await batches?.take(fileNode)) ?? bridge().sdk.disk.checkDownloadFile(DOWNLOAD_TYPE, item)
+  );
 }
 
 type Listing = Awaited<ReturnType<ReturnType<typeof diskServices>['fetchWholeShareDirInfo']>>;
