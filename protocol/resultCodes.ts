@@ -57,6 +57,13 @@ export const resultCodes = {
 
   notInTeam: 400401,
 
+  archiveUnreadable: 401401,
+  archiveExcessive: 401402,
+  /** All was unpacked but links and entries whose path leads out of the folder. */
+  archiveEntriesLeftOut: 401403,
+  archiveTaskGone: 401404,
+  pdfUnreadable: 401411,
+
   uploadGone: 400501,
   uploadIncomplete: 400502,
   /** What came is not what was announced. */
@@ -114,6 +121,12 @@ const texts: Record<number, string> = {
   [resultCodes.tooManyTries]: '密码错误次数过多，请稍后再试',
 
   [resultCodes.notInTeam]: '你不是该团队的成员',
+
+  [resultCodes.archiveUnreadable]: '压缩包已损坏或格式不受支持',
+  [resultCodes.archiveExcessive]: '压缩包的内容过大或过多',
+  [resultCodes.archiveEntriesLeftOut]: '链接和路径不安全的项目未被解压',
+  [resultCodes.archiveTaskGone]: '解压任务不存在或已取消',
+  [resultCodes.pdfUnreadable]: '无法读取文档中的文字',
 
   [resultCodes.uploadGone]: '上传已失效，请重新上传',
   [resultCodes.uploadIncomplete]: '文件尚未上传完整',

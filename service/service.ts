@@ -2,6 +2,8 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
+import { startArchives } from './archives';
+import { startConversion } from './conversion';
 import { AccountRoad } from './http/accountRoad';
 import { CommandTable, startDrive } from './commands';
 import { admit } from './http/admission';
@@ -94,6 +96,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startSearch(core, options.restBeforeReading),
     startPages(core),
     startUpdates(core),
+    startArchives(core),
+    startConversion(core),
     ...(options.moreParts?.(core) ?? []),
   ];
   const accounts = new AccountRoad(signIn);

@@ -4,20 +4,6 @@ import { open, type Entry, type Options, type ZipFile } from 'yauzl';
 
 const openFile = promisify<string, Options, ZipFile>(open);
 
-const LONGEST_PATH = 1024;
-
-export type ListedEntry = Pick<Entry, 'fileName' | 'uncompressedSize'>;
-
-/** Lists a zip archive, at most the first `most` entries. Rejects for other files. */
-export async function listArchive(path: string, most: number): Promise<ListedEntry[]> {
-  const entries: ListedEntry[] = [];
-  await walkArchive(path, async ({ fileName, uncompressedSize }) => {
-    entries.push({ fileName: fileName.slice(-LONGEST_PATH), uncompressedSize });
-    return entries.length < most;
-  });
-  return entries;
-}
-
 /** Visits the entries in order until `visit` answers false. */
 export async function walkArchive(
   path: string,

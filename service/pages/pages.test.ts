@@ -37,7 +37,7 @@ it('shows a PDF in the browser and an archive as a list', async () => {
   const zip = await archive({ 'folder/<i>name.txt': Buffer.alloc(2048) });
   const page = 'compress_file_previewer.html';
   const { text } = await preview('a.zip', zip, page);
-  expect(text).toContain('folder/&#60;i&#62;name.txt');
+  expect(text).toMatch(/<summary>folder<\/summary>.*&#60;i&#62;name.txt/s);
   expect(text).toContain('2.0 KB');
   expect((await preview('broken.zip', Buffer.from('PK'), page)).text).toContain('无法预览');
 });

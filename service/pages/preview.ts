@@ -2,18 +2,21 @@ import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { pipeline } from 'node:stream/promises';
+import { resultCodes } from '@protocol';
+import { archivePage } from '../archives/archivePage';
+import { entriesOf } from '../archives/listings';
 import { requireFile } from '../commands/access';
 import type { Commands } from '../commands/command';
 import { decodeText } from '../contents/decodeText';
 import type { Readers } from '../readers';
+import { Refusal } from '../refusal';
 import { extensionOf } from '../store/libraries';
 import { COOKIE_NAME, type Access, type AccessKeys } from '../transfer/accessKeys';
 import type { BlobStore } from '../transfer/blobStore';
 import { checkCookie, LIFETIME_OF_KEYS } from '../transfer/downloadRoad';
-import { answerPage, html, join, ownPages } from './html';
+import { answerPage, html, ownPages } from './html';
 
 const LARGEST_TEXT = 4 * 1024 * 1024;
-const MOST_ENTRIES = 10_000;
 
 /** The command that gives a previewer's address. */
 export function previewCommands(keys: AccessKeys): Commands {
@@ -59,26 +62,18 @@ export class Previewer {
   async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.access(request, url);
     if (!access) return answerNotice(response, url, 403, '预览地址已失效，请重新打开');
-    const entries = await this.readers
-      .read(access.file.space, 'archiveEntries', this.blobs.path(access.sha), MOST_ENTRIES)
-      .catch(() => undefined);
-    if (!entries) return answerNotice(response, url, 200, '该压缩包无法预览，请下载后查看');
-    const rows = entries.map(
-      ({ fileName, uncompressedSize }) =>
-        html`<tr>
-          <td>${fileName}</td>
-          <td>${fileName.endsWith('/') ? '-' : formatSize(uncompressedSize)}</td>
-        </tr>`,
-    );
-    answerPage(
-      response,
-      200,
-      access.name,
-      html`<table>
-        ${join(rows)}
-      </table>`,
-      ownPages(url),
-    );
+    try {
+      const entries = await entriesOf(
+        { readers: this.readers, blobs: this.blobs },
+        { ...access.file, sha: access.sha },
+      );
+      answerPage(response, 200, access.name, archivePage(access.name, entries), ownPages(url));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      const isLocked = error.code === resultCodes.archivePassword;
+      const reason = isLocked ? '该压缩包已加密' : error.message;
+      answerNotice(response, url, 200, `${reason}，无法预览，请下载后查看`);
+    }
   }
 
   private access(request: IncomingMessage, url: URL): Access | undefined {
@@ -103,11 +98,4 @@ async function sendPdf(response: ServerResponse, url: URL, path: string): Promis
     'x-content-type-options': 'nosniff',
   });
   await pipeline(createReadStream(path), response);
-}
-
-function formatSize(bytes: number): string {
-  const units = ['B', 'KB', 'MB', 'GB', 'TB'];
-  const step = Math.min(units.length - 1, Math.floor(Math.log2(bytes || 1) / 10));
-  const size = bytes / 1024 ** step;
-  return `${size.toFixed(step > 0 && size < 100 ? 1 : 0)} ${units[step]}`;
 }

@@ -7,6 +7,12 @@ export { Unreadable } from './readerProcess';
 const MOST_READERS = 4;
 const IDLE_TIME = 30_000;
 
+export interface Follower {
+  signal: AbortSignal;
+  /** From 0 to 1. */
+  onProgress: (part: number) => void;
+}
+
 /**
  * Carries out `readings` in processes of their own, each within its limits of time and memory, so
  * that no file can stall the service or take it down. Threads would not do: native code in one can
@@ -43,6 +49,29 @@ export class Readers {
       }
     };
     return own.run(() => this.turns.run(read));
+  }
+
+  /**
+   * For long tasks, whose queues bound their number: it keeps no other reading waiting, and its time
+   * begins anew whenever it reports progress.
+   */
+  async follow<Name extends ReadingName>(
+    { signal, onProgress }: Follower,
+    name: Name,
+    ...values: ValuesOf<Name>
+  ): Promise<ResultOf<Name>> {
+    signal.throwIfAborted();
+    const reader = this.take();
+    const limits = { ...readings[name].limits, ...this.limits };
+    const stop = () => void reader.close();
+    signal.addEventListener('abort', stop);
+    try {
+      return (await reader.read({ name, values, limits }, onProgress)) as ResultOf<Name>;
+    } finally {
+      signal.removeEventListener('abort', stop);
+      if (signal.aborted) await reader.close();
+      this.giveBack(reader);
+    }
   }
 
   async close(): Promise<void> {

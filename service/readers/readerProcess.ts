@@ -40,7 +40,7 @@ export class ReaderProcess {
     return this.state === 'running';
   }
 
-  read(order: Order): Promise<unknown> {
+  read(order: Order, onProgress?: (part: number) => void): Promise<unknown> {
     const { child } = this;
     let hasBegun = false;
     let deadline = setTimeout(() => this.end('killed'), LONGEST_START);
@@ -53,7 +53,8 @@ export class ReaderProcess {
         );
       child.once('error', lose).once('disconnect', lose);
       child.on('message', (report: Report) => {
-        if (report.kind === 'begun') {
+        if (report.kind === 'begun' || report.kind === 'progress') {
+          if (report.kind === 'progress') onProgress?.(report.part);
           hasBegun = true;
           clearTimeout(deadline);
           deadline = setTimeout(() => this.end('killed'), order.limits.milliseconds);

@@ -5,6 +5,7 @@ export interface Limits {
 }
 
 const usual: Limits = { milliseconds: 15_000, megabytes: 512 };
+const long: Limits = { milliseconds: 120_000, megabytes: 2048 };
 
 /**
  * All that makes sense of bytes from outside. Each is a function of plain values with an answer of
@@ -20,8 +21,16 @@ export const readings = {
     load: async () => (await import('../contents/pdfText')).pdfText,
   },
   archiveEntries: {
-    limits: usual,
-    load: async () => (await import('../contents/archive')).listArchive,
+    limits: { ...usual, milliseconds: 60_000 },
+    load: async () => (await import('../archives/listArchive')).listArchive,
+  },
+  unpackedFiles: {
+    limits: long,
+    load: async () => (await import('../archives/unpackFiles')).unpackFiles,
+  },
+  convertedPdf: {
+    limits: long,
+    load: async () => (await import('../conversion/convertPdf')).convertPdf,
   },
   pictureTags: {
     limits: usual,
@@ -52,5 +61,6 @@ export interface Order {
 /** A reader says `begun` once it has loaded what it needs, and then how the reading went. */
 export type Report =
   | { kind: 'begun' }
+  | { kind: 'progress'; part: number }
   | { kind: 'done'; result: unknown; megabytes: number }
   | { kind: 'failed'; reason: string; megabytes: number };

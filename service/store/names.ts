@@ -17,6 +17,15 @@ export function checkName(name: string): void {
   if (nothingToSee.test(name)) throw new Refusal(resultCodes.nameNotAllowed);
 }
 
+/** The nearest to a name from elsewhere that `checkName` lets pass; a long one keeps its ending. */
+export function fittedName(name: string): string {
+  const plain = name.replace(new RegExp(`/|${controlCharacter.source}`, 'g'), '_');
+  const ending = /\.\w{1,16}$/.exec(plain)?.[0] ?? '';
+  const start = plain.slice(0, plain.length - ending.length);
+  const fitted = shortened(start, LONGEST_NAME - ending.length) + ending;
+  return /^\.{0,2}$/.test(fitted) || nothingToSee.test(fitted) ? '_' : fitted;
+}
+
 /** `name`, or `name(1)`, `name(2)` and so on before the ending: one that is free. */
 export function freeName(name: string, isTaken: (name: string) => boolean): string {
   const dot = name.lastIndexOf('.');

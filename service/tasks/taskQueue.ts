@@ -1,5 +1,6 @@
 import { mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
@@ -9,6 +10,7 @@ import type { RunningTask, TaskKind, TaskRecord } from './task';
 
 /** A task that takes the service down with it must not do so for ever. */
 const MOST_STARTS = 3;
+const MOMENT = 1000;
 
 export type TaskGround = Pick<ServiceCore, 'store' | 'rights' | 'dataFolder' | 'log'>;
 
@@ -50,6 +52,13 @@ export class TaskQueue<Input, State> {
     const stored = this.ground.store.tasks.byId(id);
     const isOwn = stored?.kind === this.name && stored.uin === caller.uin;
     return isOwn ? this.recordOf(stored) : undefined;
+  }
+
+  /** As `find`, but waits a moment for the task's end: who asks from time to time hears of it at once. */
+  async findSoon(caller: Caller, id: number): Promise<TaskRecord<Input, State> | undefined> {
+    const end = performance.now() + MOMENT;
+    while (this.find(caller, id)?.status === 'open' && performance.now() < end) await wait(20);
+    return this.find(caller, id);
   }
 
   /** Newest first. */

@@ -3,7 +3,7 @@ import { findBrowser } from '@shell/chromium/findBrowser';
 
 /** Two pages: a heading with a paragraph of several lines, and a table. */
 export const REPORT = `<html lang="zh-CN"><h1>用户手册 Quarterly report</h1>
-  <p style="width: 10em">一车白马长风西行见青山大水门前黄龙飞。</p>
+  <p style="font-size: 48px">一车白马长风西行见青山大水门前黄龙飞。</p>
   <table style="break-before: page" cellpadding="12">
     <tr><td>名称<td>备注<td>数量
     <tr><td>apple pie<td><td>12

@@ -1,0 +1,110 @@
+import { compareNames } from '@base/compareNames';
+import { DEEPEST_FOLDER } from '../commands/limits';
+import { html, join, type Markup } from '../pages/html';
+import { foldersOf } from './chooseEntries';
+import type { ArchiveEntry } from './listArchive';
+
+const MOST_SHOWN = 10_000;
+
+interface Branch {
+  folders: Map<string, Branch>;
+  files: { name: string; size: number }[];
+}
+
+/** An archive's content as a tree whose folders open without a script. */
+export function archivePage(name: string, entries: ArchiveEntry[]): Markup {
+  const safe = entries.filter(({ kind }) => kind !== 'unsafe');
+  const top = treeOf(safe.slice(0, MOST_SHOWN));
+  const isEmpty = top.folders.size + top.files.length === 0;
+  return html`${style}
+    <h1>${name}</h1>
+    ${isEmpty ? html`<p class="notice">文件夹为空</p>` : rowsOf(top)}
+    ${safe.length > MOST_SHOWN ? html`<p class="hint">仅显示前${String(MOST_SHOWN)}项</p>` : ''}`;
+}
+
+function treeOf(entries: ArchiveEntry[]): Branch {
+  const top: Branch = { folders: new Map(), files: [] };
+  for (const entry of entries) {
+    let branch = top;
+    for (const name of foldersOf(entry).slice(0, DEEPEST_FOLDER)) {
+      if (!branch.folders.has(name)) branch.folders.set(name, { folders: new Map(), files: [] });
+      branch = branch.folders.get(name)!;
+    }
+    if (entry.kind === 'file') branch.files.push({ name: entry.names.at(-1)!, size: entry.size });
+  }
+  return top;
+}
+
+/** A folder that is alone is open. */
+function rowsOf({ folders, files }: Branch): Markup {
+  const state = folders.size === 1 && files.length === 0 ? 'open' : '';
+  const folderRows = [...folders]
+    .sort(([a], [b]) => compareNames(a, b))
+    .map(
+      ([name, branch]) =>
+        html`<details ${state}>
+          <summary>${name}</summary>
+          ${rowsOf(branch)}
+        </details>`,
+    );
+  const fileRows = files
+    .sort((a, b) => compareNames(a.name, b.name))
+    .map(
+      ({ name, size }) =>
+        html`<p class="file"><bdi>${name}</bdi><span>${formatSize(size)}</span></p>`,
+    );
+  return join([...folderRows, ...fileRows]);
+}
+
+function formatSize(bytes: number): string {
+  const units = ['B', 'KB', 'MB', 'GB', 'TB'];
+  const step = Math.min(units.length - 1, Math.floor(Math.log2(bytes || 1) / 10));
+  const size = bytes / 1024 ** step;
+  return `${size.toFixed(step > 0 && size < 100 ? 1 : 0)} ${units[step]}`;
+}
+
+const style = html`<style>
+  body {
+    padding-top: 20px;
+  }
+  h1 {
+    margin: 0 0 8px;
+    padding: 0 32px 16px 0;
+    border-bottom: 1px solid #e5e8ef;
+  }
+  h1,
+  summary,
+  .file {
+    overflow-wrap: anywhere;
+  }
+  summary,
+  .file {
+    margin: 0;
+    padding: 9px 12px;
+    border-radius: 8px;
+  }
+  summary:hover,
+  .file:hover {
+    background: #f5f7fa;
+  }
+  summary {
+    font-weight: 600;
+    cursor: pointer;
+  }
+  summary::marker {
+    color: #626b79;
+  }
+  details > :not(summary) {
+    margin-left: 20px;
+  }
+  .file {
+    display: flex;
+    justify-content: space-between;
+    gap: 24px;
+    padding-left: 27px;
+  }
+  .file span {
+    flex: none;
+    color: #626b79;
+  }
+</style>`;

@@ -1,0 +1,90 @@
+import { join } from 'node:path';
+import { requireFolder } from '../commands/access';
+import { checkDepth } from '../commands/folders';
+import { freeFolderNameIn } from '../commands/placing';
+import { checkRoom } from '../commands/room';
+import type { ServiceCore } from '../part';
+import type { Folder } from '../store/folders';
+import { foldersOf, topFolderOf, type ChosenEntry } from './chooseEntries';
+import type { Unpacking } from './unpacking';
+
+/** Files of one round share their commits. */
+const FILES_OF_ROUND = 32;
+
+/** Which of the chosen entries are in the drive. */
+export interface Placed {
+  /** All before this one. */
+  count: number;
+  /** And these, of the round that is under way. */
+  ahead: number[];
+  /** The folder of the top that is being filled; its name in the drive may have got a number. */
+  top?: { name: string; key: string };
+}
+
+export function isPlaced(placed: Placed | undefined, index: number): boolean {
+  return placed !== undefined && (index < placed.count || placed.ahead.includes(index));
+}
+
+/** Takes the unpacked files of the task's folder into the drive, each once in spite of restarts. */
+export async function placeEntries(
+  { intake }: ServiceCore,
+  task: Unpacking,
+  entries: ChosenEntry[],
+  onProgress: (part: number) => void,
+): Promise<void> {
+  const take = async (index: number, folder: Folder) => {
+    const { kind, number, names } = entries[index];
+    if (kind !== 'file' || isPlaced(task.state, index)) return;
+    await intake.take(task, {
+      path: join(task.folder, String(number)),
+      folderKey: folder.key,
+      name: names.at(-1)!,
+      batch: task.input.batch,
+      alongside: () => task.note({ ...task.state!, ahead: [...task.state!.ahead, index] }),
+    });
+  };
+  for (let start = task.state?.count ?? 0; start < entries.length;) {
+    task.signal.throwIfAborted();
+    const round = roundAt(entries, start);
+    const folders = await task.store.commits.run(() => {
+      const ahead = task.state?.ahead.filter((index) => index >= start) ?? [];
+      task.note({ ...task.state, count: start, ahead });
+      return round.map((entry) => folderFor(task, entry));
+    });
+    const results = await Promise.allSettled(folders.map((folder, at) => take(start + at, folder)));
+    for (const result of results) if (result.status === 'rejected') throw result.reason;
+    start += round.length;
+    onProgress(start / entries.length);
+  }
+}
+
+/** A round stays within one folder of the top. */
+function roundAt(entries: ChosenEntry[], start: number): ChosenEntry[] {
+  const top = topFolderOf(entries[start]);
+  return entries.slice(start, start + FILES_OF_ROUND).filter((entry) => topFolderOf(entry) === top);
+}
+
+function folderFor(task: Unpacking, entry: ChosenEntry): Folder {
+  const target = requireFolder(task, 'add', task.input.folderKey);
+  const [top, ...below] = foldersOf(entry);
+  if (top === undefined) return target;
+  return below.reduce(
+    (parent, name) => task.store.folders.inFolder(parent.id, name) ?? addFolder(task, parent, name),
+    topFolder(task, target, top),
+  );
+}
+
+function topFolder(task: Unpacking, target: Folder, name: string): Folder {
+  const placed = task.state!;
+  if (placed.top?.name === name) return requireFolder(task, 'add', placed.top.key);
+  const folder = addFolder(task, target, freeFolderNameIn(task, target, name));
+  task.rights.record(task.caller, { action: 'made', item: folder });
+  task.note({ ...placed, top: { name, key: folder.key } });
+  return folder;
+}
+
+function addFolder(task: Unpacking, parent: Folder, name: string): Folder {
+  checkDepth(task, parent, 1);
+  checkRoom(task.store, parent, 1);
+  return task.store.folders.add(parent, name);
+}

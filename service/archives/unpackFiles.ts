@@ -1,0 +1,97 @@
+import { closeSync, openSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { reportProgress } from '../readers/progress';
+import { Locked, runArchiveProgram, type Archive } from './archiveProgram';
+import { listArchive, type ArchiveEntry } from './listArchive';
+
+/** An entry's place in the archive program's output; `path` is where it is wanted. */
+interface Stretch {
+  size: number;
+  path?: string;
+}
+
+/**
+ * Writes the entries with the wanted numbers into the folder, each under its number and never longer
+ * than it is listed. They are whole only when it answers "done".
+ */
+export async function unpackFiles(
+  archive: Archive,
+  entries: ArchiveEntry[],
+  wanted: Set<number>,
+  folder: string,
+): Promise<'done' | 'locked' | 'diskFull'> {
+  const only = await namesToAskFor(archive, entries, wanted);
+  const stretches = entries.flatMap(({ size, rawName }, number): Stretch[] => {
+    if (only && !only.has(rawName)) return [];
+    return [{ size, path: wanted.has(number) ? join(folder, String(number)) : undefined }];
+  });
+  const cutter = new OutputCutter(stretches);
+  try {
+    await runArchiveProgram(archive, {
+      command: ['x', '-so'],
+      only: only && [...only],
+      onOutput: (bytes) => cutter.write(bytes),
+    });
+    cutter.end();
+    return 'done';
+  } catch (error) {
+    if (error instanceof Locked) return 'locked';
+    if ((error as NodeJS.ErrnoException).code === 'ENOSPC') return 'diskFull';
+    throw error;
+  } finally {
+    cutter.close();
+  }
+}
+
+/** Nothing when all is wanted, or when the program doesn't find just these by their names. */
+async function namesToAskFor(archive: Archive, entries: ArchiveEntry[], wanted: Set<number>) {
+  if (entries.every(({ kind }, number) => kind === 'folder' || wanted.has(number)))
+    return undefined;
+  const names = new Set([...wanted].map((number) => entries[number].rawName));
+  const found = await listArchive(archive, [...names]).catch(() => undefined);
+  const expected = entries.filter(({ rawName }) => names.has(rawName));
+  return JSON.stringify(found) === JSON.stringify(expected) ? names : undefined;
+}
+
+/** Cuts the contents, which come one behind the other, into their files. */
+class OutputCutter {
+  private readonly total: number;
+  private written = 0;
+  private next = 0;
+  private left = 0;
+  private file?: number;
+
+  constructor(private readonly stretches: Stretch[]) {
+    this.total = stretches.reduce((sum, { size }) => sum + size, 0);
+  }
+
+  write(bytes: Uint8Array): void {
+    this.written += bytes.length;
+    if (this.written > this.total) throw new Error('The archive holds more than it lists');
+    for (let rest = bytes; rest.length > 0;) {
+      while (this.left === 0) this.openNext();
+      const piece = rest.subarray(0, this.left);
+      if (this.file !== undefined) writeFileSync(this.file, piece);
+      this.left -= piece.length;
+      rest = rest.subarray(piece.length);
+    }
+    reportProgress(this.written / (this.total || 1));
+  }
+
+  end(): void {
+    if (this.written < this.total) throw new Error('The archive holds less than it lists');
+    while (this.next < this.stretches.length) this.openNext();
+  }
+
+  close(): void {
+    if (this.file !== undefined) closeSync(this.file);
+    this.file = undefined;
+  }
+
+  private openNext(): void {
+    this.close();
+    const { size, path } = this.stretches[this.next++];
+    this.left = size;
+    if (path) this.file = openSync(path, 'w', 0o600);
+  }
+}
