@@ -43,7 +43,7 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
     file_size: file.size,
     file_cursize: file.size,
     file_sha: file.sha,
-    file_md5: file.md5,
+    file_md5: file.md5 || undefined,
     file_ctime: file.created,
     file_mtime: file.modified,
     file_version: file.version,

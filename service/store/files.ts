@@ -27,7 +27,7 @@ export interface DriveFile {
   thumb_key: string | null;
   uploader: number;
   recycled: number | null;
-  /** MD5 of the whole content. */
+  /** MD5 of the whole content; empty for a moment after a large one has arrived. */
   md5: string;
 }
 

@@ -170,7 +170,7 @@ export class Uploads {
       .all({ uin, sha, size });
   }
 
-  /** Remembers that a content lies complete in the blob folder. */
+  /** Remembers that a content lies complete in the blob folder. An empty MD5 is set later. */
   addContent(sha: string, size: number, md5: string): void {
     this.database
       .prepare('INSERT INTO contents (sha, size, md5) VALUES (?, ?, ?) ON CONFLICT DO NOTHING')
@@ -183,6 +183,17 @@ export class Uploads {
       .prepare<[string]>('SELECT md5 FROM contents WHERE sha = ?')
       .pluck()
       .get(sha) as string | undefined;
+  }
+
+  setContentDigest(sha: string, md5: string): void {
+    this.database.prepare('UPDATE contents SET md5 = ? WHERE sha = ?').run(md5, sha);
+  }
+
+  contentsWithoutDigest(): string[] {
+    return this.database
+      .prepare(`SELECT sha FROM contents WHERE md5 = ''`)
+      .pluck()
+      .all() as string[];
   }
 
   /** Forgets the contents that no file needs any more and answers their SHA-1 digests. */

@@ -4,11 +4,6 @@ import type { FileDigests, GrowingDigest } from '@base/digest';
 import { ByteRanges, type ByteRange } from '@base/byteRanges';
 import { DiskFlush } from '@base/diskFlush';
 
-export interface ContentDigests {
-  sha: string;
-  md5: string;
-}
-
 const SAVE_INTERVAL = 250;
 
 const statePath = (path: string) => `${path}.json`;
@@ -18,7 +13,7 @@ const statePath = (path: string) => `${path}.json`;
  * crash at most its last moment is missing.
  */
 export class IncomingFile {
-  private readonly digests: GrowingDigest[];
+  private readonly sha: GrowingDigest;
   private savedAt = Date.now();
   private readonly flush: DiskFlush;
   private writing = Promise.resolve();
@@ -31,10 +26,10 @@ export class IncomingFile {
     private readonly stored: ByteRanges,
     digests: FileDigests,
   ) {
-    this.digests = ['sha1', 'md5'].map((name) => digests.digestGrowing(path, size, [name]));
-    for (const { result } of this.digests) result.catch(() => {});
+    this.sha = digests.digestGrowing(path, size, ['sha1']);
+    this.sha.result.catch(() => {});
     this.flush = new DiskFlush(file.fd);
-    this.advance();
+    this.sha.advance(this.processed);
   }
 
   static async open(path: string, size: number, digests: FileDigests): Promise<IncomingFile> {
@@ -53,28 +48,27 @@ export class IncomingFile {
   }
 
   /**
-   * Every byte is written once. A later one in its place would escape the digests, and the content
+   * Every byte is written once. A later one in its place would escape the digest, and the content
    * would lie under the name of another, which may be anybody's.
    */
   async write(block: Buffer, offset: number): Promise<void> {
     const writing = this.writing.then(() => this.fillGaps(block, offset));
     this.writing = writing.catch(() => {});
     await writing;
-    this.advance();
+    this.sha.advance(this.processed);
     this.flush.wrote(block.length);
     if (Date.now() - this.savedAt >= SAVE_INTERVAL) await this.save();
   }
 
-  /** Digests of the whole content, once all of it has come and lies on the disk. */
-  async digest(): Promise<ContentDigests> {
-    const [[sha], [md5]] = await Promise.all(this.digests.map(({ result }) => result));
-    await this.flush.end();
-    return { sha, md5 };
+  /** SHA-1 of the whole content, once all of it has come and lies on the disk. */
+  async digest(): Promise<string> {
+    const [[sha]] = await Promise.all([this.sha.result, this.flush.end()]);
+    return sha;
   }
 
   /** What has come stays for a later `open`. */
   async close(): Promise<void> {
-    for (const digest of this.digests) digest.stop();
+    this.sha.stop();
     await this.save();
     await this.file.close();
   }
@@ -94,10 +88,6 @@ export class IncomingFile {
       }
     }
     this.stored.add(offset, end);
-  }
-
-  private advance(): void {
-    for (const digest of this.digests) digest.advance(this.processed);
   }
 
   /** One save after the other; the latest holds. */

@@ -79,9 +79,10 @@ it('takes blocks in any order, and makes the file with the last one', async () =
   expect(answers).toEqual([0, blockSize, blockSize, content.length]);
   expect(await find(mira, 'a')).toMatchObject({
     file_sha: sha1(content),
-    file_md5: createHash('md5').update(content).digest('hex'),
     file_size: content.length,
   });
+  const md5 = createHash('md5').update(content).digest('hex');
+  await expect.poll(async () => (await find(mira, 'a'))!.file_md5).toBe(md5);
   expect(await sendBlock(mira, key, 0, Buffer.alloc(0))).toMatchObject({
     processed: content.length,
     retcode: 0,

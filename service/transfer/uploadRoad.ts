@@ -11,7 +11,8 @@ import { Refusal } from '../refusal';
 import type { Upload } from '../store/uploads';
 import { endUpload } from './arrival';
 import type { BlobStore } from './blobStore';
-import { IncomingFile, type ContentDigests } from './incomingFile';
+import { IncomingFile } from './incomingFile';
+import { LateMd5 } from './lateMd5';
 
 export const blockSize = 1 << 20;
 
@@ -34,6 +35,7 @@ interface OpenFile {
 export class UploadRoad {
   private readonly folder: string;
   private readonly digests = new FileDigests(4);
+  private readonly lateMd5: LateMd5;
   private readonly openFiles = new Map<string, OpenFile>();
   private readonly ends = new Map<string, Promise<Answer>>();
 
@@ -41,6 +43,7 @@ export class UploadRoad {
     private readonly core: ServiceCore,
     private readonly blobs: BlobStore,
   ) {
+    this.lateMd5 = new LateMd5(core);
     this.folder = join(core.dataFolder, 'incoming');
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
   }
@@ -70,11 +73,12 @@ export class UploadRoad {
     const { uploads } = this.core.store;
     const checkKeys = new Set(readdirSync(this.folder).map((name) => name.split('.')[0]));
     this.drop([...checkKeys].filter((checkKey) => !uploads.find(checkKey)));
+    this.lateMd5.addMissing();
   }
 
   async close(): Promise<void> {
     await Promise.all([...this.openFiles.keys()].map((checkKey) => this.closeFile(checkKey)));
-    await this.digests.close();
+    await Promise.all([this.digests.close(), this.lateMd5.close()]);
   }
 
   private async take(
@@ -100,9 +104,9 @@ export class UploadRoad {
       if (block.length > 0) await file.write(block, offset);
       if (file.processed < upload.size) return stored(file.processed);
       return this.endOnce(upload, async () => {
-        const digests = await file.digest();
+        const sha = await file.digest();
         await this.closeFile(checkKey);
-        return this.finish(upload, file.path, digests);
+        return this.finish(upload, file.path, sha);
       });
     });
   }
@@ -111,9 +115,9 @@ export class UploadRoad {
   private async takeWhole(upload: Upload, content: Buffer): Promise<Answer> {
     const path = this.pathOf(upload.check_key);
     const digest = (name: string) => createHash(name).update(content).digest('hex');
-    const digests = { sha: digest('sha1'), md5: digest('md5') };
-    if (digests.sha === upload.sha) await writeFile(path, content, { mode: 0o600 });
-    return this.finish(upload, path, digests);
+    const sha = digest('sha1');
+    if (sha === upload.sha) await writeFile(path, content, { mode: 0o600 });
+    return this.finish(upload, path, sha, digest('md5'));
   }
 
   /** Requests that ask about an upload while it ends all get its end. */
@@ -131,11 +135,7 @@ export class UploadRoad {
     return ending;
   }
 
-  private async finish(
-    upload: Upload,
-    path: string,
-    { sha, md5 }: ContentDigests,
-  ): Promise<Answer> {
+  private async finish(upload: Upload, path: string, sha: string, md5 = ''): Promise<Answer> {
     const { store } = this.core;
     if (sha !== upload.sha) {
       store.uploads.remove(upload.check_key);
@@ -145,6 +145,7 @@ export class UploadRoad {
     await this.blobs.adopt(path, sha);
     IncomingFile.remove(path);
     const end = await store.commits.run(() => endUpload(this.core, upload, md5));
+    this.lateMd5.add(sha);
     return end instanceof Refusal ? refused(end.code) : stored(upload.size);
   }
 

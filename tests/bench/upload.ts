@@ -11,10 +11,14 @@ import { rcloneCopy } from './transfer/rclone';
 const LONGEST_UPLOAD = 10 * 60_000;
 
 const loads = [
-  { name: '2,000 files of 20 KB', aim: 4, make: smallFiles },
-  { name: '1,500 files in 258 folders', aim: 2.5, make: deepTree },
-  { name: 'one file of 2 GiB', aim: 1, make: largeFile },
+  { key: 'small', name: '2,000 files of 20 KB', aim: 4, make: smallFiles },
+  { key: 'tree', name: '1,500 files in 258 folders', aim: 2.5, make: deepTree },
+  { key: 'large', name: 'one file of 2 GiB', aim: 1, make: largeFile },
 ];
+
+/** `npm run bench upload tree queue` measures only these cases. */
+const named = ['small', 'tree', 'large', 'queue'].filter((key) => process.argv.includes(key));
+const isWanted = (key: string) => named.length === 0 || named.includes(key);
 
 /** Folders dropped on the window of the built client, beside `rclone` on the same disk. */
 export async function measure(): Promise<Figure[]> {
@@ -25,10 +29,11 @@ export async function measure(): Promise<Figure[]> {
     await dropAndWait(desktop, page, join(desktop.home, 'first'), 1);
     await watchBlocking(page);
     const figures: Figure[] = [];
-    for (const [index, load] of loads.entries()) {
-      figures.push(...(await compare(desktop, page, join(desktop.home, `load${index}`), load)));
+    for (const load of loads.filter(({ key }) => isWanted(key))) {
+      figures.push(...(await compare(desktop, page, join(desktop.home, load.key), load)));
     }
-    return [...figures, await longQueue(desktop, page)];
+    if (isWanted('queue')) figures.push(await longQueue(desktop, page));
+    return figures;
   } finally {
     await desktop.remove();
   }
