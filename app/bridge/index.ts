@@ -108,14 +108,20 @@ export type Served<Member> = {
 
 export interface FileServiceBridge {
   selectFile(callback: (error: unknown, files: string) => void): void;
+  /**
+   * With `takePart` the contents come ahead of the callback, as JSON texts of `FolderPart`s with the
+   * index of their folder, and the callback's lists are empty. One large text would hold the page.
+   */
   selectDirectory(
     callback: (error: unknown, files: string, folders?: string) => void,
     beforeWalk: (paths: string[]) => void,
+    takePart?: (part: string, index: number) => void,
   ): void;
   selectDndFile(paths: string[], callback: (error: unknown, files: string) => void): void;
   selectDndDirectory(
     path: string,
     callback: (error: unknown, files: string, folders: string) => void,
+    takePart?: (part: string) => void,
   ): void;
   dirLookout(
     path: string,

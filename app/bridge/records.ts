@@ -159,6 +159,14 @@ export interface LocalFileRecord {
   relativePath: string;
 }
 
+/** A share of what lies below a folder. Paths begin with its name, and have "/" between names. */
+export interface FolderPart {
+  files: LocalFileRecord[];
+  folders: string[];
+  /** Folders that could not be listed. */
+  unreadable: string[];
+}
+
 export interface PreviewRequest {
   fileItem: FileItem & DirItem;
   currentIndex: number;

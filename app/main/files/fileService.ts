@@ -1,7 +1,7 @@
 import { existsSync, statSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
-import { mkdir, stat } from 'node:fs/promises';
-import { dirname, resolve } from 'node:path';
-import type { FileServiceBridge, LocalFileRecord, Served } from '@bridge';
+import { mkdir, readdir, stat } from 'node:fs/promises';
+import { dirname, normalize, resolve } from 'node:path';
+import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
@@ -66,6 +66,7 @@ export class FileService implements Served<FileServiceBridge> {
   selectDirectory(
     callback: (error: unknown, files: string, folders?: string) => void,
     beforeWalk: (paths: string[]) => void,
+    takePart?: (part: string, index: number) => void,
   ): void {
     const choose = async () => {
       const options = { kind: 'folder', multiple: true } as const;
@@ -78,7 +79,13 @@ export class FileService implements Served<FileServiceBridge> {
       if (this.isRootDirectiry(filePaths[0])) throw new Error('禁止选择磁盘根目录，请重新选择');
       beforeWalk(filePaths);
       const contents: FolderContent[] = [];
-      await Promise.all(filePaths.map(async (path) => contents.push(await this.readFolder_(path))));
+      await Promise.all(
+        filePaths.map(async (path, index) =>
+          contents.push(
+            await this.readFolder_(path, takePart && ((part) => takePart(part, index))),
+          ),
+        ),
+      );
       const files = contents.map((content) => content.files);
       const folders = contents.map((content) => content.folders);
       callback(null, JSON.stringify(files), JSON.stringify(folders));
@@ -96,8 +103,9 @@ export class FileService implements Served<FileServiceBridge> {
   selectDndDirectory(
     path: string,
     callback: (error: unknown, files: string, folders: string) => void,
+    takePart?: (part: string) => void,
   ): void {
-    this.readFolder_(path).then(
+    this.readFolder_(path, takePart).then(
       ({ files, folders }) => callback(null, JSON.stringify(files), JSON.stringify(folders)),
       (error) => callback(error, '[]', '[]'),
     );
@@ -228,7 +236,11 @@ export class FileService implements Served<FileServiceBridge> {
     this.editWatch_.close();
   }
 
-  private async readFolder_(path: string): Promise<FolderContent> {
+  /** What `takePart` gets is not in the answer. That has no place for a folder that can't be read. */
+  private async readFolder_(
+    path: string,
+    takePart?: (part: string) => void,
+  ): Promise<FolderContent> {
     const started = Date.now();
     const count = await countFiles(path, this.platform_).catch((error) => {
       logger.error('[fs service] ', error);
@@ -236,10 +248,21 @@ export class FileService implements Served<FileServiceBridge> {
     });
     if (count > MOST_FILES) throw tooManyFiles();
     const counted = Date.now();
-    const content = await walkFolder(path);
+    const content: FolderContent = { files: [], folders: [] };
+    for await (const part of walkFolder(path)) {
+      if (takePart) takePart(JSON.stringify(part));
+      else await addPart(content, part, path);
+    }
     logger.trace(`[fs service] count ${counted - started} ms, walk ${Date.now() - counted} ms`);
     return content;
   }
+}
+
+async function addPart(content: FolderContent, part: FolderPart, root: string): Promise<void> {
+  // Asked again for the system's own error.
+  for (const folder of part.unreadable) await readdir(resolve(root, '..', folder));
+  content.files.push(...part.files);
+  content.folders.push(...part.folders.map(normalize));
 }
 
 function callLater(callback?: () => void): void {

@@ -1,11 +1,14 @@
 import { exec } from 'node:child_process';
+import type { Dirent } from 'node:fs';
 import { readdir, realpath, stat } from 'node:fs/promises';
-import { basename, dirname, join, normalize, parse, relative, sep } from 'node:path';
-import type { LocalFileRecord } from '@bridge';
+import { dirname, join, normalize, parse, relative, sep } from 'node:path';
+import type { FolderPart, LocalFileRecord } from '@bridge';
 import { path2unix } from '../common';
 
 export const MOST_FILES = 100_000;
 export const MOST_ENTRIES = 30_000;
+/** So many entries are inspected at once, and handed on together. */
+const PART_LENGTH = 500;
 
 export interface FolderContent {
   files: LocalFileRecord[];
@@ -17,37 +20,60 @@ export const tooManyFiles = () => new Error(`文件夹中包含超过${MOST_FILE
 const tooManyEntries = () => new Error(`子文件夹中包含超过${MOST_ENTRIES}个文件，请分批操作`);
 
 /**
- * Everything below a folder. Links are followed as long as they stay in the folder and don't
- * lead back to where the walk came from; a folder that can't be read fails the walk.
+ * Everything below a folder, in parts. Links are followed as long as they stay in the folder and
+ * don't lead back to where the walk came from. What has vanished meanwhile is left out; what can't be
+ * read is named, so that it fails alone.
  */
-export async function walkFolder(root: string): Promise<FolderContent> {
+export async function* walkFolder(root: string): AsyncGenerator<FolderPart> {
   const base = dirname(normalize(root));
   const realRoot = await realpath(root);
-  const content: FolderContent = { files: [], folders: [] };
   const queue = [{ path: normalize(root), chain: [realRoot] }];
+  let part = emptyPart();
+  let fileCount = 0;
 
-  const inspect = async (path: string, chain: string[], isLink: boolean) => {
-    const place = join(chain.at(-1)!, basename(path));
-    const real = isLink ? await realpath(path).catch(() => undefined) : place;
+  const inspect = async (entry: Dirent, folder: string, chain: string[]) => {
+    const path = join(folder, entry.name);
+    const place = join(chain.at(-1)!, entry.name);
+    const real = entry.isSymbolicLink() ? await realpath(path).catch(() => undefined) : place;
     if (!real || !isInside(real, realRoot)) return;
-    const facts = await stat(path);
-    if (facts.isFile()) content.files.push(fileRecord(path, facts, relative(base, path)));
-    if (!facts.isDirectory() || chain.includes(real)) return;
+    const facts = await stat(path).catch((error: unknown) => guessedFacts(entry, error));
+    if (facts?.isFile()) {
+      fileCount += 1;
+      part.files.push(fileRecord(path, facts, relative(base, path)));
+    }
+    if (!facts?.isDirectory() || chain.includes(real)) return;
     queue.push({ path, chain: [...chain, real] });
-    content.folders.push(relative(base, path));
+    part.folders.push(path2unix(relative(base, path)));
   };
 
-  for (let next = queue.shift(); next; next = queue.shift()) {
-    const { path, chain } = next;
-    const entries = await readdir(path, { withFileTypes: true });
+  for (const { path, chain } of queue) {
+    const entries = await readdir(path, { withFileTypes: true }).catch((error: unknown) => {
+      if (chain.length === 1) throw error;
+      part.unreadable.push(path2unix(relative(base, path)));
+      return [];
+    });
     if (entries.length >= MOST_ENTRIES) throw tooManyEntries();
-    await Promise.all(
-      entries.map((entry) => inspect(join(path, entry.name), chain, entry.isSymbolicLink())),
-    );
-    const { files, folders } = content;
-    if (Math.max(files.length, folders.length) > MOST_FILES) throw tooManyFiles();
+    while (entries.length > 0) {
+      await Promise.all(entries.splice(0, PART_LENGTH).map((entry) => inspect(entry, path, chain)));
+      if (Math.max(fileCount, queue.length - 1) > MOST_FILES) throw tooManyFiles();
+      if (part.files.length + part.folders.length < PART_LENGTH) continue;
+      yield part;
+      part = emptyPart();
+    }
   }
-  return content;
+  yield part;
+}
+
+function emptyPart(): FolderPart {
+  return { files: [], folders: [], unreadable: [] };
+}
+
+/** All that its folder tells of an entry that can't be inspected; nothing of one that is gone. */
+function guessedFacts(entry: Dirent, error: unknown) {
+  // A name that is no valid text can't be found again either, but its file is still there.
+  const isGone =
+    (error as NodeJS.ErrnoException).code === 'ENOENT' && !entry.name.includes('\uFFFD');
+  return isGone ? undefined : Object.assign(entry, { size: 0, mtimeMs: 0, mtime: new Date(0) });
 }
 
 export function fileRecord(

@@ -1,3 +1,5 @@
+import { inSteps } from './inSteps';
+
 /** How to sort items: by a key that is read once from each. */
 export interface SortOrder<Item, Key> {
   key(item: Item): Key;
@@ -13,24 +15,14 @@ export function sortBy<Item, Key>(items: readonly Item[], order: SortOrder<Item,
 }
 
 /** The same for lists of any length: works a few milliseconds at a time, so the page stays fluid. */
-export async function sortInSteps<Item, Key>(
+export function sortInSteps<Item, Key>(
   items: readonly Item[],
   order: SortOrder<Item, Key>,
-  pause: () => Promise<void> = nextTurn,
+  pause?: () => Promise<void>,
 ): Promise<Item[]> {
-  const work = mergeSort(items, order);
-  for (;;) {
-    const stepEnd = performance.now() + STEP_MILLISECONDS;
-    for (;;) {
-      const { done, value } = work.next();
-      if (done) return value;
-      if (performance.now() >= stepEnd) break;
-    }
-    await pause();
-  }
+  return inSteps(mergeSort(items, order), pause);
 }
 
-const STEP_MILLISECONDS = 8;
 /** Items between two looks at the clock. */
 const PIECE_LENGTH = 256;
 
@@ -81,8 +73,4 @@ function* merge(
     target[place] = source[takesLeft ? left++ : right++]!;
     if (place % PIECE_LENGTH === 0) yield;
   }
-}
-
-function nextTurn(): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve));
 }

@@ -14,7 +14,7 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
   const damaged: string[] = [];
   for (const record of records) {
     if (known.has(record.uniqueId_)) continue;
-    const task = restore(record);
+    const task = await restore(record);
     if (task) tasks.push(task);
     else damaged.push(record.uniqueId_);
   }
@@ -25,13 +25,13 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
   return tasks;
 }
 
-function restore(record: TaskRecord): ListedTask | undefined {
+async function restore(record: TaskRecord): Promise<ListedTask | undefined> {
   if (record.bizType_ === 'download') {
     const download = restoreDownload(record);
     if (download) zvDownload.addTask(download);
     return download;
   }
-  const upload = restoreUpload(record);
+  const upload = await restoreUpload(record);
   if (upload && !(upload instanceof BelongTask)) zvUploader.addTask(upload);
   return upload;
 }

@@ -5,6 +5,11 @@ const OUTAGE_CODES: unknown[] = [-101, -102];
 /** In milliseconds; as long as the engines keep trying. */
 const PAUSES = [250, 500, 1000, 2000, 4000, 8000, 15_000];
 
+/** The request may or may not have been carried out. */
+export function isOutage(failure: unknown): boolean {
+  return OUTAGE_CODES.includes(toErrorInfo(failure).ret);
+}
+
 /** Repeats a request while the service is away, about half a minute long, and while it is wanted. */
 export async function outlastOutage<Answer>(
   request: () => Promise<Answer>,
@@ -14,7 +19,7 @@ export async function outlastOutage<Answer>(
     try {
       return await request();
     } catch (failure) {
-      if (!OUTAGE_CODES.includes(toErrorInfo(failure).ret)) throw failure;
+      if (!isOutage(failure)) throw failure;
       await new Promise((resolve) => setTimeout(resolve, pause));
       if (!isWanted()) throw failure;
     }

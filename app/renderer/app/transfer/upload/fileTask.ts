@@ -1,36 +1,32 @@
 import type { TransferEvent } from '@bridge';
 import { resultCodes, type FileItem, type NoteUploadRsp } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { FILE_GRAPH, outlastOutage, TaskState, zvTask, type TaskOptions } from '../tasks';
+import { FILE_GRAPH, isOutage, outlastOutage, TaskState, zvTask, type TaskOptions } from '../tasks';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
-import { getFileNodePath, type LocalFileNode } from './localFileNode';
+import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
+import { place, type Placement } from './placement';
 import { preUploadItem } from './preUploadItem';
 import { recordFileTask, type UploadFileRecord } from './records';
-import type { UploadEngine } from './uploadEngine';
+import type { PreUploadItem, UploadEngine } from './uploadEngine';
 import { fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
-import type { Finished, UploadProcessor } from './uploadRegistry';
+import type { UploadProcessor } from './uploadRegistry';
 
 const REPLACE_EXISTING = 3;
 const KEEP_BOTH = 6;
 const FILE_CHANGED = [-8006, -89004];
 
-export interface FileTaskOptions {
-  fileNode: LocalFileNode;
-  destDir: FileNode;
+export interface FileTaskOptions extends Placement {
   /** It takes the place of a file of its name. */
   file_exist_option?: boolean;
-  finished?: Finished;
   restored?: Partial<TaskOptions> & { tmpFileId?: string };
 }
 
 /** Uploads one file: hashes it, asks the service whether and where to send it, and sends it. */
 export class FileTask extends zvTask {
-  /** A restored task names none unless it replaces: its file may have arrived already. */
-  readonly file_exist_option: number | undefined;
+  /** None, unless it replaces, once the file may have arrived unheard of: it would come twice. */
+  file_exist_option: number | undefined;
   private readonly fileNode_: LocalFileNode;
-  private readonly destDirNode_: FileNode;
-  private readonly finished_: Finished | undefined;
   private fileSha1_: Digests | undefined;
   private fileMd5Promise_: Promise<string | undefined> | undefined;
   private encrypt_: FileHash | undefined;
@@ -45,20 +41,11 @@ export class FileTask extends zvTask {
 
   constructor(
     private readonly engine_: UploadEngine,
-    { fileNode, destDir, file_exist_option, finished, restored }: FileTaskOptions,
+    private readonly placement_: FileTaskOptions,
   ) {
-    super(FILE_GRAPH, {
-      name: fileNode.getName(),
-      size: fileNode.getSize(),
-      type: 'file',
-      bizType: 'upload',
-      destPathText: getFileNodePath(destDir),
-      ...restored,
-    });
-    fileNode.placeIn(destDir);
+    super(FILE_GRAPH, { ...place(placement_), type: 'file' });
+    const { fileNode, file_exist_option, restored } = placement_;
     this.fileNode_ = fileNode;
-    this.destDirNode_ = destDir;
-    this.finished_ = finished;
     const otherwise = restored ? undefined : KEEP_BOTH;
     this.file_exist_option = file_exist_option ? REPLACE_EXISTING : otherwise;
     this.tmpFileId_ = restored?.tmpFileId;
@@ -69,7 +56,7 @@ export class FileTask extends zvTask {
   }
 
   getDestDirNode(): FileNode {
-    return this.destDirNode_;
+    return this.placement_.destDir;
   }
 
   override getScanProcessed(): number {
@@ -216,7 +203,7 @@ export class FileTask extends zvTask {
     const category = this.fileNode_.getCategory();
     const isNote = category === 'zvNote';
     const note = isNote ? await this.engine_.notePreUpload(item) : undefined;
-    const answer = isNote ? fromNoteAnswer(note) : await this.engine_.preUpload(item, category);
+    const answer = isNote ? fromNoteAnswer(note) : await this.askForPlace_(item, category);
     const info = toUploadInfo(answer, list, blockSize);
     this.uploadInfo_ = info;
     this.tmpFileId_ = info.fileId;
@@ -224,6 +211,15 @@ export class FileTask extends zvTask {
     if (info.fileExist && !isNote) this.arrived_();
     else if (this.isStop()) this.deleteTempFile_();
     return { info, note };
+  }
+
+  private async askForPlace_(item: PreUploadItem, category: UploadCategory | undefined) {
+    try {
+      return await this.engine_.preUpload(item, category);
+    } catch (failure) {
+      if (isOutage(failure) && !this.replacesExisting()) this.file_exist_option = undefined;
+      throw failure;
+    }
   }
 
   private handleRunning_(): void {
@@ -262,7 +258,7 @@ export class FileTask extends zvTask {
     this.processed_ = this.size_;
     this.completeTime_ ||= new Date();
     this.getProcessor_().handleUploadDone(this);
-    this.finished_?.(this.fileNode_);
+    this.placement_.finished?.(this.fileNode_);
     this.deleteLocalFile_();
   }
 

@@ -1,5 +1,7 @@
 import type { LocalFileRecord } from '@bridge';
+import { inSteps, type Steps } from '@shared/base/inSteps';
 import { LocalFileNode } from './localFileNode';
+import type { FolderContent } from './lookUp';
 
 const UPLOAD_FILE = '__upload_file__';
 const UPLOAD_TREE = '__upload_tree__';
@@ -8,15 +10,19 @@ export function buildFileList(files: readonly LocalFileRecord[]): LocalFileNode[
   return files.map((file) => fileNodeOf(file, file.lastModified));
 }
 
-/** The root of one chosen folder; none when that is empty. Paths begin with the folder's name. */
-export function buildFileTree(
-  files: readonly LocalFileRecord[],
-  dirs: readonly string[],
-): LocalFileNode[] {
-  const [first] = files;
-  const rootName = (first?.relativePath ?? dirs[0])?.split('/')[0];
+/** The root of one chosen folder; none when that is empty. */
+export function buildFileTree(content: FolderContent): Promise<LocalFileNode[]> {
+  return inSteps(growTree(content));
+}
+
+function* growTree({
+  path: rootPath,
+  files,
+  dirs,
+  unreadable,
+}: FolderContent): Steps<LocalFileNode[]> {
+  const rootName = (files[0]?.relativePath ?? dirs[0])?.split('/')[0];
   if (rootName === undefined) return [];
-  const rootPath = first?.path.slice(0, rootName.length - first.relativePath.length);
   const root = folderNodeOf(UPLOAD_TREE, rootName, rootPath);
   root.__total_tasks = files.length + dirs.length;
 
@@ -27,8 +33,7 @@ export function buildFileTree(
     if (known) return known;
     const above = chainOf(parentOf(path) ?? rootName);
     const name = path.slice(path.lastIndexOf('/') + 1);
-    const parentPath = above[0]!.getRawPath();
-    const folder = folderNodeOf(UPLOAD_TREE + name, name, parentPath && `${parentPath}/${name}`);
+    const folder = folderNodeOf(UPLOAD_TREE + name, name, `${above[0]!.getRawPath()}/${name}`);
     above[0]!.addNode(folder);
     chains.set(path, [folder, ...above]);
     return chainOf(path);
@@ -38,8 +43,13 @@ export function buildFileTree(
     const chain = chainOf(parentOf(file.relativePath) ?? rootName);
     for (const folder of chain) folder.addSize(file.size);
     chain[0]!.addNode(fileNodeOf(file));
+    yield;
   }
-  dirs.forEach(chainOf);
+  for (const path of dirs) {
+    chainOf(path);
+    yield;
+  }
+  for (const path of unreadable) chainOf(path)[0]!._unread = true;
   return [root];
 }
 
@@ -58,7 +68,6 @@ function fileNodeOf({ name, size, path, lastModified }: LocalFileRecord, modifie
   });
 }
 
-function folderNodeOf(key: string, name: string, path: string | undefined): LocalFileNode {
-  const raw = path ? { path } : undefined;
-  return new LocalFileNode({ dir_key: key, dir_name: name, tempcreate: true, _raw_file: raw });
+function folderNodeOf(key: string, name: string, path: string): LocalFileNode {
+  return new LocalFileNode({ dir_key: key, dir_name: name, tempcreate: true, _raw_file: { path } });
 }

@@ -18,6 +18,8 @@ export class LocalFileNode extends FileNode {
   _category: UploadCategory | undefined;
   /** Of a tree's root: the files and folders below it. */
   __total_tasks = 0;
+  /** Of a folder: its children are not known yet, for it was restored or could not be read. */
+  _unread = false;
 
   constructor(item: NodeItem & NodeOptions & { _raw_file?: RawFile; _category?: UploadCategory }) {
     super(item);

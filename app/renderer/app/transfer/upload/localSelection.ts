@@ -5,7 +5,14 @@ import type { FileNode } from '@shared/model/fileNode';
 import { zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { buildFileList, buildFileTree } from './fileTree';
 import type { LocalFileNode } from './localFileNode';
-import { folderContent, lookUpFiles, lookUpFolder, sortPaths } from './lookUp';
+import {
+  lookUpFiles,
+  lookUpFolder,
+  mayHoldFiles,
+  pickFolders,
+  sortPaths,
+  type FolderContent,
+} from './lookUp';
 import { uploadRegistry, type Finished, type NativeOpenOptions } from './uploadRegistry';
 
 const EMPTY_FOLDER = '选择上传的文件夹为空';
@@ -26,17 +33,17 @@ export function selectFile(destDir: FileNode | undefined, mod: string): void {
 }
 
 export function selectFolder(destDir: FileNode | undefined, mod: string): void {
-  const chosen = (error: unknown, filesText: string, dirsText = '[]') => {
-    if (error) zvToast.error(zvLimit(failureText(error), 100));
-    const fileLists = error ? [] : (JSON.parse(filesText) as LocalFileRecord[][]);
-    const dirLists = JSON.parse(dirsText) as string[][];
-    const roots = fileLists.flatMap((files, index) =>
-      buildFileTree(files, folderContent(files, dirLists[index] ?? []).dirs),
-    );
-    if (fileLists.length > 0 && roots.length === 0) zvToast.error(EMPTY_FOLDER);
-    hooks().afterSelect?.(roots, [], destDir, mod);
+  const buildRoots = async (contents: FolderContent[]) => {
+    const roots = (await Promise.all(contents.map(buildFileTree))).flat();
+    if (contents.length > 0 && roots.length === 0) zvToast.error(EMPTY_FOLDER);
+    return roots;
   };
-  bridge().fs.selectDirectory(chosen, (paths) => hooks().beforeSelect?.(paths, []));
+  void pickFolders((paths) => hooks().beforeSelect?.(paths, []))
+    .then(buildRoots, (error: unknown) => {
+      zvToast.error(zvLimit(failureText(error), 100));
+      return [];
+    })
+    .then((roots) => hooks().afterSelect?.(roots, [], destDir, mod));
 }
 
 export function dndUploadFiles(
@@ -56,10 +63,10 @@ export function dndUploadDirectory(
   mod: string,
   done?: Finished,
 ): void {
-  lookUpFolder(path).then(({ files, dirs }) => {
-    if (files.length === 0) return zvToast.error(EMPTY_FOLDER);
-    hooks().beforeDnd?.(files, []);
-    hooks().afterDnd?.(destDir, buildFileTree(files, dirs), [], mod, done);
+  lookUpFolder(path).then(async (content) => {
+    if (!mayHoldFiles(content)) return zvToast.error(EMPTY_FOLDER);
+    hooks().beforeDnd?.(content.files, []);
+    hooks().afterDnd?.(destDir, await buildFileTree(content), [], mod, done);
   }, showToast);
 }
 
@@ -94,8 +101,8 @@ async function plainFiles(paths: string[]): Promise<LocalFileNode[]> {
 }
 
 async function wholeFolder(path: string): Promise<LocalFileNode[]> {
-  const { files, dirs } = await lookUpFolder(path);
-  if (files.length === 0) return [];
-  hooks().beforeSelect?.(files, []);
-  return buildFileTree(files, dirs);
+  const content = await lookUpFolder(path);
+  if (!mayHoldFiles(content)) return [];
+  hooks().beforeSelect?.(content.files, []);
+  return buildFileTree(content);
 }

@@ -1,11 +1,16 @@
-import type { LocalFileRecord } from '@bridge';
+import type { FolderPart, LocalFileRecord } from '@bridge';
 import { bridge } from '@shared/bridge';
 import { failureText } from '@shared/base/failureText';
 
+/** Paths begin with the name of the folder that was looked up, and have "/" between names. */
 export interface FolderContent {
+  /** The folder's own, whole. */
+  path: string;
   files: LocalFileRecord[];
-  /** Every folder below, from the name of the one that was looked up on, with "/" between names. */
+  /** Every folder below. */
   dirs: string[];
+  /** Those of them whose content is not known. */
+  unreadable: string[];
 }
 
 export function lookUpFiles(paths: string[]): Promise<LocalFileRecord[]> {
@@ -18,17 +23,34 @@ export function lookUpFiles(paths: string[]): Promise<LocalFileRecord[]> {
 }
 
 export function lookUpFolder(path: string): Promise<FolderContent> {
+  const content = emptyContent(path);
   return new Promise((resolve, reject) => {
-    bridge().fs.selectDndDirectory(path, (error, files, dirs) => {
-      if (error) return reject(new Error(failureText(error)));
-      resolve(folderContent(JSON.parse(files) as LocalFileRecord[], JSON.parse(dirs) as string[]));
-    });
+    bridge().fs.selectDndDirectory(
+      path,
+      (error) => (error ? reject(new Error(failureText(error))) : resolve(content)),
+      (part) => addPart(content, part),
+    );
   });
 }
 
-export function folderContent(files: LocalFileRecord[], dirs: string[]): FolderContent {
-  const isWindows = bridge().platform === 'win32';
-  return { files, dirs: isWindows ? dirs.map((path) => path.replaceAll('\\', '/')) : dirs };
+/** The contents of the folders that the user picks; none when the dialog is cancelled. */
+export function pickFolders(picked: (paths: string[]) => void): Promise<FolderContent[]> {
+  let contents: FolderContent[] = [];
+  return new Promise((resolve, reject) => {
+    bridge().fs.selectDirectory(
+      (error) => (error ? reject(new Error(failureText(error))) : resolve(contents)),
+      (paths) => {
+        contents = paths.map(emptyContent);
+        picked(paths);
+      },
+      (part, index) => addPart(contents[index]!, part),
+    );
+  });
+}
+
+/** Folders alone are nothing to upload, unless there is no telling what they hold. */
+export function mayHoldFiles({ files, unreadable }: FolderContent): boolean {
+  return files.length + unreadable.length > 0;
 }
 
 /** Tells folders from all else. A path that can't be examined is left out. */
@@ -38,4 +60,21 @@ export async function sortPaths(paths: string[]): Promise<{ folders: string[]; f
     folders: paths.filter((_, index) => kinds[index] === 'folder'),
     files: paths.filter((_, index) => kinds[index] === 'file'),
   };
+}
+
+function emptyContent(path: string): FolderContent {
+  const isWindows = bridge().platform === 'win32';
+  return {
+    path: isWindows ? path.replaceAll('\\', '/') : path,
+    files: [],
+    dirs: [],
+    unreadable: [],
+  };
+}
+
+function addPart(content: FolderContent, text: string): void {
+  const part = JSON.parse(text) as FolderPart;
+  content.files.push(...part.files);
+  content.dirs.push(...part.folders);
+  content.unreadable.push(...part.unreadable);
 }

@@ -1,12 +1,17 @@
 import type { ParentTask } from '../tasks';
 import type { BelongTask } from './belongTask';
 import type { FileTask } from './fileTask';
+import { packChildren } from './packedTree';
 import type { TreeTask, UploadTask } from './treeTask';
+
+/** The children of a tree with more items than this are packed. */
+const LARGE_TREE = 500;
 
 export type UploadFileRecord = ReturnType<typeof recordFileTask>;
 export type UploadGroupRecord = ReturnType<typeof recordBelongTask>;
 export interface UploadFolderRecord extends ReturnType<typeof recordSingleTreeTask> {
   subTasks: (UploadFileRecord | UploadFolderRecord)[];
+  packedSubTasks_?: string;
 }
 
 export function recordFileTask(task: FileTask) {
@@ -24,8 +29,11 @@ export function recordFileTask(task: FileTask) {
 }
 
 export function recordTreeTask(task: TreeTask): UploadFolderRecord {
-  const isShort = task.isDone() && !task.getParent();
-  return { ...recordSingleTreeTask(task), subTasks: isShort ? [] : recordChildren(task) };
+  const own = { ...recordSingleTreeTask(task), subTasks: [] };
+  if (task.isDone() && !task.getParent()) return own;
+  return task.getFileNode().__total_tasks > LARGE_TREE
+    ? { ...own, packedSubTasks_: packChildren(task) }
+    : { ...own, subTasks: recordChildren(task) };
 }
 
 export function recordBelongTask(group: BelongTask) {
@@ -44,9 +52,10 @@ function recordSingleTreeTask(task: TreeTask) {
   const common = recordTask(task);
   return {
     ...common,
-    fileNode_: { ...common.fileNode_, __total_tasks: task.getTotalSubTaskCnt() },
+    fileNode_: { ...common.fileNode_, __total_tasks: task.getFileNode().__total_tasks },
     treeTask_: true as const,
     hasPreload_: task.hasPreload_,
+    choices_: task.getChoices(),
   };
 }
 

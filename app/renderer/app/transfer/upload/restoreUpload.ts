@@ -1,8 +1,11 @@
+import { inSteps, type Steps } from '@shared/base/inSteps';
 import { fields, number, text, type Fields } from '../records/storedValues';
 import { ALIVE_STATES, TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
 import { BelongTask } from './belongTask';
+import { parseChoices } from './conflicts/storedChoices';
 import { FileTask } from './fileTask';
 import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
+import { parsePacked, unpackTask } from './packedTree';
 import { TreeTask, type UploadTask } from './treeTask';
 import { uploadEngine, type UploadEngine } from './uploadEngine';
 
@@ -13,21 +16,42 @@ import { uploadEngine, type UploadEngine } from './uploadEngine';
 export function restoreUpload(
   record: unknown,
   engine: UploadEngine = uploadEngine,
-): UploadTask | BelongTask | undefined {
+): Promise<UploadTask | BelongTask | undefined> {
   const stored = fields(record);
-  if (!Array.isArray(stored.childTask_)) return restoreTask(engine, stored, false);
-  const state = stateOf(stored, true);
-  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state });
-  group.addSubTasks(restoreAll(engine, stored.childTask_, true));
-  return group.hasSubTask() ? group : undefined;
+  const isGroup = Array.isArray(stored.childTask_);
+  return inSteps<UploadTask | BelongTask | undefined>(
+    isGroup ? restoreGroup(engine, stored) : restoreTask(engine, stored, false),
+  );
 }
 
-function restoreAll(engine: UploadEngine, records: unknown, isPaused: boolean): UploadTask[] {
-  if (!Array.isArray(records)) return [];
-  return records.flatMap((record) => restoreTask(engine, fields(record), isPaused) ?? []);
+function* restoreGroup(engine: UploadEngine, stored: Fields): Steps<BelongTask | undefined> {
+  const children = yield* restoreAll(engine, listOf(stored.childTask_), fields, true);
+  if (children.length === 0) return undefined;
+  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state: stateOf(stored, true) });
+  group.addSubTasks(children);
+  return group;
 }
 
-function restoreTask(engine: UploadEngine, stored: Fields, isPaused: boolean) {
+function* restoreAll(
+  engine: UploadEngine,
+  entries: unknown[],
+  recordOf: (entry: unknown) => Fields,
+  isPaused: boolean,
+): Steps<UploadTask[]> {
+  const tasks: UploadTask[] = [];
+  for (const entry of entries) {
+    const task = yield* restoreTask(engine, recordOf(entry), isPaused);
+    if (task) tasks.push(task);
+    yield;
+  }
+  return tasks;
+}
+
+function* restoreTask(
+  engine: UploadEngine,
+  stored: Fields,
+  isPaused: boolean,
+): Steps<UploadTask | undefined> {
   const isFolder = stored.treeTask_ === true;
   const fileNode = buildFileNodeFromRecord(fields(stored.fileNode_), isFolder);
   const destDir = fileNode && buildDestDirNodeFromRecord(fields(stored.destDirNode_), fileNode);
@@ -35,7 +59,11 @@ function restoreTask(engine: UploadEngine, stored: Fields, isPaused: boolean) {
   if (!fileNode || !destDir || restored.state === TaskState.STOP) return undefined;
 
   const task = isFolder
-    ? new TreeTask(engine, { fileNode, destDir, restored })
+    ? new TreeTask(engine, {
+        fileNode,
+        destDir,
+        restored: { ...restored, choices: parseChoices(stored.choices_) },
+      })
     : new FileTask(engine, {
         fileNode,
         destDir,
@@ -47,15 +75,30 @@ function restoreTask(engine: UploadEngine, stored: Fields, isPaused: boolean) {
         },
       });
   task.setExtraInfo(extraInfoOf(fields(stored.extraInfo_)));
-  if (task instanceof TreeTask) restoreChildren(engine, task, stored, isPaused || task.isPause());
+  if (task instanceof TreeTask)
+    yield* restoreChildren(engine, task, stored, isPaused || task.isPause());
   return task;
 }
 
-function restoreChildren(engine: UploadEngine, task: TreeTask, stored: Fields, isPaused: boolean) {
-  const children = restoreAll(engine, stored.subTasks, isPaused);
+function* restoreChildren(
+  engine: UploadEngine,
+  task: TreeTask,
+  stored: Fields,
+  isPaused: boolean,
+): Steps {
+  const packed = stored.packedSubTasks_;
+  const entries = listOf(
+    typeof packed === 'string' ? parsePacked(packed) : (packed ?? stored.subTasks),
+  );
+  const recordOf = packed ? (entry: unknown) => unpackTask(entry, stored) : fields;
+  const children = yield* restoreAll(engine, entries, recordOf, isPaused);
   if (children.length === 0) return;
-  task.hasLostSubTask_ = children.length < (stored.subTasks as unknown[]).length;
+  task.hasLostSubTask_ = children.length < entries.length;
   task.restoreSubTasks(children);
+}
+
+function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
 }
 
 function buildFileNodeFromRecord(stored: Fields, isFolder: boolean): LocalFileNode | undefined {
@@ -72,6 +115,7 @@ function buildFileNodeFromRecord(stored: Fields, isFolder: boolean): LocalFileNo
   });
   node.setSize(number(stored._file_size) ?? 0);
   node.__total_tasks = number(stored.__total_tasks) ?? 0;
+  node._unread = isFolder;
   return node;
 }
 

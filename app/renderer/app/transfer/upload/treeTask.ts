@@ -1,50 +1,39 @@
 import { resultCodes } from '@protocol';
+import { mapInSteps } from '@shared/base/inSteps';
 import type { FileNode } from '@shared/model/fileNode';
 import { FolderTask, outlastOutage, toErrorInfo, type ParentOptions } from '../tasks';
 import type { ConflictOptions } from './conflicts/conflictCheck';
+import { applyChoices, storeChoices, type StoredChoices } from './conflicts/storedChoices';
+import { CANNOT_OPEN } from './fileHash';
 import { FileTask } from './fileTask';
 import { buildFileTree } from './fileTree';
-import { getFileNodePath, type LocalFileNode } from './localFileNode';
+import type { LocalFileNode } from './localFileNode';
+import { place, type Placement } from './placement';
 import { recordTreeTask, type UploadFolderRecord } from './records';
 import type { UploadEngine } from './uploadEngine';
-import type { Finished } from './uploadRegistry';
 
 export type UploadTask = FileTask | TreeTask;
 
-export interface TreeTaskOptions {
-  fileNode: LocalFileNode;
-  destDir: FileNode;
+export interface TreeTaskOptions extends Placement {
   options?: ConflictOptions;
-  finished?: Finished;
-  restored?: Partial<ParentOptions>;
+  /** A part of a restored tree may have arrived since its record was written. */
+  restored?: Partial<ParentOptions> & { choices?: StoredChoices };
 }
 
 /** Uploads one folder: creates it in the cloud, then runs a task for each item in it. */
 export class TreeTask extends FolderTask {
   private readonly fileNode_: LocalFileNode;
   private readonly destDirNode_: FileNode;
-  private readonly conflictOptions_: ConflictOptions | undefined;
-  private readonly finished_: Finished | undefined;
-  /** A record doesn't hold the local tree, and a part of that may have arrived since it was written. */
-  private readonly isRestored_: boolean;
+  private choices_: StoredChoices | undefined;
 
   constructor(
     private readonly engine_: UploadEngine,
-    { fileNode, destDir, options, finished, restored }: TreeTaskOptions,
+    private readonly placement_: TreeTaskOptions,
   ) {
-    super({
-      name: fileNode.getName(),
-      size: fileNode.getSize(),
-      bizType: 'upload',
-      destPathText: getFileNodePath(destDir),
-      ...restored,
-    });
-    fileNode.placeIn(destDir);
-    this.fileNode_ = fileNode;
-    this.destDirNode_ = destDir;
-    this.conflictOptions_ = options;
-    this.finished_ = finished;
-    this.isRestored_ = Boolean(restored);
+    super(place(placement_));
+    this.fileNode_ = placement_.fileNode;
+    this.destDirNode_ = placement_.destDir;
+    this.choices_ = placement_.restored?.choices;
   }
 
   getFileNode(): LocalFileNode {
@@ -64,32 +53,43 @@ export class TreeTask extends FolderTask {
     return recordTreeTask(this);
   }
 
+  /** What is to be skipped or replaced in it, as long as there are no children to tell. */
+  getChoices(): StoredChoices | undefined {
+    if (this.hasPreload_) return undefined;
+    const { options } = this.placement_;
+    return (this.choices_ ??= options && storeChoices(this.fileNode_, options));
+  }
+
   protected override async prepare_(): Promise<UploadTask[]> {
-    const known = this.fileNode_.getKidNodes();
-    const nodes = this.isRestored_ && known.length === 0 ? await this.readAgain_() : known;
+    const { nodes, options } = this.fileNode_._unread
+      ? await this.readAgain_()
+      : { nodes: this.fileNode_.getKidNodes(), options: this.placement_.options };
     await outlastOutage(
       () => this.createFolder_(),
       () => this.isAlive(),
     );
-    const children = buildTasks(this.engine_, nodes, {
+    const children = await buildTasks(this.engine_, nodes, {
       destDir: this.fileNode_,
-      options: this.conflictOptions_,
-      finished: this.finished_,
-      restored: this.isRestored_ ? {} : undefined,
+      options,
+      finished: this.placement_.finished,
+      restored: this.placement_.restored && {},
     });
     for (const child of children) child.setExtraInfo(this.getExtraInfo());
     return children;
   }
 
   protected override handleDone_(isWhole: boolean): void {
-    if (isWhole) this.finished_?.(this.fileNode_);
+    if (isWhole) this.placement_.finished?.(this.fileNode_);
   }
 
-  private async readAgain_(): Promise<LocalFileNode[]> {
+  private async readAgain_(): Promise<{ nodes: LocalFileNode[]; options?: ConflictOptions }> {
     const path = this.fileNode_.getRawPath();
-    if (!path) return [];
-    const { files, dirs } = await this.engine_.lookUpFolder(path);
-    return buildFileTree(files, dirs)[0]?.getKidNodes() ?? [];
+    if (!path) return { nodes: [] };
+    const content = await this.engine_.lookUpFolder(path).catch((error: Error) => {
+      throw /^E[A-Z]+:/.test(error.message) ? new Error(CANNOT_OPEN.msg) : error;
+    });
+    const nodes = (await buildFileTree(content))[0]?.getKidNodes() ?? [];
+    return { nodes, options: this.choices_ && applyChoices(nodes, this.choices_) };
   }
 
   /** Folders on the way that are gone are made again, once for each preparation. */
@@ -131,13 +131,12 @@ export function buildTasks(
   engine: UploadEngine,
   nodes: readonly LocalFileNode[],
   wishes: Pick<TreeTaskOptions, 'destDir' | 'options' | 'finished' | 'restored'>,
-): UploadTask[] {
+): Promise<UploadTask[]> {
   const { options, ...common } = wishes;
-  return nodes
-    .filter((node) => !options?.cancelQueue.has(node))
-    .map((fileNode) => {
-      if (fileNode.isDir()) return new TreeTask(engine, { fileNode, ...wishes });
-      const file_exist_option = options?.rewriteQueue.has(fileNode);
-      return new FileTask(engine, { fileNode, ...common, file_exist_option });
-    });
+  const wanted = nodes.filter((node) => !options?.cancelQueue.has(node));
+  return mapInSteps(wanted, (fileNode) => {
+    if (fileNode.isDir()) return new TreeTask(engine, { fileNode, ...wishes });
+    const file_exist_option = options?.rewriteQueue.has(fileNode);
+    return new FileTask(engine, { fileNode, ...common, file_exist_option });
+  });
 }

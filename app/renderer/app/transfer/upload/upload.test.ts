@@ -30,6 +30,7 @@ function world(disk: Record<string, string>) {
       lastModified: 1,
     }) as LocalFileRecord;
   const files = () => Object.keys(disk).map(recordOf);
+  const content = () => ({ path: '/T', files: files(), dirs: [], unreadable: [] });
   const service = {
     answer: vi.fn((): Promise<UploadRsp> => Promise.resolve({ check_key: 'k', file_id: 'temp' })),
     createDir: vi.fn((name: string) => Promise.resolve({ dir_key: `key of ${name}` })),
@@ -53,7 +54,7 @@ function world(disk: Record<string, string>) {
     },
     calcFileMd5: () => Promise.resolve('md5'),
     lookUpFile: (path: string) => Promise.resolve(path).then(recordOf),
-    lookUpFolder: () => Promise.resolve({ files: files(), dirs: [] }),
+    lookUpFolder: () => Promise.resolve(content()),
     preUpload: (item: PreUploadItem) => asked.push(item) && service.answer(),
     deleteTempFile: (node: FileNode) => Promise.resolve(dropped.push(node.getId())),
     getProcessor: () => ({
@@ -64,16 +65,16 @@ function world(disk: Record<string, string>) {
 
   const destDir = new FileNode({ dir_key: 'work', dir_name: 'Work' });
   new FileNode({ dir_key: 'main', dir_name: '全部' }).addNode(destDir);
-  const taskOf = (nodes: LocalFileNode[], replace = false) => {
+  const taskOf = async (nodes: LocalFileNode[], replace = false) => {
     nodes[0]!.setCategory('disk');
     const options = { cancelQueue: new Set([]), rewriteQueue: new Set(replace ? nodes : []) };
-    return buildTasks(engine, nodes, { destDir, options })[0]!;
+    return (await buildTasks(engine, nodes, { destDir, options }))[0]!;
   };
   return {
     ...{ asked, sending, dropped, service },
-    file: (replace?: boolean) => taskOf(buildFileList(files()), replace) as FileTask,
-    tree: () => taskOf(buildFileTree(files(), [])),
-    restore: (record: unknown) => restoreUpload(structuredClone(record), engine)!,
+    file: (replace?: boolean) => taskOf(buildFileList(files()), replace) as Promise<FileTask>,
+    tree: async () => taskOf(await buildFileTree(content())),
+    restore: async (record: unknown) => (await restoreUpload(structuredClone(record), engine))!,
     knowsAll: () => service.answer.mockResolvedValue({ file_exist: true }),
   };
 }
@@ -87,7 +88,7 @@ describe('a file', () => {
   it('is hashed again when it has changed in a pause, and its old part is dropped', async () => {
     const disk = { '/a': 'one' };
     const { file, asked, dropped } = world(disk);
-    const task = run(file());
+    const task = run(await file());
     await reaches(task, 'process');
     task.pause();
     disk['/a'] = 'longer';
@@ -98,7 +99,7 @@ describe('a file', () => {
 
   it('is done when its end arrives after a pause', async () => {
     const { file, sending } = world({ '/a': 'one' });
-    const task = run(file());
+    const task = run(await file());
     await reaches(task, 'process');
     task.pause();
     await reaches(task, 'pause');
@@ -108,7 +109,7 @@ describe('a file', () => {
 
   it('has its unfinished part dropped once when it is cancelled', async () => {
     const { file, dropped } = world({ '/a': 'one' });
-    const task = run(file());
+    const task = run(await file());
     await reaches(task, 'process');
     task.destroy();
     await reaches(task, 'stop');
@@ -122,7 +123,7 @@ describe('a file', () => {
   ])('fails with %s', async (_name, answer, error) => {
     const { file, service } = world({ '/a': 'one' });
     service.answer.mockImplementation(answer);
-    const task = run(file());
+    const task = run(await file());
     await reaches(task, 'error');
     expect(task.getErrorInfo()).toEqual(error);
   });
@@ -133,13 +134,13 @@ describe('a folder', () => {
     const disk: Record<string, string> = { '/T/a': 'a', '/T/in/b': 'b', '/T/in/c': 'c' };
     const { tree, asked, knowsAll, restore } = world(disk);
     knowsAll();
-    const task = tree();
+    const task = await tree();
     delete disk['/T/in/b'];
     await reaches(run(task), 'error');
     expect(asked.map((item) => item.filename).sort()).toEqual(['a', 'c']);
 
     disk['/T/in/b'] = 'b';
-    const restored = run(restore(task.toRecord()));
+    const restored = run(await restore(task.toRecord()));
     restored.restart();
     await reaches(restored, 'done');
     expect(asked.slice(2)).toMatchObject([{ filename: 'b', pdir_key: 'key of in' }]);
@@ -150,7 +151,7 @@ describe('a folder', () => {
     service.createDir.mockImplementation((name) =>
       name === 'T' ? Promise.reject(refusal(1019)) : Promise.resolve({ dir_key: 'again' }),
     );
-    const task = run(tree());
+    const task = run(await tree());
     await reaches(task, 'error');
     expect(service.createDir.mock.calls.flat()).toEqual(['T', 'Work', 'T']);
     expect(task.getFileNode().getPdirKey()).toBe('again');
@@ -159,7 +160,7 @@ describe('a folder', () => {
   it('recorded before its turn reads its local folder again', async () => {
     const { tree, asked, knowsAll, restore } = world({ '/T/a': 'a' });
     knowsAll();
-    await reaches(run(restore(tree().toRecord())), 'done');
+    await reaches(run(await restore((await tree()).toRecord())), 'done');
     expect(asked).toMatchObject([
       { filename: 'a', pdir_key: 'key of T', file_exist_option: undefined },
     ]);
@@ -170,10 +171,13 @@ it('restores a group paused, and goes on with what the user chose', async () => 
   const { file, asked, knowsAll, restore } = world({ '/a': 'a' });
   knowsAll();
   const group = new BelongTask({ belongInfo: { name: 'safebox' } });
-  group.addSubTask(file(true));
+  group.addSubTask(await file(true));
   const record = group.toRecord();
   group.destroy();
-  const restored = restore({ ...record, childTask_: [...record.childTask_, { fileNode_: 7 }] });
+  const restored = await restore({
+    ...record,
+    childTask_: [...record.childTask_, { fileNode_: 7 }],
+  });
   expect(restored.getSubTasks().map((task) => task.getState())).toEqual(['pause']);
   restored.changeState('wait');
   await reaches(restored, 'done');

@@ -65,7 +65,7 @@ async function submitUpload(
   const options: ConflictOptions = bIgnoreConflictCheck
     ? { cancelQueue: new Set(), rewriteQueue: new Set(file_exist_option ? fileNodes : []) }
     : await settleConflicts(destDir, fileNodes);
-  const tasks = buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
+  const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
   if (!belongInfo) {
     tasks.forEach(zvUploader.addTask);
     return tasks;

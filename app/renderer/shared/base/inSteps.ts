@@ -1,0 +1,39 @@
+/** Long work. Wherever it yields, the page may draw and answer the user. */
+export type Steps<Result = void> = Generator<void, Result, void>;
+
+const STEP_MILLISECONDS = 8;
+
+/** Works a few milliseconds at a time. Short work is done without a pause. */
+export async function inSteps<Result>(
+  work: Steps<Result>,
+  pause: () => Promise<void> = nextTurn,
+): Promise<Result> {
+  for (;;) {
+    const stepEnd = performance.now() + STEP_MILLISECONDS;
+    for (;;) {
+      const { done, value } = work.next();
+      if (done) return value;
+      if (performance.now() >= stepEnd) break;
+    }
+    await pause();
+  }
+}
+
+export function mapInSteps<Item, Result>(
+  items: readonly Item[],
+  convert: (item: Item) => Result,
+): Promise<Result[]> {
+  function* work(): Steps<Result[]> {
+    const results: Result[] = [];
+    for (const item of items) {
+      results.push(convert(item));
+      yield;
+    }
+    return results;
+  }
+  return inSteps(work());
+}
+
+function nextTurn(): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve));
+}
