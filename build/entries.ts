@@ -29,6 +29,7 @@ export const pageScripts: Record<string, string> = {
 export const pages: Record<string, string> = {
   app: 'app/renderer/app/index.html',
   worker: 'app/renderer/common/worker/index.html',
+  preview: 'app/renderer/common/preview/index.html',
   update: 'app/renderer/common/update/index.html',
   login: 'companions/login/page/index.html',
   player: 'companions/player/page/index.html',

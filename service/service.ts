@@ -22,6 +22,7 @@ import { AccessKeys } from './transfer/accessKeys';
 import { BlobStore } from './transfer/blobStore';
 import { Intake } from './transfer/intake';
 import { startUpdates } from './updates';
+import { startViewer } from './viewer';
 
 export interface ServiceOptions {
   /** Folder of the database and the file contents. */
@@ -95,6 +96,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startTransfer(core),
     startSearch(core, options.restBeforeReading),
     startPages(core),
+    startViewer(core),
     startUpdates(core),
     startArchives(core),
     startConversion(core),

@@ -48,10 +48,9 @@ export interface DesktopModule {
   readonly shell: SystemModule;
 }
 
-export interface SynchronousAnswers {
-  'zv:preview:fileItem': PreviewRequest['fileItem'];
-  'zv:preview:currentIndex': PreviewRequest['currentIndex'];
-}
+export type SynchronousAnswers = {
+  [Name in keyof PreviewRequest as `zv:preview:${Name}`]-?: PreviewRequest[Name];
+};
 
 /** Drags of cloud items out to the file manager. */
 export interface ShellNotifierBridge {

@@ -170,6 +170,10 @@ export interface FolderPart {
 export interface PreviewRequest {
   fileItem: FileItem & DirItem;
   currentIndex: number;
+  /** The picture to show first. It holds over the index, which depends on the caller's order. */
+  currentId?: string;
+  /** The team space in which the item lies. */
+  teamUin?: number;
 }
 
 export interface ModalOptions {

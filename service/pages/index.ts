@@ -9,8 +9,7 @@ type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => vo
 
 /** The plain web pages whose addresses the service's commands give out. */
 export function startPages(core: ServiceCore): ServicePart {
-  const { keys, blobs } = core;
-  const previewer = new Previewer(keys, blobs, core.readers);
+  const previewer = new Previewer(core);
   const webSignIn = new WebSignIn(core);
   const clientLink = new ClientLink(core);
   const pages: Record<string, Page> = {
@@ -23,7 +22,7 @@ export function startPages(core: ServiceCore): ServicePart {
     '/': webSignIn.jumpTolli.bind(webSignIn),
   };
   return {
-    commands: previewCommands(keys),
+    commands: previewCommands(core.keys),
     async handle(request, response, url) {
       if (request.method !== 'GET' || !Object.hasOwn(pages, url.pathname)) return false;
       await pages[url.pathname](request, response, url);

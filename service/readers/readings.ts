@@ -20,6 +20,10 @@ export const readings = {
     limits: usual,
     load: async () => (await import('../contents/pdfText')).pdfText,
   },
+  documentMarkup: {
+    limits: usual,
+    load: async () => (await import('../viewer/markup')).documentMarkup,
+  },
   archiveEntries: {
     limits: { ...usual, milliseconds: 60_000 },
     load: async () => (await import('../archives/listArchive')).listArchive,

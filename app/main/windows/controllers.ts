@@ -1,4 +1,4 @@
-import type { PreviewRequest, SynchronousAnswers } from '@bridge';
+import type { PreviewRequest } from '@bridge';
 import type { Shell, ShellWindow } from '@shell/api';
 import { enviroment } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
@@ -6,29 +6,44 @@ import { installContextMenu } from './contextMenu';
 import { PageController } from './controller';
 import type { WindowsService } from './windowsService';
 
+const previewFields = ['fileItem', 'currentIndex', 'currentId', 'teamUin'] as const;
+const previewRequests = new WeakMap<ShellWindow, PreviewRequest>();
+
+/** A request that finds the window open takes it over. */
 export class UIPreview extends PageController {
-  constructor(windows: WindowsService, shell: Shell, request: PreviewRequest) {
+  constructor(
+    windows: WindowsService,
+    shell: Shell,
+    external: ExternalService,
+    request: PreviewRequest,
+  ) {
     super('preview', windows, {
       width: 1200,
       height: 768,
       minWidth: 1200,
       minHeight: 768,
       darkTheme: true,
+      backgroundColor: '#17191d',
       debug: enviroment.devMode,
     });
-    this.answerOwnWindow_(shell, 'zv:preview:fileItem', request.fileItem);
-    this.answerOwnWindow_(shell, 'zv:preview:currentIndex', request.currentIndex);
-  }
-
-  private answerOwnWindow_<Channel extends keyof SynchronousAnswers>(
-    shell: Shell,
-    channel: Channel,
-    value: SynchronousAnswers[Channel],
-  ): void {
-    const stop = shell.messages.answer(channel, ({ window }) =>
-      window === this.window_ ? value : undefined,
-    );
-    this.register({ dispose: stop });
+    const window = this.window_!;
+    const wasOpen = previewRequests.has(window);
+    previewRequests.set(window, request);
+    if (wasOpen) {
+      // A page that is not there yet reads the latest request when it comes.
+      if (windows.get('preview')?.hasPage) window.reload();
+      windows.focus('preview');
+      return;
+    }
+    window.setWindowOpenHandler((address, frameName) => {
+      if (isWebAddress(address)) void external.open(address, frameName);
+    });
+    for (const field of previewFields) {
+      const stop = shell.messages.answer(`zv:preview:${field}`, (sender) =>
+        sender.window === window ? previewRequests.get(window)?.[field] : undefined,
+      );
+      this.register({ dispose: stop });
+    }
   }
 }
 

@@ -31,7 +31,8 @@ export class UiService {
   }
 
   preview(request: PreviewRequest): UIPreview {
-    return this.add_(new UIPreview(this.parts_.windows, this.parts_.shell, request));
+    const { windows, shell, external } = this.parts_;
+    return this.add_(new UIPreview(windows, shell, external, request));
   }
 
   /** Stays known after its program has gone, since a later play starts the program again. */

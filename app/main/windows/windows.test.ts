@@ -85,13 +85,13 @@ describe('controllers', () => {
     expect(closed).toHaveBeenCalledTimes(2);
   });
 
-  it('answers the preview window only, and with its first request', () => {
+  it('answers the preview window only, and with the latest request', () => {
     ui.preview({ fileItem: { file_id: 'a' }, currentIndex: 3 });
     const preview = lastWindow();
     ui.preview({ fileItem: { file_id: 'b' }, currentIndex: 0 });
     const other = desktop.createWindow({});
-    expect(desktop.ask(preview, 'zv:preview:fileItem')).toEqual({ file_id: 'a' });
-    expect(desktop.ask(preview, 'zv:preview:currentIndex')).toBe(3);
+    expect(desktop.ask(preview, 'zv:preview:fileItem')).toEqual({ file_id: 'b' });
+    expect(desktop.ask(preview, 'zv:preview:currentIndex')).toBe(0);
     expect(desktop.ask(other, 'zv:preview:fileItem')).toBeUndefined();
   });
 

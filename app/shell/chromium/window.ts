@@ -18,6 +18,7 @@ import { limitWebPage, watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
 import { askBeforeClosing } from './askBeforeClosing';
 import type { Browser, BrowserPage } from './browser';
+import { followFrames } from './followFrames';
 import { localPaths } from './localPaths';
 import type { PageFile } from './pageFiles';
 import { answerRequests } from './pageRequests';
@@ -316,6 +317,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       this.openRoad(page, this.options.preload);
       askBeforeClosing(page, () => this.close());
     } else this.watchWebPage(page);
+    followFrames(page, (address) => this.openHandler(address, ''));
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: callInPage(silenceBrowserKeys),
       worldName: 'keys',

@@ -1,3 +1,5 @@
+import { previewInTeam } from './preview';
+
 type TeamOperator = typeof teamOperator;
 
 declare module '@core/windowEvents' {
@@ -6,4 +8,4 @@ declare module '@core/windowEvents' {
 }
 
 /** The operations on a team space's items, as the bus event `teamOperator:action` asks for them. */
-export const teamOperator = {};
+export const teamOperator = { preview: previewInTeam };

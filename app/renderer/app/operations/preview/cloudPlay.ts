@@ -4,6 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { account } from '@shared/requests/account';
+import { diskOf } from '@shared/requests/diskOf';
 import { addressOf, downloadUrlService } from '@shared/requests/downloadUrlService';
 import { toFileItem } from '@shared/requests/itemRecords';
 import type { Space } from '@shared/spaces';
@@ -56,7 +57,7 @@ async function fetchPlayData(film: FileNode, space: Space): Promise<DiskFileClou
   if (context.safe_token !== undefined) {
     return { origin_video_play_info: await downloadUrlService.getSingleUrl(film, context) };
   }
-  return bridge().sdk.disk.checkCloudPlayFile(toFileItem(film), context.owner);
+  return diskOf(space.downloadContext.team_uin).checkCloudPlayFile(toFileItem(film), context.owner);
 }
 
 function playRequest(film: FileNode, answer: DiskFileCloudPlayMsgRsp): VideoPlayRequest {

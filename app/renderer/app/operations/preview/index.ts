@@ -9,3 +9,9 @@ export async function preview(
   const node = firstOf(nodes);
   if (node) await (await import('./openItem')).openItem(node, options);
 }
+
+/** The same for a team's items, whose pictures, documents and archives get a window of their own. */
+export async function previewInTeam(nodes: Nodes): Promise<void> {
+  const node = firstOf(nodes);
+  if (node) await (await import('./openItem')).openTeamItem(node, { mod: 'teamFile' });
+}

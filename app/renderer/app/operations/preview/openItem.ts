@@ -1,6 +1,9 @@
 import { serviceAddress } from '@shared/base/serviceAddress';
+import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { GroupOwner } from '@shared/requests/shareService';
+import { emitter } from '@core/emitter';
+import { fileNoticeDialog } from '@features/itemNotices';
 import { reportPreview } from '@features/preview';
 import { callerSpace } from '../operatorOptions';
 import { playInCloud } from './cloudPlay';
@@ -10,10 +13,40 @@ export async function openItem(node: FileNode, options: Options): Promise<void> 
   const space = callerSpace(options, node);
   const { owner } = space.downloadContext;
   console.log(`[operator] preview a file of type ${node.getType()} in ${options.mod}`);
-  if (!node.canPreview()) return;
+  if (!node.canPreview()) await offerDownload(node, options);
   else if (node.isVideo()) await playInCloud(node, space);
   else if (node.isMorvaneDoc()) openOnlineDocument(node, options, owner);
   else await openPreviewer(node, options, space);
+}
+
+export async function openTeamItem(node: FileNode, options: Options): Promise<void> {
+  const space = callerSpace(options, node);
+  const teamUin = space.downloadContext.team_uin;
+  if (!node.canPreview()) await offerDownload(node, options);
+  else if (node.isVideo()) await playInCloud(node, space);
+  else if (node.isMorvaneDoc()) openOnlineDocument(node, options);
+  else bridge().ui.preview({ ...windowRequest(node), teamUin });
+}
+
+function windowRequest(node: FileNode) {
+  const keys = { pdir_key: node.getPdirKey(), ppdir_key: node.getPPdirKey() };
+  if (!node.isImage()) return { fileItem: { ...node.getOriData(), ...keys }, currentIndex: 0 };
+  // A hit of the search hangs below no folder.
+  const pictures = node.getParent()?.getKidImages?.() ?? [];
+  return {
+    fileItem: { dir_key: keys.pdir_key, pdir_key: keys.ppdir_key },
+    currentIndex: Math.max(pictures.indexOf(node), 0),
+    currentId: node.getId(),
+  };
+}
+
+function offerDownload(fileNode: FileNode, options: Options): Promise<void> {
+  return fileNoticeDialog.show({
+    fileNode,
+    desc: '此文件类型无法预览，推荐下载后打开',
+    btnText: '下载',
+    submit: () => emitter.emit('operator:action', 'download', [fileNode], options),
+  });
 }
 
 function openOnlineDocument(node: FileNode, options: Options, owner?: GroupOwner): void {

@@ -1,0 +1,20 @@
+/**
+ * Hands over the links of a frame that lead out of it: to a new window, the top or another site.
+ * Runs in a script world of its own, which the frame can't touch.
+ */
+export function watchFrame(binding: string): void {
+  if (window === top) return;
+  const handOver = (event: MouseEvent): void => {
+    const link = (event.target as Element).closest?.<HTMLAnchorElement>('a[href]');
+    if (!link || !event.isTrusted || event.defaultPrevented || event.button > 1) return;
+    if (!/^https?:$/.test(link.protocol)) return;
+    const wantsWindow = event.ctrlKey || event.shiftKey || event.button === 1;
+    const staysHere = link.origin === location.origin && /^(_self)?$/.test(link.target);
+    if (staysHere && !wantsWindow) return;
+    event.preventDefault();
+    (window as unknown as Record<string, (address: string) => void>)[binding]!(link.href);
+  };
+  addEventListener('click', handOver);
+  addEventListener('auxclick', handOver);
+  addEventListener('contextmenu', (event) => event.preventDefault());
+}

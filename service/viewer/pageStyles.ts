@@ -1,0 +1,46 @@
+export const pageStyles = `
+html { height: 100%; background: #f4f5f7; color: #1d2129; }
+body { margin: 0; font: 15px/1.7 system-ui, 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif; }
+a[href] { color: #245eeb; }
+.is-framed:has(article), .is-framed:has(.notice:only-child) { background: #fff; }
+
+.bar { position: sticky; top: 0; z-index: 10; display: flex; align-items: center; gap: 12px;
+  height: 60px; padding: 0 20px; background: #fff; box-shadow: 0 1px #e5e8ef; }
+.bar h1 { margin: 0; overflow: hidden; font-size: 15px; text-overflow: ellipsis; white-space: nowrap; }
+.bar span { flex: none; padding: 0 8px; border-radius: 6px; background: #f4f5f7; color: #4e5969; font-size: 12px; }
+.bar a[href] { flex: none; margin-left: auto; padding: 0 16px; border-radius: 8px; background: #245eeb;
+  color: #fff; font-size: 14px; line-height: 36px; text-decoration: none; }
+
+article, .sheet, .slide { box-sizing: border-box; max-width: 916px; margin: 24px auto; border-radius: 8px;
+  background: #fff; box-shadow: 0 0 0 1px #e5e8ef; overflow-wrap: anywhere; }
+article { min-height: calc(100vh - 108px); padding: 48px 64px; overflow-x: auto; }
+.is-framed article { min-height: 0; margin: 0 auto; padding: 32px; box-shadow: none; }
+pre { margin: 0; font: inherit; white-space: pre-wrap; tab-size: 4; }
+img { max-width: 100%; }
+table { border-collapse: collapse; }
+td, th { padding: 4px 10px; border: 1px solid #e5e8ef; vertical-align: top; }
+td p { margin: 0; }
+
+.sheet { max-width: none; margin: 24px; padding: 12px 20px 20px; font-size: 13px; }
+.sheet h2 { margin: 0 0 8px; font-size: 15px; }
+.sheet div { overflow-x: auto; }
+.sheet td { white-space: pre; }
+.sheet td + td, .sheet th + td { min-width: 64px; }
+.sheet th { background: #f4f5f7; color: #626b79; font-weight: 400; white-space: nowrap; }
+.number { font-variant-numeric: tabular-nums; text-align: right; }
+
+.slide { position: relative; aspect-ratio: 16 / 9; padding: 48px 64px; font-size: 20px; }
+.slide h2 { margin: 0 0 20px; font-size: 32px; line-height: 1.3; }
+.slide p { margin: 8px 0; }
+.slide img { max-height: 360px; margin: 8px 8px 0 0; }
+.slide::after { position: absolute; right: 20px; bottom: 12px; color: #626b79; font-size: 13px; content: attr(data-number); }
+
+.pdf { position: absolute; inset: 60px 0 0; overflow: auto; padding: 8px 0; outline: none; }
+.is-framed .pdf { top: 0; }
+.pdf .pdfViewer .page { border-image: none; }
+.page-number { position: fixed; right: 28px; bottom: 16px; z-index: 10; margin: 0; padding: 2px 12px;
+  border-radius: 14px; background: #1d2129cc; color: #fff; font-size: 13px; }
+
+.notice { margin: 0; padding-top: 160px; color: #626b79; text-align: center; }
+.hint { margin: 8px 0 0; color: #626b79; }
+`;

@@ -1,0 +1,109 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { answer } from '../http/bodies';
+import { html, Markup, ownPages } from '../pages/html';
+import type { ServiceCore } from '../part';
+import { Unreadable } from '../readers';
+import type { DriveFile } from '../store/files';
+import { extensionOf } from '../store/libraries';
+import { sendContent } from '../transfer/sendContent';
+import { ASSETS } from './assets';
+import type { Shown } from './markup';
+
+export interface Visit {
+  request: IncomingMessage;
+  response: ServerResponse;
+  url: URL;
+  /** The page stands in a previewer of the client, which has the name and the download. */
+  isFramed?: boolean;
+}
+
+type Document = Pick<DriveFile, 'name' | 'sha' | 'space'>;
+
+/** With this in its query, the address of a document's page gives the file itself. */
+const CONTENT = 'content';
+
+const refusals = {
+  'too large': '文件过大，请下载后查看',
+  unreadable: '该文件无法预览，请下载后查看',
+};
+
+const policy = [
+  "default-src 'none'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob:",
+  "font-src 'self' data:",
+  "connect-src 'self'",
+  "form-action 'none'",
+  "base-uri 'none'",
+].join('; ');
+
+/** The page of a document that the visitor may read: the caller has checked that. */
+export async function showDocument(core: ServiceCore, visit: Visit, file: Document): Promise<void> {
+  const { request, response, url } = visit;
+  const { name, sha } = file;
+  if (url.searchParams.has(CONTENT)) {
+    return sendContent(request, response, {
+      path: core.blobs.path(sha),
+      name,
+      sha,
+      isShown: false,
+    });
+  }
+  const content = `${url.search || '?'}&${CONTENT}`;
+  const body = extensionOf(name) === 'pdf' ? pdfMarkup(content) : await markupOf(core, file);
+  const bar = html`<header class="bar">
+    <h1>${name}</h1>
+    <span>只读</span>
+    <a href="${content}">下载</a>
+  </header>`;
+  answerViewerPage(
+    visit,
+    200,
+    name,
+    html`${visit.isFramed ? '' : bar}
+      <main>${body}</main>`,
+  );
+}
+
+export function showNotice(visit: Visit, status: number, text: string): void {
+  answerViewerPage(visit, status, text, html`<main>${notice(text)}</main>`);
+}
+
+async function markupOf({ readers, blobs }: ServiceCore, file: Document): Promise<Markup> {
+  const shown = await readers
+    .read(file.space, 'documentMarkup', blobs.path(file.sha), extensionOf(file.name))
+    .catch((error: unknown): Shown => {
+      if (error instanceof Unreadable) return { refusal: 'unreadable' };
+      throw error;
+    });
+  return 'markup' in shown ? new Markup(shown.markup) : notice(refusals[shown.refusal]);
+}
+
+function pdfMarkup(content: string): Markup {
+  return html`<link rel="stylesheet" href="${ASSETS}legacy/web/pdf_viewer.css" />
+    <div class="pdf" tabindex="0" data-content="${content}"><div class="pdfViewer"></div></div>
+    <p class="notice" role="status">正在加载…</p>
+    <script type="module" src="${ASSETS}pdf.js"></script>`;
+}
+
+function notice(text: string): Markup {
+  return html`<p class="notice">${text}</p>`;
+}
+
+function answerViewerPage(visit: Visit, status: number, title: string, body: Markup): void {
+  const { response, url, isFramed } = visit;
+  const page = html`<!doctype html>
+    <html lang="zh-CN" class="${isFramed ? 'is-framed' : ''}">
+      <meta charset="utf-8" />
+      <meta name="viewport" content="width=device-width" />
+      <meta name="color-scheme" content="only light" />
+      <title>${title}</title>
+      <link rel="stylesheet" href="${ASSETS}page.css" />
+      ${isFramed ? html`<script src="${ASSETS}keys.js"></script>` : ''} ${body}
+    </html>`;
+  answer(response, status, 'text/html; charset=utf-8', Buffer.from(page.text), {
+    'content-security-policy': `${policy}; frame-ancestors ${isFramed ? ownPages(url) : "'none'"}`,
+    'referrer-policy': 'no-referrer',
+  });
+}
