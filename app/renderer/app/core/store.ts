@@ -55,6 +55,8 @@ export interface AddressedView {
   /** None in a view without folders. */
   openFolder(): FileNode | undefined;
   rootFolder(): FileNode | undefined;
+  /** Resolves when it has loaded anew. */
+  refresh(): Promise<void>;
   commit: Commit<ViewMutations>;
   dispatch<Name extends keyof ViewActions>(
     name: Name,
@@ -84,6 +86,9 @@ export function createWindowStore(): WindowStore {
   const view = (alias = '') => ({
     openFolder: () => stateOf(alias)?.curNode ?? undefined,
     rootFolder: () => stateOf(alias)?.rootNode ?? undefined,
+    async refresh() {
+      if (isLoaded(alias)) await plain.dispatch(`${alias}/refresh`);
+    },
     commit: (name: string, payload?: unknown) => commitIfLoaded(`${alias}/${name}`, payload),
     dispatch: (name: string, payload?: unknown) => dispatchIfLoaded(`${alias}/${name}`, payload),
   });

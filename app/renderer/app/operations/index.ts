@@ -2,6 +2,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { copy, cut, paste } from './clipboard';
 import { create } from './create';
 import { createDocument } from './createDocument';
+import { decompress } from './decompress';
 import { download } from './download';
 import { edit } from './edit';
 import { explore } from './explore';
@@ -9,6 +10,7 @@ import { fileInfo } from './fileInfo';
 import { location } from './location';
 import { copyTo, move, moveOutSafebox, moveTo } from './move';
 import { notOpenYet } from './notOpenYet';
+import { pdfTransfer } from './pdfTransfer';
 import { preview } from './preview';
 import { remove } from './remove';
 import { rename, submitRename } from './rename';
@@ -52,10 +54,10 @@ export const operator = {
   add2sharedir: notOpenYet,
   store2zyvo: notOpenYet,
   inbox: notOpenYet,
-  decompress: notOpenYet,
+  decompress,
   closeInbox: notOpenYet,
   explore,
-  pdfTransfer: notOpenYet,
+  pdfTransfer,
   fileInfo,
   saveShared: notOpenYet,
   playShared: notOpenYet,

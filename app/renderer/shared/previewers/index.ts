@@ -1,4 +1,5 @@
 /** What the previewers of the main window and the preview window are both made of. */
+export { archivePageAddress } from './archivePageAddress';
 export { default as DocumentFrame } from './DocumentFrame.vue';
 export { fullscreen } from './fullscreen';
 export { default as PictureViewer } from './PictureViewer.vue';

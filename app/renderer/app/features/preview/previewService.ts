@@ -1,5 +1,7 @@
 import type { FileNode } from '@shared/model/fileNode';
+import { archivePageAddress } from '@shared/previewers';
 import { openDialog } from '@shared/ui';
+import { ZvPreviewCompress, ZvPreviewCompressPage } from '../archives';
 import { previewAddress } from './previewAddress';
 import { createPreviewHandle, type PreviewHandle } from './previewHandle';
 import type { PreviewOptions } from './previewOptions';
@@ -27,6 +29,7 @@ export const previewService = {
 function previewerOf(node: FileNode): Previewer | undefined {
   if (node.isImage()) return previewPictures;
   if (node.isPreviewDoc()) return previewDocument;
+  if (node.isCompress()) return previewArchive;
   return undefined;
 }
 
@@ -56,4 +59,30 @@ const previewDocument: Previewer = async (fileNode, options, handle) => {
     onClose: close,
   }));
   handle.once('removedone', previewer.close);
+};
+
+const previewArchive: Previewer = (node, options, handle) =>
+  (options.v2 ? previewListing : previewArchivePage)(node, options, handle);
+
+const previewListing: Previewer = (fileNode, options, handle) => {
+  const { teamId, shareKey, reportType, mod: busitype, watermarkText } = options;
+  openDialog(ZvPreviewCompress, (close) => ({
+    ...{ fileNode, teamId, shareKey, reportType, busitype, watermarkText },
+    onDecompress(entries) {
+      handle.emit('decompress', entries);
+      close();
+    },
+    onClose: close,
+  }));
+};
+
+const previewArchivePage: Previewer = async (fileNode, options) => {
+  const address = await previewAddress(fileNode, options);
+  if (!address) return;
+  openDialog(ZvPreviewCompressPage, (close) => ({
+    fileNode,
+    url: archivePageAddress(address),
+    watermarkText: options.watermarkText,
+    onClose: close,
+  }));
 };

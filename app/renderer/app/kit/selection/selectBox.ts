@@ -25,7 +25,7 @@ export interface SelectBoxBinding {
 
 /**
  * Selection by a rectangle drawn with the mouse over the items of a scrolling list. Hears presses
- * and clicks on the whole page, so that a click beside every item can clear the selection.
+ * and clicks on the whole page or dialog, so that a click beside every item can clear the selection.
  */
 export const vSelectBox: Directive<HTMLElement, SelectBoxBinding> = {
   mounted(container, { value }) {
@@ -48,13 +48,15 @@ const boxes = new WeakMap<HTMLElement, SelectBox>();
 const START_DISTANCE = 20;
 
 class SelectBox {
-  private readonly page = document.getElementById('app') ?? document.body;
+  private readonly page: HTMLElement;
   private endBand: (() => void) | undefined;
 
   constructor(
     private readonly container: HTMLElement,
     public binding: SelectBoxBinding,
-  ) {}
+  ) {
+    this.page = container.closest('[role="dialog"], #app') ?? document.body;
+  }
 
   listen(): void {
     this.page.addEventListener('mousedown', this.press);

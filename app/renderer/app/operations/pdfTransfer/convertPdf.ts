@@ -1,0 +1,149 @@
+import type { SdkError } from '@bridge';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import { trackInBox } from '@kit/progress';
+import { resultCodes } from '@protocol/resultCodes';
+import { namespace } from '@shared/base/console';
+import { failureText } from '@shared/base/failureText';
+import { report } from '@shared/base/report';
+import { shownName } from '@shared/base/shownName';
+import { FileNode } from '@shared/model/fileNode';
+import { request } from '@shared/requests/request';
+import { zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import type { OperatorOptions } from '../operatorOptions';
+import { followConversion } from './followConversion';
+
+const logger = namespace('pdfTransfer');
+const TOO_LARGE = 200 * 1024 * 1024;
+
+const kinds = {
+  word: { name: 'Word', convertType: 0, extension: 'docx' },
+  excel: { name: 'Excel', convertType: 1, extension: 'xlsx' },
+  ppt: { name: 'PPT', convertType: 2, extension: 'pptx' },
+};
+
+const refusals = {
+  'over size': { msg: '转换失败，文件过大', desc: '目前不支持大于200M的文件进行转化' },
+  'over space': { msg: '转换失败，容量不足', desc: '已用容量已超出可用范围，无法进行格式转换' },
+};
+
+export async function convertPdf(pdf: FileNode, { payload, mod }: OperatorOptions): Promise<void> {
+  const conversion = new Conversion(pdf, kinds[payload as keyof typeof kinds] ?? kinds.word, mod);
+  if (pdf.getSize() >= TOO_LARGE) return conversion.refuse('over size');
+  if (store.getters['userInfo/spaceLeft'] < pdf.getSize()) return conversion.refuse('over space');
+  conversion.report('');
+  await conversion.start();
+}
+
+class Conversion {
+  private readonly baseName: string;
+  private readonly resultName: string;
+
+  constructor(
+    private readonly pdf: FileNode,
+    private readonly kind: (typeof kinds)['word'],
+    private readonly mod?: string,
+  ) {
+    this.baseName = pdf.getName().replace(/\.pdf$/, '');
+    this.resultName = `${this.baseName}.${kind.extension}`;
+  }
+
+  async start(): Promise<void> {
+    const box = trackInBox({
+      cls: 'progress-vip',
+      title: `PDF转${this.kind.name}文档`,
+      msg: `正在将PDF转化为${this.kind.name}`,
+      desc: shownName(this.resultName),
+      showProcessText: false,
+      showBtn: false,
+    });
+    const outcome = await this.order()
+      .then(({ task_id }) => followConversion(box, task_id))
+      .catch((error: SdkError) => this.tellRefusedOrder(error));
+    box.end();
+    if (outcome?.kind === 'finished') await this.finish(outcome.fileId);
+    if (outcome?.kind === 'failed') this.fail(outcome.ret);
+  }
+
+  refuse(reason: keyof typeof refusals): void {
+    zvConfirm.alert({
+      title: '转换失败',
+      ...refusals[reason],
+      okBtnText: '确定',
+      hideCancelBtn: true,
+    });
+    this.report('_forbid', { reason });
+  }
+
+  report(event: string, more?: object): void {
+    report.beacon(`zvweb_pdf_transfer${event}`, { mod: this.mod, type: this.kind.name, ...more });
+  }
+
+  private order() {
+    const { pdf } = this;
+    const file_item = {
+      file_id: pdf.getId(),
+      filename: this.baseName,
+      pdir_key: pdf.getPdirKey(),
+      ppdir_key: pdf.getPPdirKey(),
+    };
+    const data = { file_item, convert_type: this.kind.convertType };
+    return request.webapp({ name: 'PdfConvertOffice', data });
+  }
+
+  private tellRefusedOrder(error: SdkError): undefined {
+    zvToast.error(failureText(error, '转换失败'));
+    logger.error(`convert fail ret: ${error.ret}`);
+    this.report('_error', { ret: error.ret });
+  }
+
+  private fail(ret?: number): void {
+    if (ret === resultCodes.noSpaceLeft) return this.refuse('over space');
+    zvConfirm.alert({
+      title: '转换失败',
+      msg: '转换失败，无法读取文档',
+      desc: '可能是PDF有密码，也可能是文档读取失败',
+      okBtnText: '重试',
+      ok: () => void this.start(),
+    });
+    this.report('_error', { ret: ret ?? '' });
+  }
+
+  private async finish(fileId?: string): Promise<void> {
+    store.commit('control/setRecentNeedUpdate', true);
+    void store.dispatch('userInfo/loadSpaceFlowInfo');
+    const pdir_key = this.pdf.getPdirKey();
+    if (this.mod !== 'disk') store.view('disk').dispatch('moveToDir', pdir_key);
+    const view = store.view(this.mod);
+    await view.refresh();
+    // A name that was taken has got a number, which only the listing tells.
+    const document =
+      view.openFolder()?.getKid(fileId ?? '') ??
+      new FileNode({ file_id: fileId, pdir_key, file_name: this.resultName });
+    zvConfirm.ok({
+      title: '转换成功',
+      msg: '转换成功',
+      desc: '文档已保存到原文档目录下',
+      okBtnText: '打开',
+      ok: () => openLocally(document, this.mod),
+    });
+    this.report('_success');
+  }
+}
+
+function openLocally(document: FileNode, mod?: string): void {
+  const name = zvLimit(document.getName());
+  zvToast.info(`正在加载${name}`);
+  emitter.emit('operator:action', 'onlineEdit', document, {
+    mod,
+    progressCb: (processed: number) => document.setProcessed(processed),
+    failCb: () => {
+      zvToast.error(`${name}加载失败`);
+      document.setDownloading(false);
+    },
+    completeCb: () => {
+      document.setDownloading(false);
+      zvToast.info(`${name}加载完成`);
+    },
+  });
+}

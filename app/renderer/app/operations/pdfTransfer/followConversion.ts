@@ -1,0 +1,34 @@
+import type { SdkError } from '@bridge';
+import type { BoxedWork } from '@kit/progress';
+import { pause } from '@shared/base/pause';
+import { request } from '@shared/requests/request';
+
+const POLL_INTERVAL = 2000;
+const MOST_RETRIES = 3;
+const CANCELLABLE_FROM = 10;
+const ENDED_SILENTLY = -2;
+
+export type Outcome =
+  { kind: 'finished'; fileId?: string } | { kind: 'failed'; ret?: number } | { kind: 'stopped' };
+
+/** Asks how far the service's task is until it has ended, or the user has cancelled it. */
+export async function followConversion(box: BoxedWork, task_id?: string): Promise<Outcome> {
+  const data = { task_id };
+  box.cancelled.addEventListener('abort', () => {
+    request.webapp({ name: 'PdfConvertTerminate', data }).catch(() => {});
+  });
+  for (let retries = 0; !box.cancelled.aborted; await pause(POLL_INTERVAL, box.cancelled)) {
+    const answer: { status?: number; file_id?: string; ret?: number } = await request
+      .webapp({ name: 'PdfConvertProgress', data })
+      .catch(({ ret }: SdkError) => ({ ret }));
+    const { status = 0 } = answer;
+    if (box.cancelled.aborted) break;
+    if (status >= 100) return { kind: 'finished', fileId: answer.file_id };
+    if (status >= CANCELLABLE_FROM) box.offerCancel();
+    if (status > 0) box.update(status);
+    else if (retries < MOST_RETRIES) retries += 1;
+    else if (status === ENDED_SILENTLY) break;
+    else return { kind: 'failed', ret: answer.ret };
+  }
+  return { kind: 'stopped' };
+}
