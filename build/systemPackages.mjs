@@ -19,6 +19,7 @@ export const systemPackages = {
   ],
   tests: [
     { name: 'xvfb', use: 'a display that nobody sees', programs: ['Xvfb'] },
+    { name: 'util-linux', use: 'making a disk seem full', programs: ['prlimit'] },
     { name: 'zip', use: 'making archives to open', programs: ['zip'] },
     { name: 'p7zip-full', use: 'making archives to open', programs: ['7z'] },
   ],

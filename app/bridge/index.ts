@@ -172,12 +172,14 @@ export interface UploadBridge {
 /** A download that can't be started ends with a "fail" event, as an upload does. */
 export interface DownloadBridge {
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void;
+  /** `isFirstTry`: files that look like its temporary ones can't be this task's, and stay. */
   createDownload(
     taskId: string,
     folder: string,
     info: DownloadInfo,
     overwrite: boolean,
     callback: TransferCallback,
+    isFirstTry?: boolean,
   ): Promise<{ fileId: string; filename: string }>;
   startDownload(handle: string): void;
   stopDownload(handle: string): void;

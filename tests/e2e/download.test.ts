@@ -16,6 +16,7 @@ import {
   openDrive,
   openTransferList,
   processesOf,
+  taskRow,
   writeTree,
   type OpenDrive,
   type TestDesktop,
@@ -26,11 +27,10 @@ const forEver = 1_000_000;
 
 const downloads = ({ home }: TestDesktop) => join(home, 'Downloads');
 const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
-const row = (page: Page, name: string) => page.getByRole('listitem').filter({ hasText: name });
 const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function choose(page: Page, name: string, entry: string): Promise<void> {
-  await row(page, name).click({ button: 'right' });
+  await taskRow(page, name).click({ button: 'right' });
   await page.getByRole('menuitem', { name: entry, exact: true }).click();
 }
 
@@ -68,7 +68,7 @@ it('downloads a file and a tree, and lists them as done also after a restart', a
   const { page } = await drive.restart();
   await openTransferList(page);
   await page.getByText('任务已完成').waitFor();
-  expect(await row(page, 'film.mp4').innerText()).toContain(downloads(drive));
+  expect(await taskRow(page, 'film.mp4').innerText()).toContain(downloads(drive));
   expect(await accessibilityFaults(page)).toEqual([]);
   await tab(page, '清空已完成').click();
   await page.getByText('当前没有任务记录').waitFor();
@@ -90,11 +90,11 @@ it('keeps through a crash what was paused, failed and cancelled', async () => {
     await downloadItem(page, name);
   }
   await openTransferList(page);
-  await row(page, 'paused.zip').getByText('下载中').waitFor();
+  await taskRow(page, 'paused.zip').getByText('下载中').waitFor();
   await choose(page, 'paused.zip', '暂停');
-  await row(page, 'cancelled.pdf').getByText('下载中').waitFor();
+  await taskRow(page, 'cancelled.pdf').getByText('下载中').waitFor();
   await choose(page, 'cancelled.pdf', '取消任务');
-  await row(page, 'running.mp4').getByText('下载中').waitFor();
+  await taskRow(page, 'running.mp4').getByText('下载中').waitFor();
   await expect
     .poll(() => recordedStates(page))
     .toEqual({ 'failed.docx': 'error', 'paused.zip': 'pause', 'running.mp4': 'process' });
@@ -106,8 +106,8 @@ it('keeps through a crash what was paused, failed and cancelled', async () => {
   await openTransferList(page);
   await tab(page, '已完成 1').waitFor(patiently);
   await tab(page, '全部任务 3').waitFor();
-  await row(page, 'paused.zip').getByText('已暂停').waitFor();
-  await row(page, 'failed.docx').getByText('下载错误 [1020]').waitFor();
+  await taskRow(page, 'paused.zip').getByText('已暂停').waitFor();
+  await taskRow(page, 'failed.docx').getByText('下载错误 [1020]').waitFor();
   expect(readdirSync(downloads(drive)).filter((name) => !/\.zv/.test(name))).toEqual([
     'running.mp4',
   ]);

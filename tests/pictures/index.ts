@@ -9,6 +9,7 @@ import type { Page } from 'playwright-core';
 import { takeComponents } from './components';
 import { takeDrive } from './drive';
 import { takeLibraries } from './libraries';
+import { takeTransfers } from './transfers';
 
 /** Takes the page as it is now, in every size. */
 export type Camera = (page: Page, name: string) => Promise<void>;
@@ -32,6 +33,7 @@ const take: Camera = async (page, name) => {
 
 await takeDrive(take);
 await takeLibraries(take);
+await takeTransfers(take);
 await takeComponents(take);
 console.log(`The pictures are in ${target}`);
 process.exit(0);

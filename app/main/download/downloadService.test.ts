@@ -69,6 +69,15 @@ it('gives every download a name of its own', () => {
   expect(existsSync(join(folder, 'a.txt'))).toBe(true);
 });
 
+it("takes nobody's file for a temporary one of its own", () => {
+  const createFirst = (name: string) =>
+    service.createDownload(name, folder, info(name), false, () => {}, true).filename;
+  writeFileSync(join(folder, 'a.zvdl'), '');
+  writeFileSync(join(folder, 'bv1.zvcfg'), '');
+  const names = ['a', 'b', 'c', 'c.zvdl', 'd.zvcfg', 'd'].map(createFirst);
+  expect(names).toEqual(['a(1)', 'b(1)', 'c', 'c(1).zvdl', 'd.zvcfg', 'd(1)']);
+});
+
 it('numbers a name that is as long as a name may be', () => {
   const base = 'a'.repeat(231);
   writeFileSync(join(folder, `${base}.txt`), '');

@@ -13,7 +13,7 @@ import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';
 import { findArrived } from './findArrived';
-import { TargetNames } from './targetNames';
+import { TargetNames, type NameWish } from './targetNames';
 
 interface Download {
   handle: string;
@@ -69,13 +69,14 @@ export class DownloadService implements Served<DownloadBridge> {
     info: DownloadInfo,
     overwrite: boolean,
     callback: TransferCallback,
+    isFirstTry = false,
   ): { fileId: string; filename: string } {
     const place = path2norm(folder);
     const handle = JSON.stringify({ taskId });
     const shown = { ...info, cookie: undefined, downloadUrl: undefined };
     logger.trace('[download] create', this.uin_, taskId, place, shown);
     if (!this.isDestroyed_) createFolder(place);
-    const filename = this.chooseName_(taskId, place, info, overwrite);
+    const filename = this.chooseName_({ taskId, folder: place, overwrite, isFirstTry }, info);
     if (this.isDestroyed_) {
       logger.trace('[download] create task after destroy');
       return { fileId: handle, filename: filename ?? info.filename };
@@ -152,15 +153,13 @@ export class DownloadService implements Served<DownloadBridge> {
 
   /** Nothing for a name that no file can have. */
   private chooseName_(
-    taskId: string,
-    folder: string,
+    wish: Omit<NameWish, 'name' | 'canContinue'>,
     { filename, fileSha1, fileSize }: DownloadInfo,
-    overwrite: boolean,
   ): string | undefined {
     const canContinue = (name: string) =>
-      this.engine_.canContinue?.(folder, name, fileSha1 ?? '', fileSize) ?? false;
+      this.engine_.canContinue?.(wish.folder, name, fileSha1 ?? '', fileSize) ?? false;
     try {
-      return this.names_.choose({ taskId, folder, name: filename, overwrite, canContinue });
+      return this.names_.choose({ ...wish, name: filename, canContinue });
     } catch (error) {
       if (!(error instanceof CloudNameError)) throw error;
       logger.error(`[download] ${error.message}`);

@@ -2,11 +2,15 @@ import { lstatSync } from 'node:fs';
 import { join } from 'node:path';
 import { localName, splitName } from '../files/cloudPath';
 
+const TEMPORARY_ENDINGS = ['.zvdl', '.zvcfg', 'v1.zvcfg'];
+
 export interface NameWish {
   taskId: string;
   folder: string;
   name: string;
   overwrite: boolean;
+  /** The task has left nothing behind, in this run or an earlier one. */
+  isFirstTry: boolean;
   /** Whether data of the same content lies under this name, from which the download can go on. */
   canContinue(name: string): boolean;
 }
@@ -47,8 +51,8 @@ export class TargetNames {
     return isOwn && ![...this.running_.values()].includes(place);
   }
 
-  private find_({ taskId, folder, name, overwrite, canContinue }: NameWish): string {
-    const running = new Set(this.running_.values());
+  private find_({ taskId, folder, name, overwrite, isFirstTry, canContinue }: NameWish): string {
+    const running = new Set([...this.running_.values()].flatMap(withTemporaryFiles));
     let free: string | undefined;
     for (const candidate of numberedNames(localName(name))) {
       // Cleaned again, a long name would lose its number.
@@ -56,11 +60,14 @@ export class TargetNames {
       const place = this.placeOf_(path);
       const existing = kindOf(path);
       const isReplaced = overwrite && existing === 'file';
-      if (running.has(place) || (existing && !isReplaced)) continue;
+      if (existing && !isReplaced) continue;
+      if (withTemporaryFiles(place).some((each) => running.has(each))) continue;
       const data = kindOf(`${path}.zvdl`);
       const owner = data && this.stopped_.get(place);
       if (owner && owner !== taskId) continue;
       if (isReplaced || (data && canContinue(candidate))) return candidate;
+      // The user's own files may bear such endings too.
+      if (isFirstTry && TEMPORARY_ENDINGS.some((ending) => kindOf(path + ending))) continue;
       free ??= candidate;
       if (!data) return free;
     }
@@ -78,6 +85,10 @@ export function* numberedNames(name: string): Generator<string> {
   yield name;
   const { base, extension } = splitName(name);
   for (let number = 1; ; number += 1) yield `${base}(${number})${extension}`;
+}
+
+function withTemporaryFiles(path: string): string[] {
+  return [path, ...TEMPORARY_ENDINGS.map((ending) => path + ending)];
 }
 
 /** Links count as files: they are replaced, not what they lead to. */

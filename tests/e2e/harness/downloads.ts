@@ -39,3 +39,7 @@ export async function downloadItem(page: Page, name: string): Promise<void> {
 export async function openTransferList(page: Page): Promise<void> {
   await page.getByRole('navigation').getByText('任务列表').click();
 }
+
+export function taskRow(page: Page, name: string) {
+  return page.getByRole('listitem').filter({ hasText: name });
+}

@@ -16,4 +16,4 @@ export { startWebBrowser, type WebBrowser } from './webBrowser';
 export { startDesktop, type TestDesktop } from './testDesktop';
 export { transferInPage } from './transfersInPage';
 export { cloudTree, dropPaths, localTree, writeTree } from './uploads';
-export { askForDownload, downloadItem, fillDrive, openTransferList } from './downloads';
+export { askForDownload, downloadItem, fillDrive, openTransferList, taskRow } from './downloads';

@@ -49,9 +49,9 @@ export function windowDownloads(service: object): DownloadBridge {
   const downloads = new Jobs();
   return {
     setTotalCallback: (callback) => void posted.setTotalCallback(callback),
-    createDownload(taskId, folder, info, overwrite, callback) {
+    createDownload(taskId, folder, info, overwrite, callback, isFirstTry) {
       const { handle, report } = downloads.add(JSON.stringify({ taskId }), callback);
-      const created = posted.createDownload(taskId, folder, info, overwrite, report);
+      const created = posted.createDownload(taskId, folder, info, overwrite, report, isFirstTry);
       return created.catch((error: unknown) => {
         downloads.remove(handle);
         throw error;

@@ -1,3 +1,5 @@
+import { explore } from './explore';
+import { location } from './location';
 import { previewInTeam } from './preview';
 
 type TeamOperator = typeof teamOperator;
@@ -8,4 +10,4 @@ declare module '@core/windowEvents' {
 }
 
 /** The operations on a team space's items, as the bus event `teamOperator:action` asks for them. */
-export const teamOperator = { preview: previewInTeam };
+export const teamOperator = { explore, location, preview: previewInTeam };

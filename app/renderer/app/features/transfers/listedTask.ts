@@ -5,7 +5,9 @@ import type { ParentTask } from '@transfer/tasks';
 /** A task as the transfer list knows it. */
 export interface ListedTask extends RecordedTask {
   /** The safebox group has none. */
-  getFileNode?(): FileNode | undefined;
+  getFileNode?(): (FileNode & { getCategory?(): string | undefined }) | undefined;
+  /** Of a download; an upload's node knows it. */
+  getCategory?(): string | undefined;
   /** Of an upload: the cloud folder that receives it. */
   getDestDirNode?(): FileNode | undefined;
 }
@@ -14,4 +16,8 @@ export type ListedParent = ListedTask & ParentTask;
 
 export function isSafeboxGroup(task: ListedTask): boolean {
   return task.getBizType() === 'belong';
+}
+
+export function isOfTeam(task: ListedTask): boolean {
+  return (task.getCategory?.() ?? task.getFileNode?.()?.getCategory?.()) === 'team';
 }

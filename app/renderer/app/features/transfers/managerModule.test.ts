@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
-import { zvDownload } from '@transfer/download';
+import { restoreDownload, zvDownload } from '@transfer/download';
 import { taskRecordService } from '@transfer/records';
+import type { ListedParent } from './listedTask';
 import { registerManager } from './managerModule';
 
 const listedNames = () =>
@@ -28,6 +30,7 @@ async function addFailed(...names: string[]) {
 beforeEach(async () => {
   startTestWindow({
     'download.setTotalCallback': () => {},
+    'download.discardDownload': () => {},
     'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
   });
   registerManager();
@@ -54,4 +57,30 @@ it('drops a damaged record alone, and doubles no task that was added before the 
   await store.dispatch('manager/loadRecordList');
   expect(listedNames()).toEqual(['new', 'old']);
   expect(await storedRows()).toHaveLength(2);
+});
+
+it('removes a top-level task while a folder task is open', async () => {
+  const [file] = await addFailed('a');
+  const [folder] = zvDownload.submitDownload('/to', [
+    new FileNode({ dir_key: 'd', dir_name: 'Work' }),
+  ]);
+  folder!.pause();
+  store.commit('manager/addTasks', [folder!]);
+  store.commit('manager/openMutiTask', folder as ListedParent);
+  await store.dispatch('manager/removeTask', file!);
+  expect(listedNames()).toEqual(['Work']);
+  expect(await storedRows()).toMatchObject([{ name_: 'Work' }]);
+});
+
+it.each([
+  ['operator:action', {}],
+  ['teamOperator:action', { team_uin: 9 }],
+] as const)('has a restored download shown by %s', async (event, context) => {
+  const [first] = zvDownload.submitDownload('/to', [new FileNode({ file_id: 'f' })], context);
+  first!.pause();
+  const task = restoreDownload(first!.toRecord())!;
+  const emit = vi.spyOn(emitter, 'emit');
+  onTestFinished(() => emit.mockRestore());
+  await store.dispatch('manager/location', task);
+  expect(emit.mock.calls).toEqual([[event, 'explore', task]]);
 });

@@ -3,11 +3,13 @@ import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { store, type RootState } from '@core/store';
 import { throttle } from '@shared/base/throttle';
+import { bridge } from '@shared/bridge';
 import { zvDownload } from '@transfer/download';
 import { taskRecorder } from '@transfer/records';
 import { TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { zvUploader } from '@transfer/upload';
-import { isSafeboxGroup, type ListedParent, type ListedTask } from './listedTask';
+import { loadCloudConfig, type Privileges } from '../account/vip';
+import { isOfTeam, isSafeboxGroup, type ListedParent, type ListedTask } from './listedTask';
 import { restoreTasks } from './restoreTasks';
 import { badgeOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
@@ -25,6 +27,7 @@ interface State {
   taskRootNode: Raw<TaskRootNode>;
   uploadTaskQueue: zvTaskQueue | null;
   downloadTaskQueue: zvTaskQueue | null;
+  privilege: Privileges | null;
   safeboxTaskNode: ListedParent | null;
   /** The folder task that is open in the list, and the way to it from the top. */
   curMutiTask: ListedParent | null;
@@ -55,6 +58,7 @@ const managerModule = defineModule({
     taskRootNode: markRaw(new TaskRootNode()),
     uploadTaskQueue: null,
     downloadTaskQueue: null,
+    privilege: null,
     safeboxTaskNode: null,
     curMutiTask: null,
     curMutilTaskQueue: [],
@@ -76,6 +80,9 @@ const managerModule = defineModule({
       state.uploadTaskQueue = markRaw(zvUploader.taskQueue);
       state.downloadTaskQueue = markRaw(zvDownload.taskQueue);
       for (const queue of queuesOf(state)) queue.$on('refresh', () => redraw(state));
+    },
+    setPrivilege(state, privilege: Privileges) {
+      state.privilege = privilege;
     },
     setSpaceNotEnough(state, isLacking: boolean) {
       state.spaceNotEnough = isLacking;
@@ -107,6 +114,10 @@ const managerModule = defineModule({
     },
   },
   actions: {
+    async loadCloudConfig({ commit }) {
+      commit('setPrivilege', (await loadCloudConfig()).cloudPrivilege);
+      bridge().upload.vipSpeedup();
+    },
     async loadRecordList({ state }) {
       const tasks = await restoreTasks(() => state.taskRootNode.getAllTasks());
       list(
@@ -124,10 +135,11 @@ const managerModule = defineModule({
     /** Shows where the task's item lives. */
     location(_context, task: ListedTask) {
       const folder = task.getDestDirNode?.();
+      const operator = isOfTeam(task) ? 'teamOperator:action' : 'operator:action';
       if (isSafeboxGroup(task)) {
         this.root.commit('nav/switchModule', { mod: { alias: 'safebox', path: '/disk/safebox' } });
-      } else if (task.getBizType() === 'download') emitter.emit('operator:action', 'explore', task);
-      else if (folder) emitter.emit('operator:action', 'location', folder);
+      } else if (task.getBizType() === 'download') emitter.emit(operator, 'explore', task);
+      else if (folder) emitter.emit(operator, 'location', folder);
     },
     startAll({ state, rootState }) {
       for (const queue of queuesOf(state)) queue.restart();

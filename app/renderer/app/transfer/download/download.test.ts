@@ -14,10 +14,13 @@ let jobs: Map<string, TransferCallback>;
 let listing: () => Promise<object>;
 let outages: number;
 let shareAnswer: object;
+let address: Promise<object>;
+let batchAnswer: () => Promise<object>;
 let arrived: string | undefined;
 
 const file = { file_id: 'f', pdir_key: 'p', filename: 'a.txt', file_size: 5 };
 const folder = { dir_key: 'd', pdir_key: 'p', dir_name: 'Work' };
+const owner = { share_root_dir_uin: 7, share_root_dir_key: 'group' };
 const done: TransferEvent = { type: 'done', data: {} };
 const failure = (ret: number): TransferEvent => ({ type: 'fail', error: { ret, msg: 'engine' } });
 const settle = () => vi.advanceTimersByTimeAsync(2000);
@@ -29,15 +32,15 @@ beforeEach(() => {
   arrived = undefined;
   outages = 0;
   shareAnswer = {};
+  address = Promise.resolve({ download_url: 'http://address' });
+  batchAnswer = () => Promise.resolve({});
   listing = () =>
     Promise.resolve({ file_list: [file, { ...file, file_id: 'g', filename: 'b' }], dir_list: [] });
   main = startTestWindow({
-    'sdk.disk.checkDownloadFile': () =>
-      outages-- > 0
-        ? Promise.reject({ ret: -101 })
-        : Promise.resolve({ download_url: 'http://address' }),
+    'sdk.disk.checkDownloadFile': () => (outages-- > 0 ? Promise.reject({ ret: -101 }) : address),
     'sdk.disk.fetchDirFileListAll': () => listing(),
-    'relq.invoke': () => Promise.resolve(shareAnswer),
+    'relq.invoke': ({ name }: { name: string }) =>
+      name === 'DiskFileBatchDownload' ? batchAnswer() : Promise.resolve(shareAnswer),
     'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
     'fs.createDirectory': (_path: string, made: (error: null) => void) => made(null),
     'download.createDownload'(...call: [string, string, DownloadInfo, boolean, TransferCallback]) {
@@ -68,13 +71,16 @@ async function report(name: string, event: TransferEvent): Promise<void> {
   await settle();
 }
 
-it('asks once for a fresh address by itself, and fails when that is refused too', async () => {
-  const task = await run(create(file));
-  await report('a.txt', failure(-403));
-  expect([task.getState(), callsOf('checkDownloadFile').length]).toEqual(['process', 2]);
-  await report('a.txt', failure(-403));
-  expect(task.getState()).toBe('error');
-});
+it.each([-403, -404])(
+  'asks once for a fresh address after %i, and fails when that is refused too',
+  async (code) => {
+    const task = await run(create(file));
+    await report('a.txt', failure(code));
+    expect([task.getState(), callsOf('checkDownloadFile').length]).toEqual(['process', 2]);
+    await report('a.txt', failure(code));
+    expect(task.getState()).toBe('error');
+  },
+);
 
 it.each([
   [3, 'process'],
@@ -84,6 +90,35 @@ it.each([
   const task = await run(create(file));
   await vi.advanceTimersByTimeAsync(60_000);
   expect(task.getState()).toBe(state);
+});
+
+it.each([
+  [
+    'together',
+    () => Promise.resolve({ file_list: ['1', '2'].map((url) => ({ download_url: url })) }),
+    ['1', '2'],
+  ],
+  [
+    'each alone when one of them is refused',
+    () => Promise.reject({ ret: 1020 }),
+    ['http://address', 'http://address'],
+  ],
+])("asks for the addresses of a folder's small files %s", async (_case, answer, addresses) => {
+  batchAnswer = answer;
+  await run(create(folder));
+  const given = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).downloadUrl);
+  expect(given).toEqual(addresses);
+});
+
+it('stays paused when its address comes during the pause', async () => {
+  let answer = (_address: object) => {};
+  address = new Promise((resolve) => (answer = resolve));
+  const task = await run(create(file));
+  task.pause();
+  await settle();
+  answer({ download_url: 'http://late' });
+  await settle();
+  expect([task.getState(), callsOf('createDownload')]).toEqual(['pause', []]);
 });
 
 it('deletes only the temporary files of a name that it got, also after a failure', async () => {
@@ -148,4 +183,28 @@ it("fails a share's folder whose pages never end, and records no plain password"
   expect(callsOf('createDirectory')).toEqual([]);
   expect(JSON.stringify(task.toRecord())).not.toContain('secret');
   expect(restoreDownload(task.toRecord())!.toRecord().protocol_).toEqual(task.toRecord().protocol_);
+});
+
+it.each([
+  [
+    'share link',
+    { protocol: { protocol: true, share_key: 'key', pwd: 'secret' } },
+    'ZyvoShareBatchDownload',
+    { pwd: 'secret' },
+  ],
+  ['shared group', { shareDir: { sharedir: true, owner } }, 'ShareDirFileBatchDownload', { owner }],
+] as const)(
+  'brings its proof to a %s, also after a restart',
+  async (_case, options, name, data) => {
+    shareAnswer = { file_list: [{ download_url: 'http://shared' }] };
+    const task = await run(restoreDownload(create(file, options).toRecord())!);
+    expect(task.getState()).toBe('process');
+    expect(callsOf('relq.invoke')).toMatchObject([['relq.invoke', { name, data }]]);
+  },
+);
+
+it('restores a task whose password is unreadable, without one', () => {
+  const protocol_ = { share_key: 'key', pwd: 'damaged' };
+  const restored = restoreDownload({ ...create(file).toRecord(), protocol_ });
+  expect(restored?.toRecord().protocol_).toMatchObject({ share_key: 'key', pwd: '' });
 });

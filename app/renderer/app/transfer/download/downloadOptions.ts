@@ -43,3 +43,7 @@ export function taskOptionsOf({ fileNode, savePath }: DownloadOptions, progress:
     destPath: savePath,
   } as const;
 }
+
+export function categoryOf({ shareDir }: DownloadOptions): 'team' | undefined {
+  return shareDir?.team_uin ? 'team' : undefined;
+}

@@ -30,7 +30,7 @@ export function recordOf(task: zvTask, options: DownloadOptions, hasLocalName: b
     completeTime_: task.completeTime_,
     overwrite_: Boolean(options.overwrite),
     saveState_: task.getState(),
-    shareDir_: shareDir?.owner ? { sharedir: true, owner: { ...shareDir.owner } } : {},
+    shareDir_: { ...shareDir, ...(shareDir?.owner && { owner: { ...shareDir.owner } }) },
     errorInfo_: { ret, msg },
     protocol_: protocol
       ? {
@@ -96,6 +96,8 @@ function parseNode(stored: unknown, isFolder: boolean): FileNode | undefined {
 }
 
 function parseShareDir(stored: unknown): DownloadOptions['shareDir'] {
+  const team_uin = number(fields(stored).team_uin);
+  if (team_uin) return { team_uin };
   const owner = fields(fields(stored).owner);
   const [uin, key] = [number(owner.share_root_dir_uin), text(owner.share_root_dir_key)];
   if (uin === undefined || !key) return null;

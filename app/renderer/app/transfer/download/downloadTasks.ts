@@ -18,7 +18,7 @@ export function restoreDownload(record: unknown, isPaused = false): DownloadTask
   if (!options.fileNode.isDir()) return new FileTask(options, progress);
   const folder = new TreeTask(options, progress);
   const children = subTasks?.map((child) =>
-    restoreDownload(child, progress.state === TaskState.PAUSE),
+    restoreDownload(child, isPaused || progress.state === TaskState.PAUSE),
   );
   if (children?.every((child) => child !== undefined)) folder.restoreSubTasks(children);
   return folder;

@@ -2,12 +2,19 @@ import type { DownloadInfo, TransferEvent } from '@bridge';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, outlastOutage, TaskAction, TaskState, zvTask, type ErrorInfo } from '../tasks';
-import { taskOptionsOf, type DownloadOptions, type RecordedProgress } from './downloadOptions';
+import {
+  categoryOf,
+  taskOptionsOf,
+  type DownloadOptions,
+  type RecordedProgress,
+} from './downloadOptions';
 import { recordOf } from './downloadRecord';
 import { fetchDownloadInfo } from './downloadRequests';
 import type { TreeTask } from './treeTask';
 
 const ADDRESS_EXPIRED = -403;
+/** The address names a content that the file no longer has. */
+const CONTENT_GONE = -404;
 
 const failureTexts = new Map<number | undefined, string>([
   [30302, '文件写入失败，请检查文件路径'],
@@ -45,6 +52,10 @@ export class FileTask extends zvTask {
 
   getSavePath(): string {
     return this.options_.savePath;
+  }
+
+  getCategory(): 'team' | undefined {
+    return categoryOf(this.options_);
   }
 
   toRecord() {
@@ -103,7 +114,8 @@ export class FileTask extends zvTask {
     const hear = (event: TransferEvent) => {
       if (this.download_ === own) this.handleEvent_(event);
     };
-    const created = await download.createDownload(this.id_, savePath, info, overwrite, hear);
+    const isNew = !this.mayHaveArrived_;
+    const created = await download.createDownload(this.id_, savePath, info, overwrite, hear, isNew);
     own.handle = created.fileId;
     this.download_ = own;
     this.name_ = created.filename;
@@ -125,7 +137,7 @@ export class FileTask extends zvTask {
   }
 
   private handleFail_({ ret, msg }: ErrorInfo): void {
-    const hasExpired = ret === ADDRESS_EXPIRED;
+    const hasExpired = ret === ADDRESS_EXPIRED || ret === CONTENT_GONE;
     if (hasExpired) this.downloadInfo_ = null;
     this.isAddressRenewed_ = hasExpired && !this.isAddressRenewed_;
     if (!this.isAddressRenewed_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });

@@ -3,7 +3,12 @@ import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
 import { FolderTask, outlastOutage, toErrorInfo, type zvTask } from '../tasks';
 import { AddressBatches } from './addressBatches';
-import { taskOptionsOf, type DownloadOptions, type RecordedProgress } from './downloadOptions';
+import {
+  categoryOf,
+  taskOptionsOf,
+  type DownloadOptions,
+  type RecordedProgress,
+} from './downloadOptions';
 import { recordOf } from './downloadRecord';
 import { listFolder } from './downloadRequests';
 import { FileTask } from './fileTask';
@@ -31,6 +36,10 @@ export class TreeTask extends FolderTask {
 
   getSavePath(): string {
     return this.options_.savePath;
+  }
+
+  getCategory(): 'team' | undefined {
+    return categoryOf(this.options_);
   }
 
   /** A finished folder keeps no children. */

@@ -5,6 +5,7 @@ import ZvManager from './ZvManager.vue';
 
 registerManager();
 initUpload();
+void store.dispatch('manager/loadCloudConfig');
 void store.dispatch('manager/loadRecordList');
 
 export default ZvManager;
