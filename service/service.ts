@@ -4,8 +4,10 @@ import { join } from 'node:path';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { startArchives } from './archives';
 import { startConversion } from './conversion';
+import { startAppeals } from './appeals';
 import { AccountRoad } from './http/accountRoad';
 import { CommandTable, startDrive } from './commands';
+import { startDocuments } from './documents';
 import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
@@ -97,6 +99,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startSearch(core, options.restBeforeReading),
     startPages(core),
     startViewer(core),
+    startDocuments(core),
+    startAppeals(core),
     startUpdates(core),
     startArchives(core),
     startConversion(core),

@@ -131,6 +131,17 @@ export async function openSession(
   };
 }
 
+/** The `Cookie` header of a browser that the user's client has signed in. */
+export async function browserCookie({ address }: Service, { tickets }: TestUser): Promise<string> {
+  const query = new URLSearchParams({
+    clientuin: String(tickets.uin),
+    clientkey: tickets.web_st,
+    s_url: address,
+  });
+  const jump = await fetch(`${address}/zvclient_jump?${query}`, { redirect: 'manual' });
+  return jump.headers.get('set-cookie')!.split(';')[0];
+}
+
 export async function sendCommand<Name extends CommandName>(
   address: string,
   authorization: string,

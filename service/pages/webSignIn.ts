@@ -1,18 +1,23 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { ServiceCore } from '../part';
-import { answerPage, html } from './html';
+import type { Ticket } from '../store/tickets';
+import { answerNotice } from './notices';
 
 const COOKIE_NAME = 'zyvo_session';
 const SESSION_LIFETIME = 24 * 60 * 60 * 1000;
 
 /** The account that a browser was signed in as by such a jump. */
-export function browserAccount(
+export function browserAccount(core: ServiceCore, request: IncomingMessage): number | undefined {
+  return browserTicket(core, request)?.uin;
+}
+
+export function browserTicket(
   { store }: ServiceCore,
   { headers }: IncomingMessage,
-): number | undefined {
+): Ticket | undefined {
   const [, ticket = ''] =
     new RegExp(`(?:^|; *)${COOKIE_NAME}=\\d+\\.([\\w-]+)`).exec(headers.cookie ?? '') ?? [];
-  return store.tickets.find('browser', ticket)?.uin;
+  return store.tickets.find('browser', ticket);
 }
 
 /**
@@ -45,7 +50,7 @@ export class WebSignIn {
     const target = this.trustedAddress(parameters.get('s_url'));
     if (!ticket || !target) {
       const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
-      answerPage(response, 403, text, html`<p class="notice">${text}</p>`);
+      answerNotice(response, 403, text);
       return;
     }
     const { store } = this.core;

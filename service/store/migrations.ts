@@ -328,6 +328,17 @@ const steps: readonly string[] = [
       WHERE sha = old.sha AND NOT EXISTS (SELECT 1 FROM files WHERE sha = old.sha);
   END;
   `,
+  `
+  CREATE TABLE appeals (
+    id INTEGER PRIMARY KEY,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    subject TEXT NOT NULL,
+    file TEXT NOT NULL,
+    reason TEXT NOT NULL,
+    created INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX appeals_of_account ON appeals (uin);
+  `,
 ];
 
 /**

@@ -1,7 +1,7 @@
 /** The working kit of the main window: what every view is built from. */
 export * from './pieces';
 export { inRefChild, traverseVC } from './directives/componentTree';
-export type { DragdropBinding } from './directives/dragdrop';
+export { dropsInto, type DragdropBinding } from './directives/dragdrop';
 export { vLazyImage } from './directives/lazyImage';
 export { vLazyLoad } from './directives/lazyLoad';
 export { vScrollBottom } from './directives/scrollBottom';

@@ -3,6 +3,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { DragdropBinding } from '@kit';
 import type { FileNode } from '@shared/model/fileNode';
+import { spaceOf } from '@shared/spaces';
 import { openFolderOf } from '../upload/destinations';
 import { showDragPointer } from './dragPointer';
 import { clearHighlight, highlight } from './highlight';
@@ -71,6 +72,7 @@ function hover(event: DragEvent, element: HTMLElement, binding: DragdropBinding)
   const target = targetOf(event, binding);
   if (event.dataTransfer) event.dataTransfer.dropEffect = target ? 'copy' : 'none';
   if (!target) clearHighlight();
+  else if (binding.isShortcut) highlight(element);
   else highlight(target === binding.item?.() ? element.closest('[data-select-item]') : null);
 }
 
@@ -100,12 +102,20 @@ function targetOf(event: DragEvent, binding: DragdropBinding): FileNode | undefi
   const mod = store.state.nav.curModAlias;
   if (!VIEWS_THAT_TAKE_DROPS.includes(mod)) return undefined;
   const item = binding.item?.();
-  const isInReach = binding.isTile || event.clientX <= ROW_SHARE * window.innerWidth;
+  const isInReach =
+    binding.isTile || binding.isShortcut || event.clientX <= ROW_SHARE * window.innerWidth;
   const folder = item?.isDir() && !item.isTempcreate() && isInReach ? item : undefined;
+  if (binding.isShortcut && !folder) return undefined;
   if (!carries(event, OWN_ITEMS)) {
     return carries(event, 'Files') ? (folder ?? openFolderOf(mod)) : undefined;
   }
-  return folder && draggedItems.length > 0 && !draggedItems.includes(folder) ? folder : undefined;
+  return folder && mayMoveInto(folder, mod) ? folder : undefined;
+}
+
+function mayMoveInto(folder: FileNode, mod: string): boolean {
+  const [first] = draggedItems;
+  if (!first || !('move' in spaceOf(mod, first))) return false;
+  return first.getPdirKey() !== folder.getId() && !draggedItems.includes(folder);
 }
 
 function carries(event: DragEvent, type: string): boolean {

@@ -8,7 +8,9 @@ export interface DragdropBinding {
   dragEnable: boolean;
   dropEnable: boolean;
   /** The item that the element shows; a page body has none. */
-  item?: () => FileNode;
+  item?: () => FileNode | undefined;
+  /** It leads to its folder from outside the list, and takes drops for that folder only. */
+  isShortcut?: boolean;
   /** A folder's tile takes drops wherever it lies, a row only in its left part. */
   isTile?: boolean;
   /** The items that a drag from here carries. */
@@ -17,6 +19,12 @@ export interface DragdropBinding {
   dragResumeCallback?: () => boolean;
   /** The dragged item's name for the system's file manager. */
   dragInfoCallback?: () => string;
+}
+
+/** For a control that leads to a folder, such as a step of the path. */
+export function dropsInto(folder: () => FileNode | undefined): DragdropBinding {
+  const target = { draggble: true, dropEnable: true, isShortcut: true, item: folder };
+  return { ...target, dragEnable: false, dragCallback: () => [] };
 }
 
 /** Stands in where a window moves no items: a press on an item may draw a rectangle instead. */

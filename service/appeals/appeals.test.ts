@@ -1,0 +1,22 @@
+import { expect, it, onTestFinished } from 'vitest';
+import { browserCookie, startTestService } from '../testing';
+
+it('keeps an appeal, as text, for its author alone', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.remove());
+  const author = await browserCookie(service, await service.addUser('author'));
+  const other = await browserCookie(service, await service.addUser('other'));
+  const send = (cookie: string, reason: string) =>
+    fetch(`${service.address}/appeal`, {
+      method: 'POST',
+      headers: { cookie },
+      body: new URLSearchParams({ filename: '<b>a.txt', reason }),
+    });
+  const listOf = async (cookie: string) =>
+    (await fetch(`${service.address}/appeal/my_appeal`, { headers: { cookie } })).text();
+
+  expect([(await send('', 'mine')).status, (await send(author, ' ')).status]).toEqual([403, 400]);
+  await send(author, '这是我的作品');
+  expect(await listOf(author)).toMatch(/&#60;b&#62;a\.txt[^]*这是我的作品/);
+  expect(await listOf(other)).toContain('暂无申诉记录');
+});

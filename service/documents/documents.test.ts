@@ -1,0 +1,56 @@
+import { execFileSync } from 'node:child_process';
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
+import { BlobStore } from '../transfer/blobStore';
+
+let service: TestService;
+let user: TestUser;
+
+beforeAll(async () => {
+  service = await startTestService();
+  user = await service.addUser('writer');
+});
+afterAll(() => service.remove());
+
+it.each([
+  [1, 'docx', 'word/document.xml'],
+  [2, 'xlsx', 'xl/worksheets/sheet1.xml'],
+  [3, 'pptx', 'ppt/slides/slide1.xml'],
+])('makes a document of type %i, and numbers a taken name', async (type, ending, mainPart) => {
+  const request = { type, pdir_key: user.mainFolder, filename: '计划' };
+  const { doc_item: first } = await user.command('ZyvoDocNewEx', request);
+  const { doc_item: second } = await user.command('ZyvoDocNewEx', request);
+  expect([first!.name, second!.name]).toEqual([`计划.${ending}`, `计划(1).${ending}`]);
+  const { sha } = service.store.files.byKey(first!.file_id!)!;
+  const path = new BlobStore(join(service.dataFolder, 'blobs')).path(sha);
+  expect(execFileSync('7z', ['l', '-tzip', path]).toString()).toContain(mainPart);
+  expect(readdirSync(join(service.dataFolder, 'drafts'))).toEqual([]);
+});
+
+it('creates by the page only for the signed-in owner of the folder', async () => {
+  const { dir_key: folder } = await user.command('DiskDirCreate', {
+    pdir_key: user.mainFolder,
+    dir_name: 'by page',
+  });
+  const create = (headers: Record<string, string>, type = 'mxls') =>
+    fetch(`${service.address}/create?type=${type}&pdirKey=${folder}`, {
+      headers,
+      redirect: 'manual',
+    });
+  const cookie = await browserCookie(service, user);
+  const refused = [
+    await create({}),
+    await create({ cookie: await browserCookie(service, await service.addUser('stranger')) }),
+    await create({ cookie, 'sec-fetch-site': 'cross-site' }),
+    await create({ cookie }, 'exe'),
+  ];
+  expect(refused.map(({ status }) => status)).toEqual([403, 409, 400, 400]);
+
+  const made = await create({ cookie });
+  const { id } = service.store.folders.byKey(folder!)!;
+  expect(service.store.folders.size(id).files).toBe(1);
+  const file = service.store.files.inFolder(id, '新建表格.xlsx')!;
+  expect(made.headers.get('location')).toBe(`/trans?fileId=${file.key}&pdirKey=${folder}`);
+});
