@@ -10,6 +10,7 @@ import { takeComponents } from './components';
 import { takeDrive } from './drive';
 import { takeLibraries } from './libraries';
 import { takeTransfers } from './transfers';
+import { takeOperations } from './operations';
 
 /** Takes the page as it is now, in every size. */
 export type Camera = (page: Page, name: string) => Promise<void>;
@@ -34,6 +35,7 @@ const take: Camera = async (page, name) => {
 await takeDrive(take);
 await takeLibraries(take);
 await takeTransfers(take);
+await takeOperations(take);
 await takeComponents(take);
 console.log(`The pictures are in ${target}`);
 process.exit(0);

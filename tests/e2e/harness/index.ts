@@ -7,7 +7,7 @@ export { startDisplay } from './display';
 export { processesOf } from './endLeftovers';
 export { desktopForTest, openDrive, type OpenDrive } from './forTest';
 export { freePort } from './freePort';
-export { itemNamed, namesOnScreen } from './listedItems';
+export { chooseFromMenu, itemNamed, namesOnScreen } from './listedItems';
 export { prepareClient, type ClientOptions, type ClientWindows } from './preparedClient';
 export { reachesService } from './reachesService';
 export { signIn } from './signIn';

@@ -9,3 +9,9 @@ export function itemNamed(page: Page, name: string): Locator {
 export function namesOnScreen(page: Page): Promise<string[]> {
   return page.getByRole('option').locator('.zv-name').allTextContents();
 }
+
+/** Chooses an entry of the item's context menu. */
+export async function chooseFromMenu(page: Page, name: string, entry: string): Promise<void> {
+  await itemNamed(page, name).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: entry, exact: true }).click();
+}

@@ -3,12 +3,10 @@ import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 
 /**
- * Items have left their folders. They leave the view `mod`; where that is not the view of their
- * space's folders, this one lists those folders anew.
+ * Items have left their folders, and leave the view `mod`. The view of their space's folders may
+ * hold them too, behind the shown one: it lists its open folder anew.
  */
-export function takeOutOfViews(nodes: FileNode[], mod: string | undefined, space: Space): void {
-  const { alias } = space.home;
-  const folderKeys = mod === alias ? [] : new Set(nodes.map((node) => node.getPdirKey()));
+export function takeOutOfViews(nodes: FileNode[], mod: string | undefined, { home }: Space): void {
   store.view(mod).commit('remove', nodes);
-  for (const key of folderKeys) store.view(alias).dispatch('moveToDir', key);
+  if (mod !== home.alias) store.view(home.alias).dispatch('refresh');
 }

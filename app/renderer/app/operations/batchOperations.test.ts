@@ -1,0 +1,170 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { zvProgress } from '@kit/progress';
+import { FileNode } from '@shared/model/fileNode';
+import { driveSpace, registerSpace, safeboxSpace, type BatchAnswer } from '@shared/spaces';
+import { zvConfirm, zvToast } from '@shared/ui';
+import { pasteAvaliable } from './copyPaste';
+import type { DownloadWishes } from './download';
+import { operator } from './index';
+
+type Command = { name: string; data: Record<string, unknown> };
+
+const file = (id: string) => new FileNode({ file_id: id, filename: id, pdir_key: 'from' });
+const folder = (key: string) => new FileNode({ dir_key: key, dir_name: key, pdir_key: 'from' });
+const note = () => Object.assign(file('note'), { isNote: () => true });
+const allDone = (nodes: readonly FileNode[]): BatchAnswer => ({
+  file_list: nodes.map((node) => ({ file_id: node.getId(), retcode: 0 })),
+});
+const progressLine = () => document.querySelector('.zv-progress')?.textContent?.trim();
+
+let told: string[];
+let commands: Command[];
+let clipboard: { id: number; pasted: (id: number, folder: string) => void }[];
+
+beforeEach(() => {
+  vi.restoreAllMocks();
+  [told, commands, clipboard] = [[], [], []];
+  const offer = (id: number, pasted: () => void) => void clipboard.push({ id, pasted });
+  startTestWindow({
+    'relq.invoke': async (command: Command) => {
+      commands.push(command);
+      return { safe_token: 'fresh', safe_rsp: allDone([file('a')]), items: [] };
+    },
+    'sdk.disk.fetchDirPath': async () => ({ items: [{ dir_key: 'TOP' }, { dir_key: 'to' }] }),
+    'sdk.disk.createSafeBoxDir': async () => ({ safe_rsp: { dir_key: 'new', dir_name: 'new' } }),
+    'sdk.disk.fetchSafeBoxList': async () => ({ safe_rsp: { dir_list: [{}] } }),
+    'clipboard.copy': offer,
+    'clipboard.cut': offer,
+    'clipboard.getPasteValue': () => ({ type: 'placeHolder', context: clipboard[0]!.id }),
+  });
+  vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
+  vi.spyOn(store, 'view').mockImplementation((alias) => {
+    const tell = (name: string, given?: unknown) => {
+      const subject = Array.isArray(given) ? given.map((node: FileNode) => node.getId()) : given;
+      told.push(
+        `${alias}/${name} ${typeof subject === 'object' && !Array.isArray(subject) ? '' : String(subject)}`.trim(),
+      );
+    };
+    return {
+      commit: tell,
+      dispatch: tell,
+      openFolder: () => undefined,
+      rootFolder: () => folder('root'),
+    };
+  });
+  for (const kind of ['ok', 'error', 'info'] as const) {
+    vi.spyOn(zvToast, kind).mockImplementation((text) => void told.push(text as string));
+  }
+  let token = 'first';
+  registerSpace('safebox', () =>
+    safeboxSpace({ get: () => token, renew: (fresh) => (token = fresh) }),
+  );
+});
+
+it.each([
+  ['disk', [folder('a')], 'info 删除文件 确定要删除这个文件夹？'],
+  ['disk', [folder('a'), file('b')], 'info 删除文件 确定要删除这些文件(夹)？'],
+  ['time', [file('a'), file('b')], 'info 删除照片 确定要删除这些照片？'],
+  ['safebox', [file('a')], 'alert 永久删除 确定要删除这个文件？'],
+  ['sharedir', [folder('a')], 'alert 移除文件 确定要移除这个文件夹？'],
+  ['search', [note(), file('a')], 'info 删除文件和笔记 确定要删除这些文件和笔记吗？'],
+  ['recent', [note()], 'info 删除笔记 确定要删除这个笔记吗'],
+])('asks before deleting, in the words of the view %s', (mod, nodes, question) => {
+  for (const type of ['info', 'alert'] as const) {
+    vi.spyOn(zvConfirm, type).mockImplementation(({ title, msg }) => {
+      told.push(`${type} ${title} ${msg}`);
+    });
+  }
+  void operator.remove(nodes, { mod });
+  expect(told).toEqual([question]);
+});
+
+it('deletes the hits of a search in the safebox there, and notes as notes', async () => {
+  await operator.remove([note(), file('a')], { mod: 'search', searchSafebox: true, silent: true });
+  expect(commands).toMatchObject([
+    { name: 'NoteDelete', data: { note_ids: ['note'] } },
+    { name: 'SafeBoxDirFileBatchDel', data: { safe_token: 'first' } },
+  ]);
+  expect(told).toEqual(expect.arrayContaining(['search/remove note', 'search/remove a']));
+});
+
+it('moves out of the safebox to a folder that the drive has checked and then lists', async () => {
+  const options = { mod: 'safebox', method: 'moveOutSafebox' } as const;
+  await operator.moveTo([file('a')], folder('to'), options);
+  expect(commands.map(({ name }) => name)).toEqual(['SafeBoxMoveOut']);
+  expect(told).toEqual(['移动成功', 'safebox/remove a', 'disk/moveToDir to']);
+});
+
+it('makes a folder of the safebox while its items are moved', async () => {
+  const button = (name: string) =>
+    [...document.querySelectorAll('button')].find((each) => each.textContent?.trim() === name)!;
+  const moving = operator.move([file('a')], { mod: 'safebox' });
+  await vi.waitFor(() => button('新建文件夹').click(), 30_000);
+  await nextTick();
+  expect(button('确定').disabled).toBe(true);
+  document.querySelector('input')!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
+  await vi.waitFor(() => expect(button('确定').disabled).toBe(false));
+  button('确定').click();
+  await moving;
+  expect(commands.map(({ name }) => name)).toEqual([
+    'SafeBoxDirPathGet',
+    'SafeBoxDirFileBatchMove',
+  ]);
+  expect(told).toEqual([
+    'safebox/createDir',
+    '新建文件夹成功',
+    '移动成功',
+    'safebox/remove a',
+    'safebox/moveToDir root',
+  ]);
+});
+
+it('sends no folder into itself', async () => {
+  const done = vi.fn();
+  await operator.copyTo([folder('top')], folder('to'), { mod: 'disk', done });
+  expect(told).toEqual(['目标文件夹是源文件夹的子文件夹']);
+  expect([done.mock.calls.length, zvProgress.isProgressing()]).toEqual([0, false]);
+});
+
+it('goes on showing the slower of two batches, long after the other has ended', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const after = (time: number) => (nodes: readonly FileNode[]) =>
+    new Promise<BatchAnswer>((resolve) => setTimeout(() => resolve(allDone(nodes)), time));
+  vi.spyOn(driveSpace, 'remove').mockImplementation(after(100));
+  vi.spyOn(driveSpace, 'copy').mockImplementation(after(5000));
+  const many = Array.from({ length: 12 }, (_, index) => file(`f${index}`));
+  void operator.remove(file('a'), { silent: true });
+  void operator.copyTo(many, folder('to'));
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(progressLine()).toBe('正在复制 10/12');
+  await vi.advanceTimersByTimeAsync(7000);
+  expect([told.includes('复制成功'), progressLine()]).toEqual([true, undefined]);
+});
+
+it('keeps a cut item that was saved outside in its folder until the cloud has deleted it', async () => {
+  const nodes = [file('kept'), file('gone')];
+  const emit = vi.spyOn(emitter, 'emit');
+  vi.spyOn(driveSpace, 'remove')
+    .mockRejectedValueOnce({ ret: 1, msg: '网络错误' })
+    .mockImplementation(async (step) => allDone(step));
+  operator.cut(nodes, { mod: 'disk' });
+  clipboard[0]!.pasted(clipboard[0]!.id, '/local');
+  const wishes = (emit.mock.lastCall as unknown[]).at(-1) as DownloadWishes;
+  expect(wishes).toMatchObject({ savePath: '/local', shortcut: true });
+  nodes.forEach(wishes.finished!);
+  await vi.waitFor(() => expect(told).toContain('删除成功'));
+  expect(told.filter((line) => line.includes('/remove'))).toEqual(['disk/remove gone']);
+});
+
+it('pastes neither into the items’ own folder nor what three later copies have displaced', () => {
+  operator.copy(file('a'));
+  expect([pasteAvaliable(folder('FROM')), pasteAvaliable(folder('to'))]).toEqual([false, true]);
+  for (const id of ['b', 'c', 'd']) operator.copy(file(id));
+  expect(pasteAvaliable(folder('to'))).toBe(false);
+});

@@ -1,0 +1,25 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest';
+import { FileNode } from '@shared/model/fileNode';
+import { shortPath, typeText } from './infoTexts';
+
+const nodeOf = (name: string) =>
+  new FileNode(name.includes('.') ? { file_id: name, filename: name } : { dir_key: name });
+
+it.each([
+  ['a.pdf', 'PDF 文件'],
+  ['a.jpg b.JPG', 'JPG 图片文件'],
+  ['a.jpg b.png', '多种类型'],
+  ['a b.png', '多种类型'],
+  ['a b', '文件目录'],
+])('names the type of %s', (names, text) => {
+  expect(typeText(names.split(' ').map(nodeOf))).toBe(text);
+});
+
+it.each([
+  ['文'.repeat(34), '文'.repeat(34)],
+  [`${'文'.repeat(33)}abc`, `${'文'.repeat(23)}...${'文'.repeat(8)}abc`],
+  ['a'.repeat(69), `${'a'.repeat(46)}...${'a'.repeat(20)}`],
+])('shortens only a path that is too wide', (path, shown) => {
+  expect(shortPath(path)).toBe(shown);
+});

@@ -1,0 +1,251 @@
+import { spawn } from 'node:child_process';
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import type { Locator, Page } from 'playwright-core';
+import { expect, it, onTestFinished } from 'vitest';
+import { resultCodes } from '@protocol';
+import { Faults } from '@service/faults';
+import type { ServiceCore } from '@service/part';
+import { Refusal } from '@service/refusal';
+import {
+  accessibilityFaults,
+  chooseFromMenu,
+  desktopForTest,
+  itemNamed,
+  namesOnScreen,
+  openDrive,
+  startWebBrowser,
+  writeTree,
+  type TestDesktop,
+} from './harness';
+
+const BLANK = { position: { x: 400, y: 26 } };
+
+async function fill({ user, service }: TestDesktop): Promise<void> {
+  const folder = async (pdir_key: string, dir_name: string) =>
+    (await user.command('DiskDirCreate', { pdir_key, dir_name })).dir_key!;
+  const work = await folder(user.mainFolder, 'Work');
+  service.addFile(await folder(work, 'Old'), 'song.mp3', 2048);
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) service.addFile(user.mainFolder, name, 1024);
+}
+
+/** The paths of all that is not deleted, as the service has them. */
+function cloudPaths({ service, user }: TestDesktop): string[] {
+  return service.store.database
+    .prepare(
+      `WITH RECURSIVE below (id, path) AS (
+         SELECT id, '' FROM folders WHERE key = ? UNION ALL
+         SELECT folders.id, path || name || '/' FROM folders JOIN below ON parent = below.id)
+       SELECT path || name FROM files JOIN below ON folder = below.id
+       WHERE recycled IS NULL ORDER BY 1`,
+    )
+    .pluck()
+    .all(user.mainFolder) as string[];
+}
+
+function hands(page: Page) {
+  const dialog = page.getByRole('dialog');
+  return {
+    dialog,
+    expectNames: (...names: string[]) => expect.poll(() => namesOnScreen(page)).toEqual(names),
+    select: (name: string) => itemNamed(page, name).click(BLANK),
+    open: (name: string) => itemNamed(page, name).getByTitle(name).click(),
+    step: (name: string) => page.getByRole('navigation', { name: '路径' }).getByText(name),
+    view: (name: string) => page.getByRole('navigation', { name: '导航' }).getByText(name),
+    press: (name: string) => dialog.getByRole('button', { name, exact: true }).click(),
+    async drag(name: string, target: Locator) {
+      await itemNamed(page, name).click(BLANK);
+      await itemNamed(page, name).getByTitle(name).dragTo(target);
+    },
+  };
+}
+
+it('copies, cuts and pastes by keys and menus, also files of the desktop', async () => {
+  const drive = await openDrive({ fill, display: true });
+  const { page } = drive;
+  const { expectNames, select, open, step } = hands(page);
+  await select('a.txt');
+  await page.keyboard.press('Control+c');
+  await open('Work');
+  await expectNames('Old');
+  await page.keyboard.press('Control+v');
+  await expectNames('Old', 'a.txt');
+
+  await step('全部').click();
+  await chooseFromMenu(page, 'b.txt', '剪切');
+  await itemNamed(page, 'b.txt').locator('.is-cut').waitFor();
+  await open('Work');
+  await expectNames('Old', 'a.txt');
+  await page.locator('.item-view-body').click({ button: 'right', position: { x: 300, y: 400 } });
+  await page.getByRole('menuitem', { name: '粘贴' }).click();
+  await expectNames('Old', 'a.txt', 'b.txt');
+  await step('全部').click();
+  await expectNames('Work', 'a.txt', 'c.txt');
+
+  await chooseFromMenu(page, 'c.txt', '剪切');
+  await page.locator('.is-cut').waitFor();
+  writeTree(drive.home, { '本地 1.txt': 'local', 'Trip/day.txt': 'sun' });
+  const addresses = ['本地 1.txt', 'Trip'].map((name) => pathToFileURL(join(drive.home, name)));
+  const owner = spawn('xclip', ['-quiet', '-selection', 'clipboard', '-t', 'text/uri-list'], {
+    env: drive.client.environment,
+  });
+  onTestFinished(() => void owner.kill());
+  owner.stdin.end(addresses.join('\r\n'));
+  await page.locator('.is-cut').waitFor({ state: 'detached' });
+  await page.keyboard.press('Control+v');
+  await page.getByText('开始上传 Trip等 2个文件(夹)').waitFor();
+  await expect
+    .poll(() => cloudPaths(drive))
+    .toEqual([
+      'Trip/day.txt',
+      'Work/Old/song.mp3',
+      'Work/a.txt',
+      'Work/b.txt',
+      'a.txt',
+      'c.txt',
+      '本地 1.txt',
+    ]);
+});
+
+it('moves by dialog and by drop, tells details, locates and deletes', async () => {
+  const drive = await openDrive({ fill });
+  const { page } = drive;
+  const { dialog, expectNames, select, open, step, view, press, drag } = hands(page);
+  const inTree = (name: string) => dialog.getByRole('treeitem', { name });
+
+  await chooseFromMenu(page, 'Work', '移动到');
+  await inTree('Work').click();
+  await inTree('Old').click();
+  await dialog.getByText('不能将文件移动到自身或其子文件夹下').waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('确定');
+  await press('取消');
+
+  await chooseFromMenu(page, 'a.txt', '移动到');
+  await inTree('Work').waitFor();
+  await press('新建文件夹');
+  await page.keyboard.type('New');
+  await page.keyboard.press('Enter');
+  await inTree('New').click();
+  await press('确定');
+  await expectNames('New', 'Work', 'b.txt', 'c.txt');
+
+  await drag('b.txt', itemNamed(page, 'Work').getByTitle('Work'));
+  await expectNames('New', 'Work', 'c.txt');
+  await open('Work');
+  await expectNames('Old', 'b.txt');
+  await drag('b.txt', step('全部'));
+  await expectNames('Old');
+
+  await chooseFromMenu(page, 'Old', '详细信息');
+  await expect
+    .poll(() => dialog.getByRole('definition').allTextContents())
+    .toEqual([
+      '文件目录',
+      '2 KB',
+      '1个文件, 0个文件夹',
+      expect.any(String),
+      expect.stringMatching(/ \/ Work$/),
+    ]);
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await press('关闭弹窗');
+
+  await view('音乐').click();
+  await chooseFromMenu(page, 'song.mp3', '跳转到目录');
+  await step('Old').waitFor();
+  await expectNames('song.mp3');
+  await drag('song.mp3', view('全部'));
+  await page.getByText('暂无文件').waitFor();
+  await step('全部').click();
+  await expectNames('New', 'Work', 'b.txt', 'c.txt', 'song.mp3');
+
+  await select('c.txt');
+  await page.keyboard.press('Delete');
+  await dialog.getByText('确定要删除这个文件？').waitFor();
+  await page.keyboard.press('Enter');
+  await expectNames('New', 'Work', 'b.txt', 'song.mp3');
+
+  await view('音乐').click();
+  await expectNames('song.mp3');
+  await chooseFromMenu(page, 'song.mp3', '删除');
+  await press('确定');
+  await expectNames();
+  await view('全部').click();
+  await expectNames('New', 'Work', 'b.txt');
+  expect(cloudPaths(drive)).toEqual(['New/a.txt', 'b.txt']);
+});
+
+it('says which of a thousand items failed, and shows what the service has left', async () => {
+  const faults = new Faults();
+  const locked = ['file 0250', 'file 0500', 'file 0750'];
+  function lockFiles({ rights }: ServiceCore) {
+    const check = rights.check.bind(rights);
+    rights.check = (caller, need, item, unknownCode) => {
+      if (need === 'change' && item.name === 'file 0029') {
+        faults.plan('DiskDirFileBatchDelete', { kind: 'refuse', code: resultCodes.notAllowed });
+      }
+      if (need === 'change' && locked.includes(item.name))
+        throw new Refusal(resultCodes.notAllowed);
+      check(caller, need, item, unknownCode);
+    };
+    return [];
+  }
+  const drive = await openDrive({
+    intercept: faults.intercept,
+    moreParts: lockFiles,
+    fill: ({ service, user }) =>
+      service.store.transaction(() => {
+        for (let number = 0; number < 1030; number += 1) {
+          service.addFile(user.mainFolder, `file ${String(number).padStart(4, '0')}`);
+        }
+      }),
+  });
+  const { page } = drive;
+  const { expectNames, select, press } = hands(page);
+  async function removeAll(): Promise<void> {
+    await page.keyboard.press('Control+a');
+    await page.keyboard.press('Delete');
+    await press('确定');
+  }
+  await select('file 0000');
+  await expect
+    .poll(() => page.keyboard.press('End').then(() => itemNamed(page, 'file 1029').count()))
+    .toBe(1);
+  await page.keyboard.press('Home');
+
+  // The fourth request fails as a whole.
+  await removeAll();
+  await page.getByText('共1000项').waitFor({ state: 'attached' });
+  expect((await namesOnScreen(page))[0]).toBe('file 0030');
+  expect(cloudPaths(drive)).toHaveLength(1000);
+
+  await removeAll();
+  await page.getByText('部分文件删除失败:没有权限执行该操作（“file 0250”等3项）').waitFor();
+  await expectNames(...locked);
+  expect(await page.getByRole('option', { selected: true }).count()).toBe(3);
+  expect(cloudPaths(drive)).toEqual(locked);
+});
+
+it('makes a document by the browser, where an appeal can be sent too', async () => {
+  const desktop = await desktopForTest();
+  const [opened, BROWSER] = ['opened', 'browser.sh'].map((name) => join(desktop.dataFolder, name));
+  await writeFile(BROWSER, `#!/bin/sh\necho "$1" > "${opened}"\n`, { mode: 0o755 });
+  const client = await desktop.start({ environment: { BROWSER, DISPLAY: '' } });
+  const browser = await startWebBrowser(client.environment, desktop.serviceAddress);
+  onTestFinished(() => browser.close());
+  const page = await client.window('app');
+  await page.getByText('暂无文件').waitFor();
+  await page.getByRole('button', { name: '新建' }).click();
+  await page.getByRole('menuitem', { name: '在线表格' }).click();
+  const read = () => readFile(opened, 'utf8').catch(() => '');
+  await expect.poll(read).toContain('create');
+  // The service of this test goes by its number.
+  await browser.open((await read()).replaceAll('zyvo.localhost', '127.0.0.1'));
+  expect(cloudPaths(desktop)).toEqual(['新建表格.xlsx']);
+
+  const form = await browser.open(`${desktop.service.address}/appeal?filename=a%26b.txt`);
+  await form.getByLabel('申诉理由').fill('这是我的作品');
+  await form.getByRole('button', { name: '提交申诉' }).click();
+  await form.getByRole('heading', { name: 'a&b.txt' }).waitFor();
+});

@@ -1,0 +1,65 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { Faults } from '@service/faults';
+import { seedAccount } from '@service/seed';
+import { TEST_PASSWORD } from '@service/testing';
+import { chooseFromMenu, itemNamed, startDesktop } from '../e2e/harness';
+import type { Camera } from './index';
+
+const faults = new Faults();
+
+/** Moving, deleting and the details of items. */
+export async function takeOperations(take: Camera): Promise<void> {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'operation-pictures-'));
+  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
+  const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
+  try {
+    const client = await desktop.start({ account: 'lin' });
+    await walk(await client.window('app'), take);
+  } finally {
+    await desktop.remove();
+  }
+}
+
+async function walk(page: Page, take: Camera): Promise<void> {
+  const dialog = page.getByRole('dialog');
+  const press = (name: string) => dialog.getByRole('button', { name, exact: true }).click();
+  await page.getByRole('heading', { name: '注册成功' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.getByText('工作', { exact: true }).click();
+
+  await chooseFromMenu(page, '项目资料', '移动到');
+  await dialog.getByRole('treeitem', { name: '工作' }).click();
+  await dialog.getByRole('treeitem', { name: '项目资料' }).waitFor();
+  await take(page, 'move-refused');
+  await press('新建文件夹');
+  await take(page, 'move-new-folder');
+  await dialog.getByRole('textbox').fill('');
+  await press('取消');
+
+  await chooseFromMenu(page, '项目资料', '详细信息');
+  await dialog.getByText(/个文件,/).waitFor();
+  await take(page, 'details-folder');
+  await press('关闭弹窗');
+  await page.keyboard.press('Control+a');
+  await chooseFromMenu(page, '项目资料', '详细信息');
+  await take(page, 'details-mixed');
+  await press('关闭弹窗');
+
+  await itemNamed(page, '项目资料').getByTitle('项目资料').hover();
+  await page.mouse.down();
+  const top = page.getByRole('navigation', { name: '路径' }).getByText('全部');
+  for (const x of [4, 8]) await top.hover({ position: { x, y: 8 } });
+  await take(page, 'drop-on-path');
+  await page.mouse.move(700, 10, { steps: 2 });
+  await page.mouse.up();
+
+  await chooseFromMenu(page, '项目资料', '删除');
+  await take(page, 'delete-question');
+  faults.plan('DiskDirFileBatchDelete', { kind: 'delay', milliseconds: 2000 }, 2);
+  await press('确定');
+  await page.getByText('正在删除 10/').waitFor();
+  await take(page, 'delete-progress');
+}
