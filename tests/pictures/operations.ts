@@ -2,6 +2,7 @@ import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
+import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
@@ -16,6 +17,8 @@ export async function takeOperations(take: Camera): Promise<void> {
   await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
   const desktop = await startDesktop({ dataFolder, intercept: faults.intercept });
   try {
+    const { mainFolder } = await desktop.service.signInUser('lin');
+    desktop.service.addFile(mainFolder, 'setup.bin', 48_000_000);
     const client = await desktop.start({ account: 'lin' });
     await walk(await client.window('app'), take);
   } finally {
@@ -38,6 +41,12 @@ async function walk(page: Page, take: Camera): Promise<void> {
   await take(page, 'move-new-folder');
   await dialog.getByRole('textbox').fill('');
   await press('取消');
+
+  faults.plan('DiskFileDocDownloadAbs', { kind: 'refuse', code: resultCodes.contentBlocked });
+  await chooseFromMenu(page, '合同扫描件.pdf', '预览');
+  await dialog.getByText('申诉').waitFor();
+  await take(page, 'appeal');
+  await press('关闭弹窗');
 
   await chooseFromMenu(page, '项目资料', '详细信息');
   await dialog.getByText(/个文件,/).waitFor();
@@ -62,4 +71,9 @@ async function walk(page: Page, take: Camera): Promise<void> {
   await press('确定');
   await page.getByText('正在删除 10/').waitFor();
   await take(page, 'delete-progress');
+
+  await top.click();
+  await itemNamed(page, 'setup.bin').getByTitle('setup.bin').dblclick();
+  await dialog.getByText('此文件类型无法预览').waitFor();
+  await take(page, 'file-notice');
 }

@@ -53,6 +53,7 @@ beforeEach(() => {
     return {
       commit: tell,
       dispatch: tell,
+      refresh: async () => tell('refresh'),
       openFolder: () => undefined,
       rootFolder: () => folder('root'),
     };

@@ -9,6 +9,8 @@ export interface TargetWishes {
   fileNodes: readonly FileNode[];
   /** The drive when missing. */
   space?: Space;
+  /** The top of a tree that nothing else shows; else the one of the space's view. */
+  rootNode?: FileNode;
   title?: string;
   /** False lets the user choose a folder among or below the items. */
   dirCheck?: boolean;
@@ -16,12 +18,12 @@ export interface TargetWishes {
 
 /** Asks for a folder of a space; none when the user gives up. Its view learns of new folders. */
 export async function chooseTargetFolder(wishes: TargetWishes): Promise<FileNode | undefined> {
-  const { space = driveSpace } = wishes;
+  const { space = driveSpace, rootNode = newRootOf(space) } = wishes;
   const { default: MoveToDialog } = await import('./MoveToDialog.vue');
   return openDialog(MoveToDialog, (finish: (folder?: FileNode) => void) => ({
     ...wishes,
     space,
-    rootNode: newRootOf(space),
+    rootNode,
     onMove: finish,
     onClose: finish,
     onCreateDir: (dirInfo, pdirKey) =>
