@@ -14,9 +14,11 @@ import { CommandRoad } from './http/commandRoad';
 import { Outbox } from './outbox';
 import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
+import { startPromotions } from './promotions';
 import { Readers } from './readers';
 import { Rights } from './rights';
 import { SearchAreas, startSearch } from './search';
+import { startSite } from './site';
 import { Store } from './store';
 import { TaskRunner } from './tasks';
 import { startTransfer } from './transfer';
@@ -101,6 +103,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startViewer(core),
     startDocuments(core),
     startAppeals(core),
+    startSite(core),
+    startPromotions(core),
     startUpdates(core),
     startArchives(core),
     startConversion(core),

@@ -11,6 +11,7 @@ import {
   RECYCLE_BIN_DAYS,
 } from './limits';
 import { LONGEST_NAME } from '../store/names';
+import { SPACE_USED_UP } from '../store/serviceNotices';
 
 const UPLOAD_PER_DAY = 1024 ** 4;
 const HIGH_SPEED_BYTES = 1024 ** 4;
@@ -50,7 +51,7 @@ export const accountCommands: Commands = {
       keshdisk_tag_flag_info: request.is_get_tag_flag ? { tag_white_user_state: 0 } : undefined,
       zyvo_vip_info: request.is_get_zyvo_flag ? noMembership : undefined,
       user_reward_info: request.is_get_user_reward_info ? { has_reward: false } : undefined,
-      space_clean_info: request.is_get_clean_info ? { user_status: 0 } : undefined,
+      space_clean_info: request.is_get_clean_info ? store.accountStates.of(account.uin) : undefined,
     };
   },
 
@@ -95,9 +96,25 @@ export const accountCommands: Commands = {
     return {};
   },
 
-  ZyvoActGetNotion: () => ({ notion: { popup: { need_popup: false } } }),
+  ZyvoActGetNotion({ store, account, address }) {
+    const bar = store.serviceNotices.unread('bar', account.uin);
+    const page = store.serviceNotices.unread('popup', account.uin);
+    const isFull = store.accountStates.bytesOver(account.uin) >= 0;
+    const popup = isFull
+      ? { act_id: SPACE_USED_UP }
+      : page && { act_id: page.id, popup_url: `${address}/notice/${page.id}` };
+    return {
+      notion: {
+        yellow_bar: bar && { act_id: bar.id, text: bar.text },
+        popup: { need_popup: Boolean(popup), ...popup },
+      },
+    };
+  },
 
-  ZyvoActCloseYellowBar: () => ({}),
+  ZyvoActCloseYellowBar({ store, account }, { act_id = 0 }) {
+    store.serviceNotices.markRead(act_id, account.uin);
+    return {};
+  },
 
   TlGetUid(context, request) {
     checkOwnOpenid(context, request.openid);

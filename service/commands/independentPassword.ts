@@ -50,7 +50,11 @@ function replacePassword(context: CommandContext, hash: string | null): Record<s
   return {};
 }
 
-async function checkPassword(context: CommandContext, digest: string | undefined): Promise<void> {
+/** Refuses a wrong digest, and every one after too many of them. */
+export async function checkPassword(
+  context: Pick<CommandContext, 'account' | 'wrongTries'>,
+  digest: string | undefined,
+): Promise<void> {
   const hash = context.account.independent_password;
   if (!hash) throw new Refusal(resultCodes.noIndependentPassword);
   const guessed = `independent ${context.account.uin}`;

@@ -9,6 +9,7 @@ import { activityCommands } from './activity';
 import { EncodedAnswer, joinCommands, type CommandContext, type Commands } from './command';
 import { fileCommands } from './files';
 import { folderCommands } from './folders';
+import { refuseFrozenAccount } from './frozenAccount';
 import { independentPasswordCommands } from './independentPassword';
 import { libraryCommands } from './libraries';
 import { libraryListingCommands } from './libraryListing';
@@ -70,6 +71,7 @@ export class CommandTable {
     caller: Omit<CommandContext, 'head' | 'afterCommit'>,
   ): Promise<Uint8Array[]> {
     const { head, request } = readRequest(name, body);
+    refuseFrozenAccount(caller, name, head);
     const afterwards: (() => void)[] = [];
     const context = { ...caller, head, afterCommit: (work: () => void) => afterwards.push(work) };
     const run = this.commands[name];

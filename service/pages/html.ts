@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import { answer } from '../http/bodies';
 
@@ -16,13 +17,21 @@ export function join(parts: Markup[]): Markup {
   return new Markup(parts.map((part) => part.text).join(''));
 }
 
-/** A page without scripts. Only the sites of `framedBy` may put it into a frame. */
+/** What a page brings beside its body. Both texts are the service's own, never from outside. */
+export interface PageExtras {
+  style: string;
+  /** The only script that runs. */
+  script?: string;
+}
+
+/** A page without scripts or forms, unless it has `extras`. Only the sites of `framedBy` may put it into a frame. */
 export function answerPage(
   response: ServerResponse,
   status: number,
   title: string,
   body: Markup,
   framedBy = "'none'",
+  extras?: PageExtras,
 ): void {
   const page = html`<!doctype html>
     <html lang="zh-CN">
@@ -93,11 +102,14 @@ export function answerPage(
           text-align: center;
         }
       </style>
-      ${body}
+      ${new Markup(extras ? `<style>${extras.style}</style>` : '')} ${body}
+      ${new Markup(extras?.script ? `<script>${extras.script}</script>` : '')}
     </html>`;
+  const scripts = extras?.script ? `'sha256-${hash('sha256', extras.script, 'base64')}'` : "'none'";
   answer(response, status, 'text/html; charset=utf-8', Buffer.from(page.text), {
-    'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; frame-ancestors ${framedBy}`,
-    'referrer-policy': 'no-referrer',
+    'content-security-policy': `default-src 'none'; style-src 'unsafe-inline'; script-src ${scripts}; frame-ancestors ${framedBy}`,
+    // Without a referrer a form names no origin, and is refused.
+    'referrer-policy': extras ? 'same-origin' : 'no-referrer',
   });
 }
 

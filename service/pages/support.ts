@@ -27,6 +27,8 @@ export function showSupport(
     200,
     '帮助与反馈',
     html`<h1>帮助与反馈</h1>
-      ${join(list)} ${version ? html`<p class="hint">客户端版本 ${version}</p>` : ''}`,
+      ${join(list)}
+      <p class="hint">没有找到答案？<a href="/feedback.html">给我们留言</a></p>
+      ${version ? html`<p class="hint">客户端版本 ${version}</p>` : ''}`,
   );
 }

@@ -6,11 +6,7 @@ import { answerNotice } from './notices';
 const COOKIE_NAME = 'zyvo_session';
 const SESSION_LIFETIME = 24 * 60 * 60 * 1000;
 
-/** The account that a browser was signed in as by such a jump. */
-export function browserAccount(core: ServiceCore, request: IncomingMessage): number | undefined {
-  return browserTicket(core, request)?.uin;
-}
-
+/** The sign-in that a browser has got by such a jump or on a login page. */
 export function browserTicket(
   { store }: ServiceCore,
   { headers }: IncomingMessage,
@@ -18,6 +14,38 @@ export function browserTicket(
   const [, ticket = ''] =
     new RegExp(`(?:^|; *)${COOKIE_NAME}=\\d+\\.([\\w-]+)`).exec(headers.cookie ?? '') ?? [];
   return store.tickets.find('browser', ticket);
+}
+
+export function browserAccount(core: ServiceCore, request: IncomingMessage): number | undefined {
+  return browserTicket(core, request)?.uin;
+}
+
+export function signInBrowser(
+  core: ServiceCore,
+  response: ServerResponse,
+  { uin, session }: Pick<Ticket, 'uin' | 'session'>,
+  lifetime = SESSION_LIFETIME,
+): void {
+  const ticket = core.store.tickets.issue('browser', uin, session, lifetime);
+  setCookie(core, response, `${COOKIE_NAME}=${uin}.${ticket}; Max-Age=${lifetime / 1000}`);
+}
+
+/** For the whole site, and out of the reach of scripts. */
+export function setCookie(core: ServiceCore, response: ServerResponse, cookie: string): void {
+  const secure = core.address().startsWith('https:') ? '; Secure' : '';
+  response.setHeader('set-cookie', `${cookie}; Path=/; HttpOnly; SameSite=Lax${secure}`);
+}
+
+/** Only pages of the service and its partners; nobody is sent on to a foreign site. */
+export function trustedAddress(core: ServiceCore, address: string | null): string | undefined {
+  if (!address || !URL.canParse(address)) return undefined;
+  const { protocol, host, hostname, href } = new URL(address);
+  const isWeb = protocol === 'http:' || protocol === 'https:';
+  const isBelow = (name: string, site: string) => name === site || name.endsWith(`.${site}`);
+  const isTrusted =
+    isBelow(hostname, new URL(core.address()).hostname) ||
+    core.partnerSites.some((site) => isBelow(host, site));
+  return isWeb && isTrusted ? href : undefined;
 }
 
 /**
@@ -47,35 +75,18 @@ export class WebSignIn {
     parameters: URLSearchParams,
     ticket: { uin: number; session: string } | undefined,
   ): void {
-    const target = this.trustedAddress(parameters.get('s_url'));
+    const target = trustedAddress(this.core, parameters.get('s_url') ?? parameters.get('u1'));
     if (!ticket || !target) {
       const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
       answerNotice(response, 403, text);
       return;
     }
-    const { store } = this.core;
-    const session = store.tickets.issue('browser', ticket.uin, ticket.session, SESSION_LIFETIME);
-    const isSecure = this.core.address().startsWith('https:');
+    signInBrowser(this.core, response, ticket);
     response.writeHead(302, {
       location: target,
-      'set-cookie':
-        `${COOKIE_NAME}=${ticket.uin}.${session}; Path=/; HttpOnly; SameSite=Lax; ` +
-        `Max-Age=${SESSION_LIFETIME / 1000}${isSecure ? '; Secure' : ''}`,
       'referrer-policy': 'no-referrer',
       'cache-control': 'no-store',
     });
     response.end();
-  }
-
-  /** Only pages of the service and its partners; nobody is sent on to a foreign site. */
-  private trustedAddress(address: string | null): string | undefined {
-    if (!address || !URL.canParse(address)) return undefined;
-    const { protocol, host, hostname, href } = new URL(address);
-    const isWeb = protocol === 'http:' || protocol === 'https:';
-    const isBelow = (name: string, site: string) => name === site || name.endsWith(`.${site}`);
-    const isTrusted =
-      isBelow(hostname, new URL(this.core.address()).hostname) ||
-      this.core.partnerSites.some((site) => isBelow(host, site));
-    return isWeb && isTrusted ? href : undefined;
   }
 }

@@ -1,5 +1,7 @@
+import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
+import type { Space } from '../store/spaces';
 import type { Caller, Deed, Item, Need, Question, SpaceRule } from './spaceRule';
 
 export * from './spaceRule';
@@ -19,7 +21,7 @@ export class Rights {
 
   allows(caller: Caller, need: Need, item: Item): boolean {
     const { rule, space } = this.ruleAt(item);
-    return rule.allows({ caller, need, space, item });
+    return rule.allows({ caller, need, space, item }) && !this.isFrozen(need, space);
   }
 
   /** Refuses what is not allowed: with the rule's code, or else with that for an unknown item. */
@@ -27,6 +29,7 @@ export class Rights {
     const { rule, space } = this.ruleAt(item);
     const question: Question = { caller, need, space, item };
     if (!rule.allows(question)) throw new Refusal(rule.refusalCode?.(question) ?? unknownCode);
+    if (this.isFrozen(need, space)) throw new Refusal(resultCodes.accountRestricted);
   }
 
   record({ uin }: Caller, deed: Deed): void {
@@ -36,6 +39,12 @@ export class Rights {
 
   keepsDeletedFor(item: Item): number {
     return this.ruleAt(item).rule.keepsDeletedFor ?? 0;
+  }
+
+  /** What counts against a frozen account's space can only be cleared away. */
+  private isFrozen(need: Need, { owner, total_space }: Space): boolean {
+    const isUse = need === 'read' || need === 'add';
+    return isUse && total_space === null && this.store.accountStates.isFrozen(owner);
   }
 
   private ruleAt(item: Item) {

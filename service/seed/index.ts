@@ -41,11 +41,7 @@ export async function seedAccount(
     const name = found?.name ?? wanted ?? 'demo';
     const signIn = new SignIn(store, () => clock.time, usualLifetimes);
     const { uin } = found ?? (await signIn.register('kesh', name, password, nickname));
-    if (!found) {
-      store.database
-        .prepare('UPDATE accounts SET total_space = ? WHERE uin = ?')
-        .run(50 * GIGABYTE, uin);
-    }
+    if (!found) store.accounts.setTotalSpace(uin, 50 * GIGABYTE);
     const blobs = new BlobStore(join(dataFolder, 'blobs'));
     const added = await new Seeder(store, blobs, dataFolder, clock, uin).run();
     return { name, isNew: !found, added };

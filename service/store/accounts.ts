@@ -66,6 +66,10 @@ export class Accounts {
       .run(uin);
   }
 
+  setTotalSpace(uin: number, bytes: number): void {
+    this.database.prepare('UPDATE accounts SET total_space = ? WHERE uin = ?').run(bytes, uin);
+  }
+
   setIndependentPassword(uin: number, hash: string | null): void {
     this.database
       .prepare('UPDATE accounts SET independent_password = ? WHERE uin = ?')

@@ -108,6 +108,18 @@ export class Files {
       .all(folder, count, start);
   }
 
+  /** The largest files of a space, or those that were changed longest ago. */
+  first(space: number, order: 'largest' | 'oldest', count: number): DriveFile[] {
+    // Naming every library lets their indexes serve.
+    return this.database
+      .prepare<[number, number], DriveFile>(
+        `${selectFile} WHERE space = ? AND recycled IS NULL
+         AND library IN (${Object.values(Library).join()})
+         ORDER BY ${order === 'largest' ? 'files.size DESC' : 'modified'} LIMIT ?`,
+      )
+      .all(space, count);
+  }
+
   count(folder: number): number {
     return this.database
       .prepare<[number]>('SELECT count(*) FROM files WHERE folder = ?')

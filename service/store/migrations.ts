@@ -339,6 +339,52 @@ const steps: readonly string[] = [
   ) STRICT;
   CREATE INDEX appeals_of_account ON appeals (uin);
   `,
+  `
+  -- Accounts that are over their space, or were reset for it.
+  CREATE TABLE account_states (
+    uin INTEGER PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+    status INTEGER NOT NULL,
+    since INTEGER NOT NULL,
+    freezes INTEGER NOT NULL,
+    delays INTEGER NOT NULL
+  ) STRICT;
+
+  CREATE TABLE service_notices (
+    id INTEGER PRIMARY KEY,
+    kind TEXT NOT NULL CHECK (kind IN ('bar', 'popup')),
+    title TEXT NOT NULL,
+    text TEXT NOT NULL,
+    link TEXT NOT NULL,
+    is_shown INTEGER NOT NULL DEFAULT 1
+  ) STRICT;
+  CREATE TABLE service_notices_read (
+    notice INTEGER NOT NULL REFERENCES service_notices ON DELETE CASCADE,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    PRIMARY KEY (notice, uin)
+  ) STRICT, WITHOUT ROWID;
+
+  CREATE TABLE promotions (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    slot TEXT NOT NULL UNIQUE,
+    link TEXT NOT NULL,
+    text TEXT NOT NULL,
+    clicks INTEGER NOT NULL DEFAULT 0,
+    picture BLOB
+  ) STRICT;
+
+  -- What people write to whoever runs the service.
+  CREATE TABLE letters (
+    id INTEGER PRIMARY KEY,
+    kind TEXT NOT NULL CHECK (kind IN ('feedback', 'appeal')),
+    uin INTEGER REFERENCES accounts ON DELETE CASCADE,
+    subject TEXT NOT NULL,
+    text TEXT NOT NULL,
+    contact TEXT NOT NULL,
+    created INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX letters_by_time ON letters (created);
+  CREATE INDEX letters_of_account ON letters (uin, kind);
+  `,
 ];
 
 /**

@@ -119,6 +119,14 @@ export class RecycleBin {
       .get(space) as number;
   }
 
+  /** What clearing the bin would free. */
+  countBytes(space: number): number {
+    return this.database
+      .prepare<[number]>("SELECT total(size) FROM recycle_bin WHERE space = ? AND state = 'kept'")
+      .pluck()
+      .get(space) as number;
+  }
+
   entryOf(item: Folder | DriveFile): RecycleEntry {
     return this.database
       .prepare<[number], RecycleEntry>('SELECT * FROM recycle_bin WHERE id = ?')

@@ -1,0 +1,44 @@
+import type { Store } from '../store';
+import { describeAccount, setSpace, setState } from './accounts';
+import { setNotice, setPromotion } from './publishing';
+
+const usage = `npm run manage …
+  account <account>                       its space and state
+  space <account> <size>                  such as 500MB or 2TB
+  state <account> normal | cleanup [days] | frozen
+  state <account> reset delete-all-files  clears its drive and safebox for good
+  notice bar <text>                       one line above everybody's files
+  notice popup <title> <text> [link]      a small page over the window, once
+  notice bar | popup off
+  promotion link <address> <text>         a link beside the account
+  promotion box | card <address> <picture file>
+  promotion link | box | card [off]       its clicks, or its end
+  letters                                 the newest feedback and appeals
+An account whose name both kinds have is "kesh:<name>" or "tolli:<name>".`;
+
+type Order = (store: Store, ...words: string[]) => string | Promise<string>;
+
+const orders = new Map<string, Order>([
+  ['account', describeAccount],
+  ['space', setSpace],
+  ['state', setState],
+  ['notice', setNotice],
+  ['promotion', setPromotion],
+  ['letters', listLetters],
+]);
+
+/** Carries out an order of whoever runs the service, and answers what to tell them. */
+export async function manage(store: Store, [name = '', ...words]: string[]): Promise<string> {
+  const order = orders.get(name);
+  if (!order) throw new Error(usage);
+  return order(store, ...words);
+}
+
+function listLetters({ letters, accounts }: Store): string {
+  const texts = letters.newest().map(({ kind, uin, subject, text, contact, created }) => {
+    const sender = [uin && accounts.byUin(uin)?.name, contact].filter(Boolean).join(', ');
+    return `${new Date(created).toISOString()} ${kind} (${sender || 'unknown'}): ${subject}\n${text}`;
+  });
+  // Strangers wrote this, and a terminal would obey its control characters.
+  return texts.join('\n\n').replace(/[^\P{Cc}\n]/gu, ' ') || 'Nobody has written.';
+}

@@ -1,0 +1,46 @@
+import { readFileSync } from 'node:fs';
+import { basename, resolve } from 'node:path';
+import { isWebAddress } from '@base/webAddresses';
+import type { Store } from '../store';
+import { promotionSlots } from '../store/promotions';
+import { contentTypeOf } from '../transfer/contentTypes';
+
+export function setNotice(store: Store, kind = '', ...words: string[]): string {
+  if (kind !== 'bar' && kind !== 'popup') throw new Error(`Expected bar or popup, got "${kind}"`);
+  if (words.join() === 'off') {
+    store.serviceNotices.withdraw(kind);
+    return `There is no ${kind} now.`;
+  }
+  const [title = '', text = '', link = ''] = kind === 'bar' ? ['', words.join(' ')] : words;
+  if (!text) throw new Error(`Expected ${kind === 'bar' ? 'a text' : 'a title and a text'}`);
+  if (link) checkAddress(link);
+  store.transaction(() => store.serviceNotices.publish({ kind, title, text, link }));
+  return `Clients show the ${kind} at their next start.`;
+}
+
+export function setPromotion({ promotions }: Store, name = '', link = '', content = ''): string {
+  const slot = promotionSlots.find((each) => each === name);
+  if (!slot) throw new Error(`Expected one of ${promotionSlots.join(', ')}, got "${name}"`);
+  if (link === 'off') promotions.remove(slot);
+  else if (link) {
+    checkAddress(link);
+    if (slot === 'link' && !content) throw new Error('Expected the text of the link');
+    if (slot === 'link') promotions.put(slot, link, content, null);
+    else promotions.put(slot, link, basename(content), readPicture(content));
+  }
+  const shown = promotions.inSlot(slot);
+  return shown
+    ? `The ${slot} leads to ${shown.link}; ${shown.clicks} clicks`
+    : `There is no ${slot}.`;
+}
+
+function checkAddress(address: string): void {
+  if (!isWebAddress(address)) throw new Error(`Expected a web address, got "${address}"`);
+}
+
+function readPicture(path: string): Buffer {
+  if (!contentTypeOf(path).startsWith('image/'))
+    throw new Error(`Expected a picture, got "${path}"`);
+  // npm runs its scripts in the project's folder, wherever it was called.
+  return readFileSync(resolve(process.env.INIT_CWD ?? '', path));
+}

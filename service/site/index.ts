@@ -1,0 +1,22 @@
+import type { ServiceCore, ServicePart } from '../part';
+import { cleanUpRoutes } from './cleanUp';
+import { documentRoutes } from './documents';
+import { frozenRoutes } from './frozenPage';
+import { letterRoutes } from './letters';
+import { noticeRoutes } from './noticePage';
+import { serveRoutes } from './visit';
+import { webDriveRoutes } from './webDrive';
+import { loginRoutes } from './webLogin';
+
+/** The service's web site: the pages that the client frames or opens in the browser. */
+export function startSite(core: ServiceCore): ServicePart {
+  return serveRoutes(core, {
+    ...loginRoutes,
+    ...webDriveRoutes,
+    ...cleanUpRoutes,
+    ...frozenRoutes,
+    ...noticeRoutes,
+    ...documentRoutes,
+    ...letterRoutes,
+  });
+}

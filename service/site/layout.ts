@@ -1,0 +1,59 @@
+import { answerPage, html, ownPages, type Markup } from '../pages/html';
+import { siteStyle } from './style';
+import type { Visit } from './visit';
+
+interface PageOptions {
+  status?: number;
+  script?: string;
+}
+
+/** A page for the browser, under the service's name. */
+export function showPage(
+  visit: Visit,
+  title: string,
+  body: Markup,
+  options: PageOptions = {},
+): void {
+  const page = html`<meta name="viewport" content="width=device-width" />
+    <header class="brand">
+      <a href="/disk"><i aria-hidden="true">Z</i>MorvaneZyvo</a>
+    </header>
+    <main>${body}</main>`;
+  const extras = { style: siteStyle, script: options.script };
+  answerPage(visit.response, options.status ?? 200, title, page, "'none'", extras);
+}
+
+/** A page that fills a frame or a small window of the client. */
+export function showPanel(
+  visit: Visit,
+  title: string,
+  body: Markup,
+  options: PageOptions = {},
+): void {
+  const page = html`<main class="panel">${body}</main>`;
+  const extras = { style: siteStyle, script: options.script };
+  answerPage(visit.response, options.status ?? 200, title, page, ownPages(visit.url), extras);
+}
+
+export function showMessage(visit: Visit, status: number, text: string): void {
+  showPage(visit, text, html`<p class="empty">${text}</p>`, { status });
+}
+
+/** The line that tells why a form was not taken; it keeps its place while it is empty. */
+export function problemLine(problem: string): Markup {
+  return html`<p class="problem" role="alert">${problem}</p>`;
+}
+
+export function dayText(time: number): string {
+  return new Date(time).toLocaleDateString('sv');
+}
+
+/** The address by which a page in a window of the client has the browser open another. */
+export function openOutside(address: string): string {
+  return `zyvo://web/open?url=${encodeURIComponent(address)}`;
+}
+
+/** The script by which such a page calls the client once it stands. */
+export function callClient(call: string): string {
+  return `onload = () => setTimeout(() => (location = 'zyvo://${call}'));`;
+}

@@ -1,0 +1,80 @@
+import { hash } from 'node:crypto';
+import type { Actor } from '../commands/command';
+import { checkPassword } from '../commands/independentPassword';
+import { html } from '../pages/html';
+import { browserTicket, setCookie } from '../pages/webSignIn';
+import { Refusal } from '../refusal';
+import type { Account } from '../store/accounts';
+import { problemLine, showPage } from './layout';
+import { sendOn, type Visit } from './visit';
+
+/** A visitor who is signed in. */
+export interface Member extends Actor {
+  account: Account;
+}
+
+type MemberPage = (visit: Visit, member: Member) => void | Promise<void>;
+
+const PROOF_COOKIE = 'zyvo_second';
+const PROOF_LIFETIME = 12 * 60 * 60 * 1000;
+
+/** Others sign in first, and then come back. */
+export function forMembers(page: MemberPage) {
+  return (visit: Visit) => {
+    const { store, rights } = visit.core;
+    const ticket = browserTicket(visit.core, visit.request);
+    const account = ticket && store.accounts.byUin(ticket.uin);
+    if (!ticket || !account || account.blocked) {
+      return sendOn(visit, `/login?${new URLSearchParams({ s_url: visit.url.href })}`);
+    }
+    const caller = { uin: ticket.uin, session: ticket.session, proof: {} };
+    return page(visit, { store, rights, caller, account });
+  };
+}
+
+/** For pages that show files: the independent password guards them as it guards the client. */
+export function forDriveOwners(page: MemberPage) {
+  return forMembers(async (visit, member) => {
+    if (isUnlocked(visit, member)) return page(visit, member);
+    const password = visit.form.get('independent');
+    const problem = password === null ? '' : await unlock(visit, member, password);
+    if (problem === undefined) return sendOn(visit, visit.url.pathname + visit.url.search);
+    const form = html`<form class="narrow stack" method="post">
+      <h1>输入独立密码</h1>
+      <div>
+        <label class="field">
+          独立密码
+          <input type="password" name="independent" autocomplete="off" required autofocus />
+        </label>
+        ${problemLine(problem)}
+      </div>
+      <button class="primary">确定</button>
+    </form>`;
+    showPage(visit, '输入独立密码', form, { status: problem ? 403 : 200 });
+  });
+}
+
+function isUnlocked({ request }: Visit, { account, store }: Member): boolean {
+  if (!account.independent_password) return true;
+  const [, proof = ''] =
+    new RegExp(`(?:^|; *)${PROOF_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
+  return store.tickets.find('independent password', proof)?.uin === account.uin;
+}
+
+/** Answers why the password was not taken. */
+async function unlock(
+  { core, response }: Visit,
+  { account, caller, store }: Member,
+  password: string,
+): Promise<string | undefined> {
+  try {
+    await checkPassword({ account, wrongTries: core.signIn.wrongTries }, hash('md5', password));
+  } catch (error) {
+    if (error instanceof Refusal) return error.message;
+    throw error;
+  }
+  const { uin, session } = caller;
+  const proof = store.tickets.issue('independent password', uin, session, PROOF_LIFETIME);
+  setCookie(core, response, `${PROOF_COOKIE}=${proof}`);
+  return undefined;
+}

@@ -1,0 +1,82 @@
+import { findFile, findFolder, may } from '../commands/access';
+import { html, join, type Markup } from '../pages/html';
+import type { Folder } from '../store/folders';
+import { sendContent } from '../transfer/sendContent';
+import { fileIcon, fileRow, fileTable, folderIcon } from './fileTable';
+import { showMessage, showPage } from './layout';
+import { forDriveOwners, type Member } from './member';
+import { sendOn, type Routes, type Visit } from './visit';
+
+const PAGE_LENGTH = 200;
+
+const showFolder = forDriveOwners((visit, member) => {
+  const { store, account } = member;
+  if (store.accountStates.isFrozen(account.uin)) return sendOn(visit, '/disk/cleardir');
+  const key = visit.url.pathname.startsWith('/disk/folder/')
+    ? visit.key
+    : store.folders.byId(store.spaces.driveOf(account.uin).top_folder)!.key;
+  const folder = findFolder(member, 'read', key);
+  if (!folder) return showMessage(visit, 410, '文件夹不存在或已被删除');
+  const above = store.folders
+    .path(folder)
+    .slice(0, -1)
+    .map(({ key, name }) => html`<a class="quiet" href="/disk/folder/${key}">${name} ›</a>`);
+  const body = html`<div class="row apart">
+      <nav class="row path" aria-label="路径">
+        ${join(above)}
+        <h1>${folder.name}</h1>
+      </nav>
+      <a class="button" href="/disk/cleardir">清理云盘</a>
+    </div>
+    ${content(visit, member, folder)}`;
+  showPage(visit, folder.name, body);
+});
+
+const sendFile = forDriveOwners((visit, member) => {
+  const file = findFile(member, 'read', visit.key);
+  if (!file) return showMessage(visit, 410, '文件不存在或已被删除');
+  const { name, sha } = file;
+  const path = visit.core.blobs.path(sha);
+  return sendContent(visit.request, visit.response, { path, name, sha, isShown: false });
+});
+
+/** The drive in a browser: its folders, and their files to download. */
+export const webDriveRoutes: Routes = {
+  'GET /disk': showFolder,
+  'POST /disk': showFolder,
+  'GET /disk/folder/*': showFolder,
+  'POST /disk/folder/*': showFolder,
+  'GET /disk/file/*': sendFile,
+  'POST /disk/file/*': sendFile,
+};
+
+function content({ url }: Visit, member: Member, { id }: Folder): Markup {
+  const { folders, files } = member.store;
+  const folderCount = folders.count(id);
+  const total = folderCount + files.count(id);
+  const pages = Math.max(1, Math.ceil(total / PAGE_LENGTH));
+  const page = Math.min(pages, Math.max(1, Math.trunc(Number(url.searchParams.get('page'))) || 1));
+  const start = (page - 1) * PAGE_LENGTH;
+  const ownFolders = folders.list(id, 'name', false, start, PAGE_LENGTH);
+  const firstFile = Math.max(0, start - folderCount);
+  const ownFiles = files.list(id, 'name', false, firstFile, PAGE_LENGTH - ownFolders.length);
+  const rows = [
+    ...ownFolders
+      .filter((folder) => may(member, 'read', folder))
+      .map((folder) =>
+        fileRow(folder, link(`/disk/folder/${folder.key}`, folderIcon, folder.name)),
+      ),
+    ...ownFiles.map((file) => fileRow(file, link(`/disk/file/${file.key}`, fileIcon, file.name))),
+  ];
+  const turn = (to: number, text: string) =>
+    to >= 1 && to <= pages ? html`<a class="button" href="?page=${String(to)}">${text}</a>` : '';
+  return html`${fileTable(rows)}
+    <p class="row end block">
+      <span class="quiet">共${String(total)}项</span>
+      ${turn(page - 1, '上一页')} ${turn(page + 1, '下一页')}
+    </p>`;
+}
+
+function link(address: string, icon: Markup, name: string): Markup {
+  return html`<a class="row" href="${address}">${icon}<bdi>${name}</bdi></a>`;
+}

@@ -1,0 +1,95 @@
+import { SignInError } from '../accounts/signIn';
+import { html, type Markup } from '../pages/html';
+import { signInBrowser, trustedAddress } from '../pages/webSignIn';
+import type { AccountKind } from '../store/accounts';
+import { problemLine, showPage, showPanel } from './layout';
+import { acknowledge, sendOn, type Routes, type Visit } from './visit';
+
+const REMEMBERED_FOR = 30 * 24 * 60 * 60 * 1000;
+const kindNames = { kesh: 'Kesh账号', tolli: 'Tolli账号' };
+
+/** Signing in on the web: in the two frames of the client's login panel, and in a browser. */
+export const loginRoutes: Routes = {
+  'GET /cgi-bin/xlogin': signInToKesh,
+  'POST /cgi-bin/xlogin': signInToKesh,
+  'GET /callback/kesh_login_ok': (visit) => tellSignedIn(visit, 'kesh_login_ok'),
+  'GET /newcgi/web_tl_login.fcg': signInToTolli,
+  'POST /newcgi/web_tl_login.fcg': signInToTolli,
+  'GET /login': signInToSite,
+  'POST /login': signInToSite,
+
+  'GET /newcgi/tolli_refresh.fcg'(visit) {
+    const { core, url, response } = visit;
+    const ticket = core.store.tickets.find('session', url.searchParams.get('tl_tk') ?? '');
+    if (ticket) signInBrowser(core, response, ticket);
+    acknowledge(visit);
+  },
+};
+
+async function signInToKesh(visit: Visit): Promise<void> {
+  const form = await formUntilSignedIn(visit, 'kesh');
+  if (form) showPanel(visit, '登录', form);
+  else goOn(visit);
+}
+
+async function signInToTolli(visit: Visit): Promise<void> {
+  const form = await formUntilSignedIn(visit, 'tolli');
+  if (form) showPanel(visit, '登录', form);
+  else tellSignedIn(visit, 'tl_login_ok');
+}
+
+async function signInToSite(visit: Visit): Promise<void> {
+  const chosen = visit.url.searchParams.get('kind') === 'tolli' ? 'tolli' : 'kesh';
+  const form = await formUntilSignedIn(visit, chosen);
+  if (!form) return goOn(visit);
+  const tab = (kind: AccountKind) => {
+    const query = new URLSearchParams(visit.url.search);
+    query.set('kind', kind);
+    const current = kind === chosen ? 'aria-current' : '';
+    return html`<a href="?${String(query)}" ${current}>${kindNames[kind]}登录</a>`;
+  };
+  const tabs = html`<nav class="row tabs narrow">${tab('kesh')} ${tab('tolli')}</nav>`;
+  showPage(visit, '登录', html`${tabs}${form}`);
+}
+
+async function formUntilSignedIn(visit: Visit, kind: AccountKind): Promise<Markup | undefined> {
+  const name = visit.form.get('account')?.trim() ?? '';
+  const problem = name ? await signIn(visit, kind, name) : '';
+  if (problem === undefined) return undefined;
+  return html`<form method="post">
+    <label class="field">
+      ${kindNames[kind]}
+      <input name="account" value="${name}" autocomplete="username" required />
+    </label>
+    <label class="field">
+      密码
+      <input type="password" name="password" autocomplete="current-password" required />
+    </label>
+    ${problemLine(problem)}
+    <div class="stack"><button class="primary">登录</button></div>
+  </form>`;
+}
+
+/** Answers why it failed. */
+async function signIn(visit: Visit, kind: AccountKind, name: string): Promise<string | undefined> {
+  const { core, url, form, response } = visit;
+  try {
+    const { web_st } = await core.signIn.signIn(kind, name, form.get('password') ?? '');
+    const lifetime = url.searchParams.get('low_login') === '1' ? REMEMBERED_FOR : undefined;
+    signInBrowser(core, response, core.store.tickets.find('web', web_st)!, lifetime);
+    return undefined;
+  } catch (error) {
+    if (error instanceof SignInError) return error.message;
+    throw error;
+  }
+}
+
+function goOn(visit: Visit): void {
+  sendOn(visit, trustedAddress(visit.core, visit.url.searchParams.get('s_url')) ?? '/disk');
+}
+
+function tellSignedIn(visit: Visit, message: 'kesh_login_ok' | 'tl_login_ok'): void {
+  const body = html`<p class="mark done" aria-hidden="true">✓</p>
+    <h1>登录成功</h1>`;
+  showPanel(visit, '登录成功', body, { script: `parent.postMessage('${message}', '*');` });
+}
