@@ -64,7 +64,7 @@ function takeLogin(
 function signInHidden(uin: string, token: string): void {
   const address = new URL(serviceAddress('/zvclient_jump'));
   address.search = String(
-    new URLSearchParams({ clientuin: uin, clientkey: token, u1: serviceAddress('/download') }),
+    new URLSearchParams({ clientuin: uin, clientkey: token, u1: serviceAddress('/download.html') }),
   );
   const frame = document.createElement('iframe');
   frame.hidden = true;

@@ -2,7 +2,7 @@ import type { App } from 'vue';
 import { emitter } from '@core/emitter';
 import { provideDialogs } from '@core/user/windowDialogs';
 import { vDragdrop } from '@features/dragdrop';
-import { enterIndepPassword } from '@frame';
+import { accountDialogs } from '@features/account';
 import { dialogsPlugin, zvConfirm, zvToast } from '@shared/ui';
 import { kitPlugin } from '@kit/plugin';
 
@@ -12,7 +12,7 @@ export function setUpPage(app: App): void {
   provideDialogs({
     toast: zvToast,
     alert: (options) => zvConfirm.alert(options),
-    enterIndepPassword,
+    ...accountDialogs,
   });
   document.body.addEventListener('contextmenu', (event) => {
     const { tagName } = event.target as Element;

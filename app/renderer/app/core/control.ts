@@ -76,7 +76,7 @@ export const controlModule = defineModule({
       openOutside(address);
     },
     goDownload() {
-      openOutside(serviceAddress('/download'));
+      openOutside(serviceAddress('/download.html'));
     },
     goUpdateBrowser() {
       openOutside(serviceAddress('/browser'));

@@ -1,4 +1,5 @@
-import { shallowReactive, type Component } from 'vue';
+import { defineAsyncComponent, shallowReactive, type Component } from 'vue';
+import { zvAnnouncement } from '@features/account';
 import ZvAccount from './account/ZvAccount.vue';
 import ZvSpaceInfo from './account/ZvSpaceInfo.vue';
 
@@ -31,8 +32,12 @@ export interface Announcement {
 }
 
 export const frameParts: FrameParts = shallowReactive({
+  login: defineAsyncComponent(() => import('@features/account/LoginPanel.vue')),
   account: ZvAccount,
+  teamAccount: defineAsyncComponent(() => import('./account/ZvTeamAccount.vue')),
   spaceInfo: ZvSpaceInfo,
+  teamSpaceInfo: defineAsyncComponent(() => import('./account/ZvTeamSpaceInfo.vue')),
+  announce: zvAnnouncement.info,
 });
 
 export function registerFrameParts(parts: FrameParts): void {

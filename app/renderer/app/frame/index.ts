@@ -1,5 +1,4 @@
 /** The frame of the main window. */
-export { enterIndepPassword } from '@features/account/enterIndepPassword';
 export { frameParts, registerFrameParts, type FrameParts } from './frameParts';
 export { layoutModule, type LayoutState } from './layoutModule';
 export type { ModuleRecord } from './moduleMenus';

@@ -1,0 +1,88 @@
+import { watch } from 'vue';
+import type { JsApiCall } from '@bridge';
+import { store } from '@core/store';
+import { namespace } from '@shared/base/console';
+import { serviceAddress } from '@shared/base/serviceAddress';
+import { bridge } from '@shared/bridge';
+import { zvModalMask } from '@shared/ui';
+
+/** Pages of the service in a small window over the main one. */
+
+const logger = namespace('modalPages');
+const FROZEN = 2;
+const TIME_TO_GET_READY = 10_000;
+
+let stopWatching: (() => void) | undefined;
+let isNotionOpen = false;
+
+export const zvFrozenDialog = {
+  show: (): void => {
+    const { app } = bridge();
+    app.showModal(
+      serviceAddress('/vip_frozen'),
+      { width: 402, height: 440, backgroundColor: '#f55', modal: true, showImmediately: true },
+      answerCalls({
+        'freeze/ready': () => logger.log('Freeze Ready'),
+        'freeze/refresh': checkAccountAgain,
+        'freeze/logout': () => {
+          app.closeModal();
+          void store.dispatch('userInfo/logout');
+        },
+        'web/close': () => {
+          app.closeModal();
+          bridge().quit();
+        },
+      }),
+    );
+  },
+};
+
+/** The page stays hidden until it says that it is ready; one that never does gives way to others. */
+export function showNotion(url: string): void {
+  if (isNotionOpen) return;
+  isNotionOpen = true;
+  const { app } = bridge();
+  const patience = setTimeout(() => app.closeModal(), TIME_TO_GET_READY);
+  app.showModal(
+    url,
+    { width: 402, height: 350, backgroundColor: '#ffffff', closable: true, showImmediately: false },
+    answerCalls({
+      'web/close': () => app.closeModal(),
+      'web/ready': () => {
+        clearTimeout(patience);
+        if (app.showModalIfExist()) zvModalMask.show();
+      },
+    }),
+    (event) => {
+      if (event !== 'closed') return;
+      isNotionOpen = false;
+      clearTimeout(patience);
+      zvModalMask.close();
+    },
+  );
+}
+
+/** `answers`: by "namespace/method". Every page may have an address opened. */
+function answerCalls(answers: Record<string, () => void>): (call: JsApiCall) => void {
+  return (call) => {
+    logger.log(JSON.stringify(call));
+    const name = `${call.namespace}/${call.method}`;
+    if (name === 'web/open') store.commit('control/goLink', String(call.params?.url));
+    else answers[name]?.();
+  };
+}
+
+function checkAccountAgain(): void {
+  stopWatching?.();
+  stopWatching = watch(
+    () => store.state.userInfo.space_clean_info,
+    (cleaning) => {
+      if (cleaning?.user_status === FROZEN) return;
+      bridge().app.closeModal();
+      // The service showed nothing while the account was frozen.
+      store.view(store.state.nav.curModAlias).dispatch('refresh');
+    },
+    { once: true },
+  );
+  void store.dispatch('userInfo/loadUserInfo', { silent: true });
+}

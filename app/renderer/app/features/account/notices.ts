@@ -1,0 +1,45 @@
+import { defineAsyncComponent } from 'vue';
+import type { WindowDialogs } from '@core/user/windowDialogs';
+import { openDialog } from '@shared/ui';
+import { showNotion, zvFrozenDialog } from './modalPages';
+import { enterIndepPassword } from './passwordDialogs';
+
+const Announcement = defineAsyncComponent(() => import('./AnnouncementDialog.vue'));
+const CleanNotice = defineAsyncComponent(() => import('./CleanNotice.vue'));
+const ResetNotice = defineAsyncComponent(() => import('./ResetNotice.vue'));
+const SpaceEmergency = defineAsyncComponent(() => import('./SpaceEmergency.vue'));
+
+/** What the user's store asks the window to show about the account. */
+export const accountDialogs: Omit<WindowDialogs, 'toast' | 'alert'> = {
+  enterIndepPassword,
+  frozenDialog: zvFrozenDialog.show,
+  notion: showNotion,
+
+  cleanNotice({ subSubmit, close, ...facts }) {
+    const { answer } = openDialog(CleanNotice, (finish) => ({
+      ...facts,
+      onSubSubmit: () => {
+        subSubmit();
+        finish();
+      },
+      onClose: () => finish(),
+    }));
+    void answer.then(close);
+  },
+
+  resetNotice({ close }) {
+    void openDialog(ResetNotice, (finish) => ({ onClose: () => finish() })).answer.then(close);
+  },
+
+  spaceEmergency() {
+    openDialog(SpaceEmergency, (finish) => ({ onClose: () => finish() }));
+  },
+};
+
+export const zvAnnouncement = {
+  /** Stays until the user has accepted the rules. */
+  info: ({ title, content, ok }: { title: string; content: string; ok: () => void }): void => {
+    const dialog = openDialog(Announcement, (finish) => ({ title, content, onOk: () => finish() }));
+    void dialog.answer.then(ok);
+  },
+};
