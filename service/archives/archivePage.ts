@@ -1,6 +1,7 @@
 import { compareNames } from '@base/compareNames';
 import { DEEPEST_FOLDER } from '../commands/limits';
 import { html, join, type Markup } from '../pages/html';
+import { sizeText } from '../pages/sizeText';
 import { foldersOf } from './chooseEntries';
 import type { ArchiveEntry } from './listArchive';
 
@@ -51,16 +52,9 @@ function rowsOf({ folders, files }: Branch): Markup {
     .sort((a, b) => compareNames(a.name, b.name))
     .map(
       ({ name, size }) =>
-        html`<p class="file"><bdi>${name}</bdi><span>${formatSize(size)}</span></p>`,
+        html`<p class="file"><bdi>${name}</bdi><span>${sizeText(size)}</span></p>`,
     );
   return join([...folderRows, ...fileRows]);
-}
-
-function formatSize(bytes: number): string {
-  const units = ['B', 'KB', 'MB', 'GB', 'TB'];
-  const step = Math.min(units.length - 1, Math.floor(Math.log2(bytes || 1) / 10));
-  const size = bytes / 1024 ** step;
-  return `${size.toFixed(step > 0 && size < 100 ? 1 : 0)} ${units[step]}`;
 }
 
 const style = html`<style>

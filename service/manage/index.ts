@@ -13,7 +13,7 @@ const usage = `npm run manage …
   promotion link <address> <text>         a link beside the account
   promotion box | card <address> <picture file>
   promotion link | box | card [off]       its clicks, or its end
-  letters                                 the newest feedback and appeals
+  feedback                                what people wrote last
 An account whose name both kinds have is "kesh:<name>" or "tolli:<name>".`;
 
 type Order = (store: Store, ...words: string[]) => string | Promise<string>;
@@ -24,7 +24,7 @@ const orders = new Map<string, Order>([
   ['state', setState],
   ['notice', setNotice],
   ['promotion', setPromotion],
-  ['letters', listLetters],
+  ['feedback', listFeedback],
 ]);
 
 /** Carries out an order of whoever runs the service, and answers what to tell them. */
@@ -34,10 +34,10 @@ export async function manage(store: Store, [name = '', ...words]: string[]): Pro
   return order(store, ...words);
 }
 
-function listLetters({ letters, accounts }: Store): string {
-  const texts = letters.newest().map(({ kind, uin, subject, text, contact, created }) => {
+function listFeedback({ feedback, accounts }: Store): string {
+  const texts = feedback.newest().map(({ uin, subject, text, contact, created }) => {
     const sender = [uin && accounts.byUin(uin)?.name, contact].filter(Boolean).join(', ');
-    return `${new Date(created).toISOString()} ${kind} (${sender || 'unknown'}): ${subject}\n${text}`;
+    return `${new Date(created).toISOString()} (${sender || 'unknown'}): ${subject}\n${text}`;
   });
   // Strangers wrote this, and a terminal would obey its control characters.
   return texts.join('\n\n').replace(/[^\P{Cc}\n]/gu, ' ') || 'Nobody has written.';

@@ -51,13 +51,11 @@ const TELL_END = `new IntersectionObserver(([end]) => {
   if (end.isIntersecting) parent.postMessage('announcement_end', '*');
 }).observe(document.querySelector('main > :last-child'));`;
 
-const showAgreement = article('Zyvo服务协议', agreement);
 const showBrowserAdvice = article('升级浏览器', browserAdvice);
 
 /** The texts that the client links to. */
 export const documentRoutes: Routes = {
-  'GET /xy.html': showAgreement,
-  'GET /appeal/service_agreement': showAgreement,
+  'GET /xy.html': article('Zyvo服务协议', agreement),
   'GET /privacy.html': article('隐私政策', privacy),
   'GET /product/zyvo.html': article('账号冻结与数据清理规则', spaceRules),
   'GET /browser': showBrowserAdvice,

@@ -2,7 +2,6 @@ import { html, join, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
-import { dayText } from './layout';
 
 export const folderIcon = html`<svg width="28" height="28" viewBox="0 0 28 28" aria-hidden="true">
   <path
@@ -19,7 +18,7 @@ export const fileIcon = html`<svg width="28" height="28" viewBox="0 0 28 28" ari
 export function fileRow(item: Folder | DriveFile, name: Markup): Markup {
   return html`<tr>
     <td>${name}</td>
-    <td>${dayText(item.modified)}</td>
+    <td>${new Date(item.modified).toLocaleDateString('sv')}</td>
     <td>${'size' in item ? sizeText(item.size) : '-'}</td>
   </tr>`;
 }

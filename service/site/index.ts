@@ -1,8 +1,8 @@
 import type { ServiceCore, ServicePart } from '../part';
 import { cleanUpRoutes } from './cleanUp';
 import { documentRoutes } from './documents';
+import { feedbackRoutes } from './feedback';
 import { frozenRoutes } from './frozenPage';
-import { letterRoutes } from './letters';
 import { noticeRoutes } from './noticePage';
 import { serveRoutes } from './visit';
 import { webDriveRoutes } from './webDrive';
@@ -17,6 +17,6 @@ export function startSite(core: ServiceCore): ServicePart {
     ...frozenRoutes,
     ...noticeRoutes,
     ...documentRoutes,
-    ...letterRoutes,
+    ...feedbackRoutes,
   });
 }

@@ -44,10 +44,6 @@ export function problemLine(problem: string): Markup {
   return html`<p class="problem" role="alert">${problem}</p>`;
 }
 
-export function dayText(time: number): string {
-  return new Date(time).toLocaleDateString('sv');
-}
-
 /** The address by which a page in a window of the client has the browser open another. */
 export function openOutside(address: string): string {
   return `zyvo://web/open?url=${encodeURIComponent(address)}`;

@@ -3,9 +3,9 @@ import { AccountStates } from './accountStates';
 import { Activity } from './activity';
 import { Commits } from './commits';
 import { openDatabase, openSnapshot, type Database } from './database';
+import { Feedback } from './feedback';
 import { Files } from './files';
 import { Folders } from './folders';
-import { Letters } from './letters';
 import { LibraryFiles } from './libraryFiles';
 import { Promotions } from './promotions';
 import { PictureWords } from './pictureWords';
@@ -28,7 +28,7 @@ export class Store {
   readonly accountStates: AccountStates;
   readonly serviceNotices: ServiceNotices;
   readonly promotions: Promotions;
-  readonly letters: Letters;
+  readonly feedback: Feedback;
   readonly tickets: Tickets;
   readonly spaces: Spaces;
   readonly folders: Folders;
@@ -53,7 +53,7 @@ export class Store {
     this.accountStates = new AccountStates(database, this.accounts, this.spaces, now);
     this.serviceNotices = new ServiceNotices(database);
     this.promotions = new Promotions(database);
-    this.letters = new Letters(database, now);
+    this.feedback = new Feedback(database, now);
     this.folders = new Folders(database, now);
     this.files = new Files(database, now);
     this.trees = new Trees(database, this.folders);

@@ -373,17 +373,15 @@ const steps: readonly string[] = [
   ) STRICT;
 
   -- What people write to whoever runs the service.
-  CREATE TABLE letters (
+  CREATE TABLE feedback (
     id INTEGER PRIMARY KEY,
-    kind TEXT NOT NULL CHECK (kind IN ('feedback', 'appeal')),
     uin INTEGER REFERENCES accounts ON DELETE CASCADE,
     subject TEXT NOT NULL,
     text TEXT NOT NULL,
     contact TEXT NOT NULL,
     created INTEGER NOT NULL
   ) STRICT;
-  CREATE INDEX letters_by_time ON letters (created);
-  CREATE INDEX letters_of_account ON letters (uin, kind);
+  CREATE INDEX feedback_by_sender ON feedback (uin, created);
   `,
 ];
 

@@ -1,7 +1,6 @@
 import type { Database } from './database';
 
 export interface Letter {
-  kind: 'feedback' | 'appeal';
   /** None for a visitor who is not signed in. */
   uin: number | null;
   subject: string;
@@ -14,8 +13,8 @@ const HOUR = 60 * 60 * 1000;
 const MOST_IN_HOUR = 60;
 const MOST_LISTED = 200;
 
-/** Feedback and appeals: what people write to whoever runs the service. */
-export class Letters {
+/** What people write to whoever runs the service. */
+export class Feedback {
   constructor(
     private readonly database: Database,
     private readonly now: () => number,
@@ -25,9 +24,9 @@ export class Letters {
   add(letter: Omit<Letter, 'created'>): boolean {
     const { changes } = this.database
       .prepare(
-        `INSERT INTO letters (kind, uin, subject, text, contact, created)
-         SELECT @kind, @uin, @subject, @text, @contact, @now WHERE ${MOST_IN_HOUR} >
-           (SELECT count(*) FROM letters WHERE uin IS @uin AND created > @now - ${HOUR})`,
+        `INSERT INTO feedback (uin, subject, text, contact, created)
+         SELECT @uin, @subject, @text, @contact, @now WHERE ${MOST_IN_HOUR} >
+           (SELECT count(*) FROM feedback WHERE uin IS @uin AND created > @now - ${HOUR})`,
       )
       .run({ ...letter, now: this.now() });
     return changes > 0;
@@ -35,16 +34,7 @@ export class Letters {
 
   newest(): Letter[] {
     return this.database
-      .prepare<[], Letter>(`SELECT * FROM letters ORDER BY id DESC LIMIT ${MOST_LISTED}`)
+      .prepare<[], Letter>(`SELECT * FROM feedback ORDER BY id DESC LIMIT ${MOST_LISTED}`)
       .all();
-  }
-
-  appealsOf(uin: number): Letter[] {
-    return this.database
-      .prepare<[number], Letter>(
-        `SELECT * FROM letters WHERE uin = ? AND kind = 'appeal'
-         ORDER BY id DESC LIMIT ${MOST_LISTED}`,
-      )
-      .all(uin);
   }
 }

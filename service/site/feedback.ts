@@ -1,0 +1,74 @@
+import { html, join } from '../pages/html';
+import { browserAccount } from '../pages/webSignIn';
+import { problemLine, showPanel } from './layout';
+import { acknowledge, type Routes, type Visit } from './visit';
+
+const LONGEST_TEXT = 2000;
+const LONGEST_LINE = 200;
+const topics = { suggestion: '功能建议', problem: '遇到问题' };
+
+/** Outside a frame there is nobody to close the page, and so no button for it. */
+const TALK_TO_CLIENT = `const tell = (action) => parent.postMessage({ action }, '*');
+const closer = document.querySelector('#close');
+if (parent === window) closer.remove();
+closer.onclick = () => tell('close');
+if (!document.forms[0]) tell('send_succeed');`;
+
+/** The form for feedback, which whoever runs the service reads. */
+export const feedbackRoutes: Routes = {
+  'GET /feedback.html': (visit) => showFeedbackForm(visit, ''),
+
+  'POST /feedback.html'(visit) {
+    const problem = takeFeedback(visit);
+    if (problem) return showFeedbackForm(visit, problem);
+    const body = html`<p class="mark done" style="margin-top: -20px" aria-hidden="true">✓</p>
+      <h1>感谢你的反馈</h1>
+      <button id="close" class="primary foot">完成</button>`;
+    showPanel(visit, '感谢你的反馈', body, { script: TALK_TO_CLIENT });
+  },
+
+  'POST /product/16980': acknowledge,
+};
+
+function showFeedbackForm(visit: Visit, problem: string): void {
+  const typed = (name: string) => visit.form.get(name) ?? '';
+  const chosen = visit.form.get('topic') ?? visit.url.searchParams.get('_show');
+  const options = Object.entries(topics).map(
+    ([name, text]) =>
+      html`<option value="${name}" ${name === chosen ? 'selected' : ''}>${text}</option>`,
+  );
+  const body = html`<form method="post">
+    <label class="field"
+      >类型<select name="topic">
+        ${join(options)}
+      </select></label
+    >
+    <label class="field">
+      问题或建议
+      <textarea name="text" rows="8" maxlength="${String(LONGEST_TEXT)}" required>
+${typed('text')}</textarea>
+    </label>
+    <label class="field">
+      联系方式（选填）
+      <input name="contact" maxlength="${String(LONGEST_LINE)}" value="${typed('contact')}" />
+    </label>
+    ${problemLine(problem)}
+    <div class="row end foot">
+      <button type="button" id="close">取消</button>
+      <button class="primary">提交</button>
+    </div>
+  </form>`;
+  showPanel(visit, '帮助与反馈', body, { script: TALK_TO_CLIENT, status: problem ? 400 : 200 });
+}
+
+/** Answers why it was not taken. */
+function takeFeedback({ core, request, form }: Visit): string {
+  const subject = form.get('topic') === 'problem' ? topics.problem : topics.suggestion;
+  const text = form.get('text')?.replaceAll('\r\n', '\n').trim() ?? '';
+  const contact = form.get('contact')?.trim() ?? '';
+  if (!text) return '请填写内容';
+  if (text.length > LONGEST_TEXT || contact.length > LONGEST_LINE) return '内容过长';
+  const uin = browserAccount(core, request) ?? null;
+  const isTaken = core.store.feedback.add({ uin, subject, text, contact });
+  return isTaken ? '' : '提交过于频繁，请稍后再试';
+}
