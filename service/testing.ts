@@ -65,7 +65,8 @@ export async function startTestService(
     ...options,
     dataFolder,
   });
-  const { address } = service;
+  // Not every system finds the names below localhost.
+  const address = service.address.replace('zyvo.localhost', '127.0.0.1');
   return {
     ...service,
     dataFolder,

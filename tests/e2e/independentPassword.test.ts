@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
-import { openDrive, type OpenDrive } from './harness';
+import { accessibilityFaults, openDrive, type OpenDrive } from './harness';
 
 let drive: OpenDrive;
 let page: Page;
@@ -45,4 +45,49 @@ it('asks once in a session: not after a reload, but after a restart', async () =
   ({ page } = await drive.restart());
   await question().waitFor();
   expect(await diary().count()).toBe(0);
+});
+
+it('is changed, removed and set anew from the account menu', async () => {
+  const field = (name: string) => page.getByLabel(name, { exact: true });
+  const confirm = async (outcome: string) => {
+    await page.getByRole('button', { name: '确定' }).click();
+    await page.getByText(outcome, { exact: true }).waitFor();
+  };
+  const choose = async (name: string) => {
+    await page.getByRole('button', { name: 'mira' }).click();
+    await page.getByRole('menuitem', { name: '安全与隐私' }).hover();
+    expect(await accessibilityFaults(page)).toEqual([]);
+    await page.getByRole('menuitem', { name }).click();
+  };
+  await answer('opensesame');
+
+  await choose('修改独立密码');
+  await field('输入当前密码').fill('opensesame');
+  await field('输入新密码').fill('openbarley');
+  await confirm('两次输入的新密码不一致');
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await field('再次输入新密码').fill('openbarley');
+  await confirm('独立密码修改成功');
+
+  await choose('修改独立密码');
+  await field('输入当前密码').fill('opensesame');
+  await page.getByRole('tab', { name: '删除密码' }).click();
+  await confirm('密码错误');
+  await field('输入当前密码').fill('openbarley');
+  await confirm('独立密码已删除');
+  await page.reload();
+  await diary().waitFor();
+
+  await choose('开启独立密码');
+  await confirm('密码为空');
+  await field('输入独立密码').fill('芝麻开门芝麻');
+  await field('确认密码').fill('芝麻开门芝麻');
+  await page.keyboard.press('Enter');
+  await page.getByText('独立密码设置成功').waitFor();
+
+  ({ page } = await drive.restart());
+  await answer('openbarley');
+  await page.getByText('密码错误').waitFor();
+  await answer('芝麻开门芝麻');
+  await diary().waitFor();
 });
