@@ -11,7 +11,7 @@ export interface ListItem {
   getModifyTime?(): number;
   getSize?(): number;
   /** Takes a newer word of the service on the same item. */
-  update?(newer: this): void;
+  update?(newer: ListItem): void;
 }
 
 /** What holds the items of a list: a folder, a category, or an `ItemCollection`. */

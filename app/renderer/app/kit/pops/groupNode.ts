@@ -6,3 +6,8 @@ export interface GroupNode {
   getPicNum(): number;
   getVideoNum(): number;
 }
+
+export function groupTitle(pictures: number, videos: number): string {
+  if (!videos) return `${pictures}张图片`;
+  return pictures ? `${pictures}张图片、${videos}个视频` : `${videos}个视频`;
+}

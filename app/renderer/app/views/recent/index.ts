@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { store } from '@core/store';
+import { recentModule } from './recentModule';
+import ZvRecent from './ZvRecent.vue';
 
-export default placeholderPage('最近');
+store.registerModule('recent', recentModule);
+
+export default ZvRecent;

@@ -22,3 +22,5 @@ export { default as ViewTabs } from './ViewTabs.vue';
 export { whenLoaded } from './whenLoaded';
 export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 export { default as ViewPage } from './ViewPage.vue';
+export { notePopToolbar } from './popEntries';
+export { useSelectionMenus } from './selectionMenus';

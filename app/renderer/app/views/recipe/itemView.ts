@@ -1,12 +1,12 @@
-import { computed, provide, ref, shallowRef, watch, type ComputedRef, type Ref } from 'vue';
+import { computed, provide, watch, type ComputedRef, type Ref } from 'vue';
 import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
-import { report } from '@shared/base/report';
 import { useWindowStore, type RootState } from '@core/store';
 import type { Operations } from '@core/windowEvents';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 import { leaveFolder } from './leaveFolder';
 import type { ViewEntry } from './menuEntries';
+import { useSelectionMenus } from './selectionMenus';
 import type { ViewState } from './viewParts';
 
 /** The views whose store modules have this state. */
@@ -54,24 +54,18 @@ export function useItemView(options: ItemViewOptions): ItemView {
   const folder = computed(options.folder);
   const nodeList = computed(() => folder.value?.getKidNodes() ?? []);
   const selectedList = computed(() => folder.value?.getSelectedKids() ?? []);
-  const isToolbarHidden = ref(true);
-  const toolbarItems = shallowRef<MenuEntry[]>([]);
+  const menus = useSelectionMenus({
+    activated,
+    selected: selectedList,
+    menuItems: options.menuItems,
+    toolbarItems: options.toolbarItems,
+    run: (entry) => doOperatorAction(entry),
+  });
 
   // Rows and tiles drag the whole selection.
   provide('selectedNode', () => selectedList.value);
 
-  function showSelection(isSelecting: boolean): void {
-    isToolbarHidden.value = !isSelecting;
-    store.commit('control/triggerSelectionMode', isSelecting);
-  }
-  watch(selectedList, (selected) => {
-    if (!activated.value) return;
-    // Worked out once for each selection: watching thousands of items for it would take long.
-    if (selected.length > 0) toolbarItems.value = options.toolbarItems(selected);
-    showSelection(selected.length > 0);
-  });
   watch(folder, (_shown, left) => left && leaveFolder(left));
-  watch(activated, () => showSelection(false));
 
   function clearSelected(): void {
     for (const node of selectedList.value) node.setSelected(false);
@@ -94,8 +88,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
     nodeList,
     selectedList,
     isEmpty: computed(() => folder.value?.isEmpty() ?? false),
-    toolbarItems,
-    isToolbarHidden,
+    ...menus,
     clearSelected,
     doOperatorAction,
     itemClick(node) {
@@ -104,20 +97,6 @@ export function useItemView(options: ItemViewOptions): ItemView {
       if (!node.isDir()) node.setSelected(true);
       if (options.open) options.open(node);
       else doOperatorAction('preview', [node]);
-    },
-    itemContextmenu(position) {
-      zvContextmenu.show({
-        items: options.menuItems(selectedList.value),
-        position,
-        itemClick(method, entry) {
-          doOperatorAction(entry as ViewEntry);
-          report.hot(`ctxmenu_${method}`);
-        },
-      });
-    },
-    toolbarClick(method, entry) {
-      doOperatorAction(entry as ViewEntry);
-      report.hot(`toolbar_${method}`);
     },
   };
 }

@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { store } from '@core/store';
+import { recycleModule } from './recycleModule';
+import ZvRecyclePage from './ZvRecyclePage.vue';
 
-export default placeholderPage('回收站');
+store.registerModule('recycle', recycleModule);
+
+export default ZvRecyclePage;

@@ -1,0 +1,71 @@
+import { failureText } from '@shared/base/failureText';
+import { shownName } from '@shared/base/shownName';
+import type { FileNode } from '@shared/model/fileNode';
+import { NoteNode, NoteType } from '@shared/model/noteNode';
+import { ShareLinkNode } from '@shared/model/shareLinkNode';
+import { zvLimit, zvToast, type MenuEntry } from '@shared/ui';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import type { FeedKid, FeedNode } from './feedNode';
+
+export function sendOperation(method: string, items: FeedKid[], payload?: unknown): void {
+  const options = { mod: 'recent', payload };
+  emitter.emit('operator:action', method as 'remove', items as FileNode[], options);
+}
+
+/** Carries out an entry of a menu. An operation on a group is for all its items, held or not. */
+export async function dispatchAction(
+  { method, payload }: Pick<MenuEntry, 'method' | 'payload'>,
+  feeds: FeedNode[],
+): Promise<void> {
+  if (!method) return;
+  if (method === 'hideFeed' || method === 'copyShare') {
+    return store.dispatch(`recent/${method}`, feeds);
+  }
+  try {
+    for (const feed of feeds) {
+      if (feed.isGroup()) await store.dispatch('recent/loadAllFeedDetail', feed);
+    }
+  } catch (error) {
+    return zvToast.error(failureText(error));
+  }
+  // An item that was uploaded and viewed stands in two activities.
+  const items = new Map(
+    feeds.flatMap((feed) => feed.getKidNodes()).map((kid) => [kid.getId(), kid]),
+  );
+  sendOperation(method, [...items.values()], payload);
+}
+
+export function openFeed(feed: FeedNode): void {
+  const item = feed.getKidNodes()[0]!;
+  if (item instanceof ShareLinkNode) return store.commit('control/goLink', item.getRawUrl());
+  if (item instanceof NoteNode) {
+    const article = item.getNoteType() === NoteType.article && item.getArticleUrl();
+    if (article) return store.commit('control/goLink', article);
+  } else if (!feed.isGroup()) return openItem(item);
+  store.commit('recent/setCurPopFeed', feed);
+}
+
+export function openItem(node: FileNode): void {
+  if (node.isDir()) sendOperation('location', [node]);
+  else if (node.isNativeEditType()) openLocally(node);
+  else sendOperation('preview', [node]);
+}
+
+function openLocally(node: FileNode): void {
+  const name = zvLimit(shownName(node.getName()));
+  node.setDownloading(true);
+  zvToast.info(`正在加载${name}`);
+  emitter.emit('operator:action', 'onlineEdit', node, {
+    mod: 'doc',
+    progressCb: (processed: number) => node.setProcessed(processed),
+    failCb() {
+      node.setDownloading(false);
+      zvToast.error(`${name}加载失败`);
+    },
+    completeCb() {
+      node.setDownloading(false);
+      zvToast.ok(`${name}加载完成`);
+    },
+  });
+}

@@ -1,0 +1,55 @@
+import { ref, shallowRef, watch, type Ref } from 'vue';
+import { report } from '@shared/base/report';
+import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
+import { useWindowStore } from '@core/store';
+
+export interface SelectionMenusOptions<Item, Entry extends MenuEntry> {
+  activated: Readonly<Ref<boolean>>;
+  selected: Readonly<Ref<Item[]>>;
+  menuItems: (selected: Item[]) => Entry[];
+  toolbarItems: (selected: Item[]) => Entry[];
+  /** The user has chosen an entry of either. */
+  run: (entry: Entry) => void;
+}
+
+/** The menu and the toolbar of a view's selected items. */
+export function useSelectionMenus<Item, Entry extends MenuEntry>(
+  options: SelectionMenusOptions<Item, Entry>,
+) {
+  const { activated, selected, run } = options;
+  const store = useWindowStore();
+  const isToolbarHidden = ref(true);
+  const toolbarItems = shallowRef<MenuEntry[]>([]);
+
+  function showSelection(isSelecting: boolean): void {
+    isToolbarHidden.value = !isSelecting;
+    store.commit('control/triggerSelectionMode', isSelecting);
+  }
+  watch(selected, (items) => {
+    if (!activated.value) return;
+    // Worked out once for each selection: watching thousands of items for it would take long.
+    if (items.length > 0) toolbarItems.value = options.toolbarItems(items);
+    showSelection(items.length > 0);
+  });
+  watch(activated, () => showSelection(false));
+
+  return {
+    toolbarItems,
+    isToolbarHidden,
+    itemContextmenu: (position: Position): void => {
+      if (selected.value.length === 0) return;
+      zvContextmenu.show({
+        items: options.menuItems(selected.value),
+        position,
+        itemClick(method, entry) {
+          run(entry as Entry);
+          report.hot(`ctxmenu_${method}`);
+        },
+      });
+    },
+    toolbarClick: (method: string, entry: MenuEntry): void => {
+      run(entry as Entry);
+      report.hot(`toolbar_${method}`);
+    },
+  };
+}

@@ -1,0 +1,93 @@
+import type { SdkError } from '@bridge';
+import { resultCodes } from '@protocol/resultCodes';
+import type { FileNode } from '@shared/model/fileNode';
+import { ItemCollection } from '@shared/model/itemCollection';
+import type { SearchService } from '@shared/requests/searchService';
+import { Listing, type ListingPage } from '@core/listing';
+import { SearchFileNode, searchNodeOf, type SearchNode } from './searchNodes';
+
+export const SearchType = { name: 0, ocr: 8, tag: 9, text: 10 } as const;
+export type SearchType = (typeof SearchType)[keyof typeof SearchType];
+
+export interface Search {
+  service: SearchService;
+  keyword: string;
+  location: number;
+  /** The first page of a type did not come. */
+  failed(error: SdkError): void;
+}
+
+const MOST_REPEATS = 3;
+const PAUSE_BEFORE_REPEAT = 500;
+
+/** The hits of one type of search. A new search replaces the one that runs and gets none of its hits. */
+export class HitList extends ItemCollection<SearchNode> {
+  /** The hits of the first page. */
+  firstPageSize = 0;
+  private total = 0;
+  private search: Search | undefined = undefined;
+  readonly listing = new Listing<SearchNode, HitList>({
+    byCursor: true,
+    request: (_list, { cursor }) => this.page(this.search!, cursor),
+    failed: (error) => this.getKidNodes().length === 0 && this.search?.failed(error),
+  });
+
+  constructor(private readonly type: SearchType) {
+    super();
+  }
+
+  /** Settles with the first page or its failure. */
+  start(search: Search): Promise<void> {
+    this.reset();
+    this.search = search;
+    return this.listing.load(this);
+  }
+
+  reset(): void {
+    this.listing.stop();
+    this.removeAll();
+    this.search = undefined;
+    this.total = this.firstPageSize = 0;
+  }
+
+  /** Also those that are not held yet. */
+  getTotal(): number {
+    return this.isLoadDone() ? this.getKidNodes().length : this.total;
+  }
+  getKidFiles(): FileNode[] {
+    return this.getKidNodes().filter((node) => node instanceof SearchFileNode);
+  }
+  /** What the previewer pages through. */
+  getKidImages(): FileNode[] {
+    return this.getKidFiles().filter((node) => node.isImage());
+  }
+
+  private async page(search: Search, cursor: string): Promise<ListingPage<SearchNode>> {
+    const answer = await this.ask(search, cursor);
+    const nodes = (answer?.search_result_list ?? []).map(searchNodeOf);
+    for (const node of nodes) {
+      if (node instanceof SearchFileNode) node.setParent(this as unknown as FileNode);
+    }
+    if (this.search === search) {
+      this.total = answer?.total_number || this.total;
+      if (!cursor) this.firstPageSize = nodes.length;
+    }
+    // Further pages of the ordinary list are those of the names.
+    const finished = Boolean(answer?.finish_flag) || this.type === SearchType.text;
+    return { nodes, finished, cursor: answer?.server_context };
+  }
+
+  private async ask(search: Search, localContext: string) {
+    const { service, keyword, location } = search;
+    for (let repeats = 0; ; repeats += 1) {
+      try {
+        return await service.searchByKeyword({ type: this.type, keyword, localContext, location });
+      } catch (error) {
+        const isEarly = (error as SdkError).ret === resultCodes.searchNotReady;
+        if (!isEarly || repeats === MOST_REPEATS) throw error;
+        await new Promise((resolve) => setTimeout(resolve, PAUSE_BEFORE_REPEAT));
+        if (this.search !== search) throw error;
+      }
+    }
+  }
+}

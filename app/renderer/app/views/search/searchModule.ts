@@ -1,0 +1,142 @@
+import type { SdkError } from '@bridge';
+import { namespace } from '@shared/base/console';
+import { failureText } from '@shared/base/failureText';
+import { namespace as searchServices } from '@shared/requests/searchServices';
+import { zvToast } from '@shared/ui';
+import { defineModule } from '@core/defineModule';
+import type { RootState } from '@core/store';
+import { HitList, SearchType } from './hitList';
+import { SearchNoteNode, type SearchNode } from './searchNodes';
+import { storedHistory } from './storedHistory';
+
+declare module '@core/store' {
+  interface ViewModules {
+    search: typeof searchModule;
+  }
+}
+
+interface SearchState {
+  hits: Record<SearchType, HitList>;
+  /** Empty while no search is shown. */
+  keyword: string;
+  hisList: string[];
+  /** Words offered under the search box. */
+  tagList: string[];
+  tagListLoaded: boolean;
+  location: number;
+}
+
+export const SAFEBOX = 1;
+const KEPT_KEYWORDS = 5;
+const FULL_PAGE = 50;
+const logger = namespace('search');
+
+/** The search of the drive: four types at once, each with its own pages. */
+export const searchModule = defineModule({
+  state: (): SearchState => ({
+    hits: { 0: new HitList(0), 8: new HitList(8), 9: new HitList(9), 10: new HitList(10) },
+    keyword: '',
+    hisList: storedHistory.load(),
+    tagList: [],
+    tagListLoaded: false,
+    location: 0,
+  }),
+
+  getters: {
+    /** Hits by name and by text, each item once. Later pages of names come below what is there. */
+    normalNodes({ hits }): SearchNode[] {
+      const { firstPageSize } = hits[SearchType.name];
+      const names = hits[SearchType.name].getKidNodes();
+      const texts = hits[SearchType.text].getKidNodes();
+      const all = [...names.slice(0, firstPageSize), ...texts, ...names.slice(firstPageSize)];
+      const listed = new Set<string>();
+      return all.filter((node) => !listed.has(node.getId()) && listed.add(node.getId()));
+    },
+  },
+
+  mutations: {
+    removeTag(state, word: string) {
+      state.tagList = state.tagList.filter((each) => each !== word);
+    },
+    removeHis(state, keyword: string) {
+      keepHistory(
+        state,
+        state.hisList.filter((each) => each !== keyword),
+      );
+    },
+    removeAllHis(state) {
+      keepHistory(state, []);
+    },
+    /** An item may have been found in several ways. */
+    remove({ hits }, nodes: SearchNode[]) {
+      for (const list of Object.values(hits)) list.removeNodes(nodes);
+      for (const node of nodes) if (node instanceof SearchNoteNode) node.removeNode();
+    },
+    reset(state) {
+      for (const list of Object.values(state.hits)) list.reset();
+      state.keyword = '';
+    },
+  },
+
+  actions: {
+    async onSearch({ state, rootState }, keyword: string): Promise<void> {
+      if (!rootState.userInfo.loaded || !keyword) return;
+      const { hisList } = state;
+      const isKnown = hisList.includes(keyword);
+      keepHistory(state, isKnown ? hisList : [keyword, ...hisList].slice(0, KEPT_KEYWORDS));
+      state.location = rootState.nav.curModAlias === 'safebox' ? SAFEBOX : 0;
+      if (state.location !== SAFEBOX) logger.log(`searching keyword: ${keyword}`);
+      await this.dispatch('doSearch', keyword);
+    },
+
+    async doSearch({ state, rootState }, keyword: string): Promise<void> {
+      const { hits, location } = state;
+      state.keyword = keyword;
+      let hasTold = false;
+      const failed = (error: SdkError) => {
+        if (!hasTold) zvToast.error(failureText(error));
+        hasTold = true;
+      };
+      const search = { service: serviceOf(rootState), keyword, location, failed };
+      await Promise.all(Object.values(hits).map((list) => list.start(search)));
+      const tags = hits[SearchType.tag];
+      const { length } = tags.getKidNodes();
+      if (!tags.isLoadDone() && length > 0 && length < FULL_PAGE) {
+        await this.dispatch('loadMoreByType', SearchType.name);
+      }
+    },
+
+    loadMoreByType: ({ state }, type: SearchType) => state.hits[type].listing.loadMore(),
+
+    /** Asks again for the pages that failed. */
+    async retryLoad({ state }): Promise<void> {
+      const listings = Object.values(state.hits).map(({ listing }) => listing);
+      await Promise.all(listings.filter((each) => each.hasFailed).map((each) => each.retry()));
+    },
+
+    async onFocus({ state }): Promise<void> {
+      if (!state.tagListLoaded) await this.dispatch('loadSearchTipsList');
+    },
+    /** The panel follows the box's own focus. */
+    onBlur(): void {},
+
+    /** After a failure the next focus asks again. */
+    async loadSearchTipsList({ state, rootState }): Promise<void> {
+      const tips = await serviceOf(rootState)
+        .fetchSearchTipsList()
+        .catch(() => undefined);
+      if (!tips) return;
+      state.tagListLoaded = true;
+      state.tagList = tips.tips_word_list ?? [];
+    },
+  },
+});
+
+function serviceOf({ control }: RootState) {
+  return searchServices(control.diskMode === 'person' ? 'PERSON' : 'ZYVO_TEAM');
+}
+
+function keepHistory(state: SearchState, keywords: string[]): void {
+  state.hisList = keywords;
+  storedHistory.save(keywords);
+}
