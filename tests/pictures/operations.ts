@@ -29,8 +29,6 @@ export async function takeOperations(take: Camera): Promise<void> {
 async function walk(page: Page, take: Camera): Promise<void> {
   const dialog = page.getByRole('dialog');
   const press = (name: string) => dialog.getByRole('button', { name, exact: true }).click();
-  await page.getByRole('heading', { name: '注册成功' }).waitFor();
-  await page.keyboard.press('Enter');
   await page.getByText('工作', { exact: true }).click();
 
   await chooseFromMenu(page, '项目资料', '移动到');
