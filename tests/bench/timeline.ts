@@ -19,17 +19,17 @@ export async function measure(): Promise<Figure[]> {
     await page.getByRole('option').first().waitFor();
 
     await jumpToEndUntil(page, PICTURES - 1000);
-    const paging = await framesOf(session, () => glide(page, 'down', 600));
+    const paging = await glide(page, session, 60);
     await jumpToEndUntil(page, PICTURES);
     const memoryBefore = await usedMemory(session);
-    const listed = await framesOf(session, () => glide(page, 'up', 600));
+    const listed = await glide(page, session, -60);
     await leafToTop(page);
     const memoryAfter = await usedMemory(session);
     return [
-      ...frameFigures('while its last pages come', paging),
-      ...frameFigures('when all is listed', listed),
+      droppedFrames('paging', paging),
+      droppedFrames('all listed', listed),
       {
-        name: `${NAME}: memory after seeing all, to before`,
+        name: `${NAME}: memory after / before scrolling`,
         figure: memoryAfter / memoryBefore,
         aim: 1.1,
         better: 'lower',
@@ -69,22 +69,39 @@ async function jumpToEndUntil(page: Page, count: number): Promise<void> {
   }, count);
 }
 
-/** A brisk turn of the wheel: 3,600 pixels a second. */
-async function glide(page: Page, direction: 'up' | 'down', frames: number): Promise<void> {
-  await page.evaluate(
-    async ({ step, count }) => {
-      const list = document.querySelector('.timeline')!;
-      for (let frame = 0; frame < count; frame += 1) {
-        console.timeStamp('frame');
-        list.scrollTop += step;
-        await new Promise(requestAnimationFrame);
-      }
-    },
-    { step: direction === 'down' ? 60 : -60, count: frames },
-  );
+/**
+ * Ten seconds of a brisk wheel, so many pixels a frame. Answers the processor's time for each frame,
+ * in ms: the time for which other programs had the processor doesn't count in it.
+ */
+async function glide(page: Page, session: CDPSession, step: number): Promise<number[]> {
+  const starts: number[] = [];
+  const collect = ({ value }: { value: object[] }) => {
+    for (const { name, tts } of value as { name: string; tts: number }[]) {
+      if (name === 'frame') starts.push(tts / 1000);
+    }
+  };
+  session.on('Tracing.dataCollected', collect);
+  await session.send('Tracing.start', {
+    traceConfig: { includedCategories: ['blink.user_timing'], excludedCategories: ['*'] },
+  });
+  await page.evaluate(async (pixels) => {
+    const list = document.querySelector('.timeline')!;
+    for (let frame = 0; frame <= 600; frame += 1) {
+      await new Promise(requestAnimationFrame);
+      performance.mark('frame');
+      list.scrollTop += pixels;
+    }
+  }, step);
+  const complete = new Promise((done) => session.once('Tracing.tracingComplete', done));
+  await session.send('Tracing.end');
+  await complete;
+  session.off('Tracing.dataCollected', collect);
+  if (starts.length < 2 || starts.some(Number.isNaN)) throw new Error('The trace shows no frames');
+  starts.sort((first, second) => first - second);
+  return starts.slice(1).map((start, frame) => start - starts[frame]!);
 }
 
-/** Every picture comes into view once. */
+/** A screen a frame, so that every tile is drawn once. */
 async function leafToTop(page: Page): Promise<void> {
   await page.evaluate(async () => {
     const list = document.querySelector('.timeline')!;
@@ -95,37 +112,15 @@ async function leafToTop(page: Page): Promise<void> {
   });
 }
 
-/** The processor's time for each frame, in ms: other programs on the machine don't count in it. */
-async function framesOf(session: CDPSession, scroll: () => Promise<void>): Promise<number[]> {
-  const starts: number[] = [];
-  const collect = ({ value }: { value: object[] }) => {
-    for (const { name, tts } of value as { name: string; tts: number }[]) {
-      if (name === 'TimeStamp') starts.push(tts / 1000);
-    }
-  };
-  session.on('Tracing.dataCollected', collect);
-  await session.send('Tracing.start', { traceConfig: { includedCategories: ['devtools.timeline'] } });
-  await scroll();
-  const complete = new Promise((done) => session.once('Tracing.tracingComplete', done));
-  await session.send('Tracing.end');
-  await complete;
-  session.off('Tracing.dataCollected', collect);
-  if (starts.length < 2 || starts.some(Number.isNaN)) throw new Error('The trace shows no frames');
-  starts.sort((first, second) => first - second);
-  return starts.slice(1).map((start, frame) => start - starts[frame]!);
-}
-
-function frameFigures(when: string, frames: number[]): Figure[] {
+function droppedFrames(when: string, frames: number[]): Figure {
   const mean = frames.reduce((sum, time) => sum + time) / frames.length;
-  return [
-    {
-      name: `${NAME}: dropped frames ${when}`,
-      figure: frames.filter((time) => time > FRAME_TIME).length,
-      aim: 0,
-      better: 'lower',
-      note: `of ${frames.length}; ms of the processor: mean ${mean.toFixed(1)}, most ${Math.max(...frames).toFixed(1)}`,
-    },
-  ];
+  return {
+    name: `${NAME}: dropped frames, ${when}`,
+    figure: frames.filter((time) => time > FRAME_TIME).length,
+    aim: 0,
+    better: 'lower',
+    note: `of ${frames.length}; ms of the processor: mean ${mean.toFixed(1)}, most ${Math.max(...frames).toFixed(1)}`,
+  };
 }
 
 async function usedMemory(session: CDPSession): Promise<number> {

@@ -65,14 +65,20 @@ it('lists documents by kind, videos, and pictures by day, all by keyboard', asyn
   await press('ArrowRight', 'ArrowRight');
   await expectNames('c.pdf');
 
-  await open('视频');
-  await expectNames('film.mp4');
+  // What is renamed among one kind is so among all.
   await page.getByRole('listbox').press('Home');
   await press('F2');
-  await page.getByRole('textbox', { name: '重命名' }).fill('trip.mp4');
+  await page.getByRole('textbox', { name: '重命名' }).fill('d.pdf');
   await press('Enter');
   await told('重命名成功');
-  await expectNames('trip.mp4');
+  await page.getByRole('tab', { name: '全部文档' }).click();
+  await expectNames('a.docx', 'b.docx', 'd.pdf');
+
+  await open('视频');
+  await expectNames('film.mp4');
+
+  await open('图片');
+  await expectNames('dawn.png', 'late.png', 'early.png', 'old.png');
 
   await open('照片');
   const days = () => page.locator('.timeline time').allInnerTexts();
@@ -89,6 +95,15 @@ it('lists documents by kind, videos, and pictures by day, all by keyboard', asyn
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.getByRole('heading', { name: '照片' }).click();
   expect(await selected()).toEqual([]);
+
+  // The last picture of a day takes the day along, and leaves the other views too.
+  await page.getByRole('listbox').press('Home');
+  await press('Shift+F10');
+  await choose('删除');
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).press('Enter');
+  await expect.poll(days).toEqual(['01\n2024-05', '09\n2023-01']);
+  await open('图片');
+  await expectNames('late.png', 'early.png', 'old.png');
 });
 
 it('sorts pictures into a group: create, rename, move into, cover, delete', async () => {

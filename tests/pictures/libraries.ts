@@ -44,10 +44,10 @@ async function takeFailedAndLoading(page: Page, take: Camera, faults: Faults): P
     await take(page, `${alias}-failed`);
   }
   faults.clear();
+  // A view that has failed tries again when it is shown next.
   faults.plan('LibNewPageListGet', { kind: 'delay', milliseconds: 6000 }, 1000);
   for (const [alias, name] of Object.entries(views)) {
     await open(page, name);
-    await button(page, '重新加载').click();
     await take(page, `${alias}-loading`);
   }
   faults.clear();

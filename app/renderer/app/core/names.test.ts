@@ -13,6 +13,8 @@ export function misspeltNames(): void {
   void store.state.dsik;
   // @ts-expect-error the view may never have been opened
   void store.state.disk.curNode;
+  // @ts-expect-error no such view
+  store.view('dsik');
   // @ts-expect-error no such getter
   void store.getters['userInfo/laoded'];
   // @ts-expect-error no such mutation

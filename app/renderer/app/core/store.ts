@@ -39,7 +39,7 @@ export interface WindowStore {
     ...payload: PayloadOf<Actions[Name]>
   ): void;
   /** The view of that alias, such as an operation's `mod`. Without one, calls do nothing. */
-  view(alias: string | undefined): AddressedView;
+  view<Alias extends string>(alias: ViewAlias<Alias> | undefined): AddressedView;
   registerModule<Name extends keyof Modules>(name: Name, module: Modules[Name]): void;
   unregisterModule(name: keyof Modules): void;
   hasModule(name: keyof Modules): boolean;
@@ -50,6 +50,9 @@ export interface WindowStore {
   ): () => void;
   install(app: App): void;
 }
+
+/** Any text that is only known at run time; one that is written out must name a view. */
+type ViewAlias<Alias> = string extends Alias ? Alias : Alias & keyof LateModules;
 
 export interface AddressedView {
   /** None in a view without folders. */

@@ -20,6 +20,7 @@ export interface ViewMutations {
 /** The actions by which the frame and the operations reach whichever view is shown. */
 export interface ViewActions {
   refresh: Plain;
+  loadFiles: Plain;
   loadMoreFiles: Plain;
   retryLoad: Plain;
   switchView: Takes<string>;

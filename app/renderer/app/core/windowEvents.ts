@@ -14,6 +14,8 @@ export interface WindowEvents {
   ];
   /** The file manager asks for an upload. */
   'upload:shellUpload': [paths: string[]];
+  /** Files came, went or changed; the view `shownIn` has the change in its list already. */
+  'files:changed': [shownIn?: string];
   'offline:download': [];
   'window:beforeunload': [];
   'uievent:click': [event: MouseEvent];

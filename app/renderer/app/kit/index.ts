@@ -9,7 +9,6 @@ export { default as ZvChecker } from './items/ZvChecker.vue';
 export { default as ZvCheckbox } from './items/ZvCheckbox.vue';
 export { createItemClicks, type ItemEvents } from './items/itemClicks';
 export { itemDrag, SELECTED_NODE_KEY } from './items/itemDrag';
-export { useItemPicture } from './items/itemPicture';
 export { useItem } from './items/useItem';
 export { useItemList, type ItemList, type ItemListEvents } from './list/itemList';
 export type { FilterItem, ListColumn, ListHeader, SortChoice } from './list/listHeader';

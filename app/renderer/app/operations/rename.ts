@@ -2,6 +2,7 @@ import type { SdkError } from '@bridge';
 import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { spaceOf } from '@shared/spaces';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
@@ -43,5 +44,6 @@ export async function submitRename(nodes: Nodes, { mod }: OperatorOptions = {}):
   // A listing that came meanwhile may have brought the old name.
   node.setName(newName);
   zvToast.ok('重命名成功');
+  emitter.emit('files:changed', mod);
   if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
 }

@@ -1,3 +1,4 @@
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
@@ -9,4 +10,5 @@ import type { Space } from '@shared/spaces';
 export function takeOutOfViews(nodes: FileNode[], mod: string | undefined, { home }: Space): void {
   store.view(mod).commit('remove', nodes);
   if (mod !== home.alias) store.view(home.alias).dispatch('refresh');
+  emitter.emit('files:changed', mod);
 }

@@ -203,7 +203,8 @@ export class FileRecord {
     const isImage = this.isImage();
     if (!isImage && !this.isVideo()) return '';
     const { https_url: secure, thumb_url: plain } = this._ext_info;
-    const address = (constants.IS_HTTPS ? secure : plain || secure) || '';
+    // Asking for the protocol reads the cookies, which is too slow for every tile of a scrolling list.
+    const address = (secure === plain || constants.IS_HTTPS ? secure : plain || secure) || '';
     if (!address) {
       console.debug(`getThumbUrl ${this._name} is empty`);
       return '';

@@ -1,3 +1,4 @@
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { resultCodes, type DirItem } from '@protocol';
 import { namespace } from '@shared/base/console';
@@ -81,6 +82,7 @@ function processor(destination: Destination): UploadProcessor {
       const destDirKey = task.getFileNode().getPdirKey();
       if (fileInfo) store.view(view).dispatch('insertFileNode', { fileInfo, destDirKey });
       if (destination.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
+      emitter.emit('files:changed');
       store.dispatchIfLoaded('manager/refreshSpaceFlowInfo');
     },
 

@@ -1,3 +1,4 @@
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
@@ -66,6 +67,7 @@ export async function copyTo(
   });
   if (isRefused) return;
   store.view(space.home.alias).dispatch('copyToDir', target.getId());
+  emitter.emit('files:changed');
   void store.dispatch('userInfo/loadSpaceFlowInfo');
   options.done?.(error);
 }

@@ -1,4 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
+import { emitter } from '@core/emitter';
 import { Listing, type ListingSource } from '@core/listing';
 import { orderOf, viewParts } from './viewParts';
 import type { Context, Order, SortChoice, ViewOptions, ViewState } from './viewParts';
@@ -12,11 +13,19 @@ export interface FlatViewOptions<State> extends ViewOptions<State> {
 
 /**
  * The parts of a store module for a view without folders. It has one category or several; each
- * keeps what it has listed while another is shown.
+ * keeps what it has listed while another is shown, until this window changes files elsewhere.
  */
 export function flatView<Own extends object>(options: FlatViewOptions<ViewState & Own>) {
   type State = ViewState & Own;
   const listings = new Map<FileNode, Listing<FileNode, FileNode>>();
+  const outdated = new Set<FileNode>();
+  let lastShown: FileNode | undefined;
+
+  emitter.on('files:changed', (shownIn) => {
+    for (const category of listings.keys()) {
+      if (shownIn !== options.alias || category !== lastShown) outdated.add(category);
+    }
+  });
 
   function listing(state: State): Listing<FileNode, FileNode> {
     const category = options.shown(state);
@@ -30,6 +39,7 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
   function forget(category: FileNode): void {
     listings.get(category)?.stop();
     listings.delete(category);
+    outdated.delete(category);
     category.removeAll();
   }
 
@@ -47,11 +57,16 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
     },
     actions: {
       ...parts.actions,
-      /** The first page of the shown category, unless it is there already. */
+      /** The first page of the shown category, unless it is there and up to date. */
       async loadFiles({ state }: Context<State>): Promise<void> {
-        const category = options.shown(state);
+        const category = (lastShown = options.shown(state));
         const isNew = category.getKidCount() === 0 && !category.isLoadDone();
-        if (isNew && !listing(state).loading) await listing(state).load(category);
+        const isOutdated = outdated.delete(category);
+        if (isOutdated || (isNew && !listing(state).loading)) await listing(state).load(category);
+      },
+      refresh(context: Context<State>): Promise<void> {
+        outdated.delete(options.shown(context.state));
+        return parts.actions.refresh(context);
       },
       switchSort(context: Context<State>, choice: SortChoice): Promise<void> {
         for (const category of [...listings.keys()]) forget(category);

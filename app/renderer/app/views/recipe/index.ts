@@ -2,6 +2,7 @@
 export { flatView } from './flatView';
 export { folderView, setRoot, type FolderViewState } from './folderView';
 export { default as FolderViewPage } from './FolderViewPage.vue';
+export { keepListed } from './keepListed';
 export { useItemView, type ItemView, type ItemViewOptions } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
 export { libraryMenuItems, libraryToolbarItems } from './libraryMenus';

@@ -34,7 +34,6 @@ export const timeModule = defineModule({
   state: (): TimeState => ({ ...view.state(), rootNode: new TimelineRootNode() }),
   actions: {
     ...view.actions,
-    loadPhotos: view.actions.loadFiles,
     loadMorePhotos: view.actions.loadMoreFiles,
   },
 });

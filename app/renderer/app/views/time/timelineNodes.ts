@@ -18,8 +18,12 @@ export class TimelineRootNode extends FileNode {
   }
 
   override setKidNodes(nodes: readonly FileNode[]): void {
+    const before = this.getKidNodes();
+    const isContinued =
+      nodes.length > before.length && before.every((node, place) => node === nodes[place]);
     super.setKidNodes(nodes);
-    this.sortIntoDays();
+    // A further page can only add to the last day.
+    this.sortIntoDays(isContinued ? Math.max(0, this.days.length - 1) : 0);
   }
   override removeNodes(nodes?: readonly FileNode[]): void {
     super.removeNodes(nodes);
@@ -30,12 +34,13 @@ export class TimelineRootNode extends FileNode {
     this.days = [];
   }
 
-  /** Runs for every page over all pictures, so it reads them past their reactivity. */
-  private sortIntoDays(): void {
-    const known = new Map(this.days.map((day) => [toRaw(day).getModifyTime(), day]));
+  /** Behind the days that are `kept`. There may be very many pictures: it reads past their reactivity. */
+  private sortIntoDays(kept = 0): void {
+    const days = this.days.slice(0, kept);
+    const known = new Map(this.days.slice(kept).map((day) => [toRaw(day).getModifyTime(), day]));
     const pictures = this.getKidNodes();
-    const days: TimelineDayNode[] = [];
-    for (let start = 0, end = 0; start < pictures.length; start = end) {
+    const first = this.days[kept]?.start ?? 0;
+    for (let start = first, end = first; start < pictures.length; start = end) {
       const [begins, ends] = dayAround(timeOf(toRaw(pictures[start]!)));
       const day = known.get(begins) ?? new TimelineDayNode(begins, this);
       known.delete(begins);

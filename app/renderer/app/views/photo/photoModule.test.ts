@@ -1,0 +1,50 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { PicGroup } from '@protocol';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { photoModule } from './photoModule';
+
+/** The commands that the service has not answered yet, oldest first. */
+let asked: { name: string; answer: (body: object) => void; refuse: (error: object) => void }[];
+
+beforeEach(() => {
+  asked = [];
+  startTestWindow({
+    'relq.invoke': ({ name }: { name: string }) =>
+      new Promise((answer, refuse) => asked.push({ name, answer, refuse })),
+  });
+  if (store.hasModule('photo')) store.unregisterModule('photo');
+  store.registerModule('photo', photoModule);
+});
+
+const names = () => store.state.photo!.groupList.map(({ group_name }) => group_name);
+const listOf = (...groupNames: string[]): { groups: PicGroup[] } => ({
+  groups: groupNames.map((group_name, place) => ({ group_id: place + 1, group_name })),
+});
+
+it('loses no new group to a listing that left before it was made', async () => {
+  const early = store.dispatch('photo/switchTab', 'groupList');
+  const made = store.dispatch('photo/submitGroup', 'Sea');
+  asked[1]!.answer({ group_id: 2, group_name: 'Sea' });
+  await made;
+  asked[0]!.answer(listOf('Rest'));
+  await early;
+  expect(names()).toEqual(['Sea']);
+  asked[2]!.answer(listOf('Rest', 'Sea'));
+  await vi.waitFor(() => expect(names()).toEqual(['Rest', 'Sea']));
+});
+
+it('leaves a group as it is when the service refuses its change', async () => {
+  const listed = store.dispatch('photo/switchTab', 'groupList');
+  asked[0]!.answer(listOf('Rest', 'Sea'));
+  await listed;
+  const group = store.state.photo!.groupList[1]!;
+  const changes = [
+    store.dispatch('photo/renameGroup', { group, dst_group_name: 'Rest' }),
+    store.dispatch('photo/removeGroup', group),
+  ];
+  for (const { refuse } of asked.slice(1)) refuse({ ret: 1, msg: '失败' });
+  expect(await Promise.all(changes)).toEqual([false, false]);
+  expect(names()).toEqual(['Rest', 'Sea']);
+});

@@ -1,0 +1,32 @@
+import { onBeforeUnmount, watch } from 'vue';
+import { emitter } from '@core/emitter';
+import { useWindowStore } from '@core/store';
+import type { ItemView } from './itemView';
+
+/** An upload of many files tells of each; the list follows once they pause. */
+const QUIET_TIME = 500;
+
+/**
+ * Lists a `flatView` whenever it comes into view without being up to date. While it is shown it
+ * follows this window's changes, unless the user has paged on and would lose the place.
+ */
+export function keepListed({ alias, activated, nodeList, state }: ItemView): void {
+  const store = useWindowStore();
+  const isShown = () => activated.value && store.getters['userInfo/loaded'];
+  const load = () => store.view(alias).dispatch('loadFiles');
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+
+  function follow(): void {
+    clearTimeout(waiting);
+    waiting = setTimeout(() => {
+      if (isShown() && nodeList.value.length <= state.value.loadParams.count) load();
+    }, QUIET_TIME);
+  }
+
+  watch(isShown, (shown) => shown && load(), { immediate: true });
+  emitter.on('files:changed', follow);
+  onBeforeUnmount(() => {
+    clearTimeout(waiting);
+    emitter.off('files:changed', follow);
+  });
+}
