@@ -1,11 +1,9 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import type { BatchAnswer } from '@shared/spaces';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { runBatch } from '@operations/runBatch';
-
-/** The views that keep what they have listed, and may now lack an item. */
-const VIEWS_OF_DRIVE = ['disk', 'doc', 'photo', 'time', 'video', 'audio'];
 
 const underWay = new Set<string>();
 
@@ -24,7 +22,8 @@ export async function restoreNodes(wanted: readonly FileNode[]): Promise<FileNod
 
   void store.dispatch('userInfo/loadSpaceFlowInfo');
   store.commit('control/setRecentNeedUpdate', true);
-  for (const alias of VIEWS_OF_DRIVE) store.view(alias).dispatch('refresh');
+  store.view('disk').dispatch('refresh');
+  emitter.emit('files:changed');
   return done;
 }
 
