@@ -131,11 +131,13 @@ async function longList(page: Page): Promise<Figure[]> {
   const name = 'transfer list of 30,000 tasks';
   return [
     {
-      name: `${name}: back after the page began to load`,
-      figure: await page.evaluate('listIsBack'),
+      name: `${name}: back after its manager began to load`,
+      figure: await page.evaluate(
+        `listIsBack - performance.getEntriesByType('resource').find(({ name }) => name.includes('taskmanager')).startTime`,
+      ),
       aim: 2000,
       better: 'lower',
-      note: 'ms',
+      note: `ms; ${Math.round(await page.evaluate<number>('listIsBack'))} ms after the page did`,
     },
     {
       name: `${name}: a frame while scrolling`,

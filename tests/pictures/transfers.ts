@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { rmSync } from 'node:fs';
+import { existsSync, rmSync } from 'node:fs';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -60,8 +60,7 @@ async function startDownloads(page: Page, take: Camera, folder: string): Promise
   await accept.click();
   await take(page, 'dialog-download-new-folder');
   await page.getByRole('button', { name: '确定' }).click();
-  await page.getByRole('navigation').getByText('1', { exact: true }).waitFor({ state: 'hidden' });
-  await page.waitForTimeout(1500);
+  while (!existsSync(join(folder, '发布会方案.pptx'))) await page.waitForTimeout(100);
   faults.plan('DiskFileBatchDownload', { kind: 'refuse', code: 1020 });
   faults.plan('DiskFileBatchDownload', { kind: 'refuse', code: 2002021 });
   for (const name of [
@@ -91,7 +90,7 @@ async function walkList(page: Page, take: Camera): Promise<void> {
   await taskRow(page, '合同扫描件').click({ button: 'right' });
   await take(page, 'transfers-paused');
   await page.keyboard.press('Escape');
-  await button('清空已暂停').or(button('更多')).click();
+  await button('更多').click();
   await page.getByRole('menuitem', { name: '清空已暂停' }).click();
   await button('正在进行 0').click();
   await take(page, 'transfers-none-under-way');

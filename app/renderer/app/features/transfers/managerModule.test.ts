@@ -15,7 +15,7 @@ const listedNames = () =>
 
 async function storedRows() {
   await store.dispatch('manager/storeRecordList');
-  return taskRecordService.loadTasks();
+  return (await Promise.all(taskRecordService.loadTasks())).flat();
 }
 
 /** Downloads that the service refuses. */

@@ -1,5 +1,5 @@
-import { restoreDownload, zvDownload } from '@transfer/download';
-import { taskRecordService, type TaskRecord } from '@transfer/records';
+import { restoreDownload, zvDownload, type DownloadTask } from '@transfer/download';
+import { taskRecordService } from '@transfer/records';
 import { BelongTask, restoreUpload, zvUploader } from '@transfer/upload';
 import type { ListedTask } from './listedTask';
 
@@ -8,30 +8,27 @@ import type { ListedTask } from './listedTask';
  * `listed` answers the tasks that this run has made meanwhile; their records are left out.
  */
 export async function restoreTasks(listed: () => readonly ListedTask[]): Promise<ListedTask[]> {
-  const records = await taskRecordService.loadTasks();
-  const known = new Set(listed().map((task) => task.uniqueId_));
   const tasks: ListedTask[] = [];
   const damaged: string[] = [];
-  for (const record of records) {
-    if (known.has(record.uniqueId_)) continue;
-    const task = await restore(record);
-    if (task) tasks.push(task);
-    else damaged.push(record.uniqueId_);
+  for (const part of taskRecordService.loadTasks()) {
+    const records = await part;
+    const known = new Set(listed().map((task) => task.uniqueId_));
+    for (const record of records) {
+      if (known.has(record.uniqueId_)) continue;
+      const isDownload = record.bizType_ === 'download';
+      const task = isDownload ? restoreDownload(record) : await restoreUpload(record);
+      if (task) tasks.push(task);
+      else damaged.push(record.uniqueId_);
+    }
   }
   if (damaged.length > 0) {
     console.error(`${damaged.length} task records are damaged`);
     void taskRecordService.deleteRecord(damaged);
   }
-  return tasks;
-}
-
-async function restore(record: TaskRecord): Promise<ListedTask | undefined> {
-  if (record.bizType_ === 'download') {
-    const download = restoreDownload(record);
-    if (download) zvDownload.addTask(download);
-    return download;
+  // Only now, so that none gets on before the list records it.
+  for (const task of tasks) {
+    if (task.getBizType() === 'download') zvDownload.addTask(task as DownloadTask);
+    else if (!(task instanceof BelongTask)) zvUploader.addTask(task);
   }
-  const upload = await restoreUpload(record);
-  if (upload && !(upload instanceof BelongTask)) zvUploader.addTask(upload);
-  return upload;
+  return tasks;
 }

@@ -7,13 +7,20 @@ export interface TaskRecord {
   bizType_?: string;
 }
 
+/** Keys are random hexadecimal digits. */
+const PART_STARTS = ['', ...'2468ace'];
+
 let tasks: Table<TaskRecord, string> | undefined;
 
 /** The signed-in user's rows. Calls are applied in their order, and none ever fails its caller. */
 export const taskRecordService = {
-  /** In ascending order of their keys. */
-  async loadTasks(): Promise<TaskRecord[]> {
-    return (await logged('db load tasks err', (table) => table.toArray())) ?? [];
+  /** In ascending order of their keys, and in parts: one can be used while the next is read. */
+  loadTasks(): Promise<TaskRecord[]>[] {
+    return PART_STARTS.map(async (start, place) => {
+      const end = PART_STARTS[place + 1] ?? Dexie.maxKey;
+      const read = (table: Table<TaskRecord>) => table.where(':id').between(start, end).toArray();
+      return (await logged('db load tasks err', read)) ?? [];
+    });
   },
 
   /** False when the rows stay as they were. */
