@@ -1,0 +1,150 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { printedPdf } from '../samples/pdfs';
+import { ORIENTATIONS, photo, quartersOnScreen, UPRIGHT } from '../samples/photos';
+import {
+  accessibilityFaults,
+  desktopForTest,
+  itemNamed,
+  namesOnScreen,
+  openDrive,
+  type TestDesktop,
+} from './harness';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const previewer = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true });
+const open = (page: Page, name: string) => page.getByText(name, { exact: true }).click();
+
+async function addPhotos({ service, user }: TestDesktop, orientations: number[]) {
+  const files = [];
+  for (const orientation of orientations) {
+    const content = await photo(orientation, 1800, 1200);
+    files.push(service.addFile(user.mainFolder, `${orientation}.jpg`, content));
+  }
+  return files;
+}
+
+async function expectUpright(page: Page, name: string, longSide: number): Promise<void> {
+  const picture = page.getByRole('img', { name });
+  const size = () => picture.evaluate((it: HTMLImageElement) => Math.max(it.naturalWidth, it.naturalHeight));
+  await expect.poll(size).toBe(longSide);
+  await expect.poll(() => quartersOnScreen(page)).toBe(UPRIGHT);
+}
+
+it('pages through photos, each upright in both sizes, and deletes the one that was meant', async () => {
+  let deleting = Promise.resolve();
+  const { page } = await openDrive({
+    fill: (desktop) => addPhotos(desktop, ORIENTATIONS),
+    intercept: () => deleting.then(() => false),
+  });
+  await expect.poll(() => namesOnScreen(page)).toHaveLength(8);
+  const names = await namesOnScreen(page);
+  await open(page, names[0]!);
+  for (const name of names) {
+    await expectUpright(page, name, 750);
+    await button(page, '查看原图').click();
+    await expectUpright(page, name, 1800);
+    await page.keyboard.press('ArrowRight');
+  }
+  await button(page, '旋转').click();
+  await expect.poll(() => quartersOnScreen(page)).toBe('gyrb');
+  await button(page, '显示缩略图').click();
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await button(page, names[1]!).click();
+  await button(page, '删除').click();
+  await page.getByText('确定要删除这个文件？').waitFor();
+  await page.keyboard.press('Backspace');
+  let letDelete = () => {};
+  deleting = new Promise((resolve) => (letDelete = resolve));
+  await button(page, '确定').click();
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('ArrowRight');
+  await previewer(page, names[3]!).waitFor();
+  letDelete();
+  await button(page, names[1]!).waitFor({ state: 'detached' });
+  await previewer(page, names[3]!).waitFor();
+
+  await button(page, '视图').click();
+  await page.getByRole('menuitemradio', { name: '全屏模式' }).click();
+  await button(page, '退出全屏模式').click();
+  await button(page, '视图').click();
+  await page.keyboard.press('Escape');
+  await previewer(page, names[3]!).waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await namesOnScreen(page)).toEqual(names.filter((name) => name !== names[1]));
+});
+
+it('shows a PDF and a text, plays a film, and offers the download of the rest', async () => {
+  const desktop = await desktopForTest();
+  const { service, user, dataFolder, home } = desktop;
+  const add = (name: string, content: Buffer) => service.addFile(user.mainFolder, name, content);
+  add('手册.pdf', await printedPdf('<h1>用户手册</h1><a href="https://zyvo.example/help">帮助</a>'));
+  add('旧.text', Buffer.from([0xd6, 0xd0, 0xce, 0xc4]));
+  add('海边.webm', await readFile(new URL('fixtures/film.webm', import.meta.url)));
+  add('歌.mp3', Buffer.from('song'));
+  const opened = join(dataFolder, 'opened');
+  const browser = join(dataFolder, 'browser.sh');
+  await writeFile(browser, `#!/bin/sh\necho "$1" >> "${opened}"\n`, { mode: 0o755 });
+  const client = await desktop.start({ environment: { BROWSER: browser, DISPLAY: '' } });
+  const page = await client.window('app');
+  const frame = page.frameLocator('iframe');
+  const openedAddresses = async () => (await readFile(opened, 'utf8').catch(() => '')).split('\n');
+
+  await open(page, '手册.pdf');
+  await frame.getByText('1 / 1').waitFor();
+  await expect.poll(async () => (await frame.locator('.textLayer').innerText()).normalize('NFKC')).toContain('手册');
+  const hasInk = (canvas: HTMLCanvasElement) =>
+    canvas.getContext('2d')!.getImageData(0, 0, canvas.width, 400).data.some((value) => value < 99);
+  await expect.poll(() => frame.locator('canvas').first().evaluate(hasInk)).toBe(true);
+  await frame.getByRole('link').click();
+  await expect.poll(openedAddresses).toEqual(['https://zyvo.example/help', '']);
+  await frame.locator('body').evaluate(() => void window.open('https://zyvo.example/popup'));
+  await expect.poll(openedAddresses).toContain('https://zyvo.example/popup');
+  await frame.locator('body').evaluate(() => (location.search += '&content'));
+  await expect.poll(async () => (await openedAddresses()).length).toBe(4);
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+
+  await open(page, '旧.text');
+  await frame.getByText('中文').waitFor();
+  await button(page, '删除').click();
+  await button(page, '确定').click();
+  await previewer(page, '旧.text').waitFor({ state: 'detached' });
+  await itemNamed(page, '旧.text').waitFor({ state: 'detached' });
+
+  await open(page, '歌.mp3');
+  await page.getByText('此文件类型无法预览，推荐下载后打开').waitFor();
+  await page.getByRole('dialog').getByRole('button', { name: '下载' }).click();
+  await expect.poll(() => readFile(join(home, 'Downloads/歌.mp3'), 'utf8').catch(() => '')).toBe('song');
+
+  await open(page, '海边.webm');
+  const player = await client.window('player');
+  await player.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
+});
+
+it('opens the preview window on the picture asked for, and on the next request in its place', async () => {
+  const desktop = await desktopForTest({ display: true });
+  const [, second] = await addPhotos(desktop, [3, 6, 8]);
+  const { service, user } = desktop;
+  const text = service.addFile(user.mainFolder, '说明.txt', Buffer.from('请先阅读'));
+  const client = await desktop.start();
+  const main = await client.window('app');
+  const ask = (request: Parameters<Window['ZyvoJSBridge']['ui']['preview']>[0]) =>
+    main.evaluate((asked) => void window.ZyvoJSBridge.ui.preview(asked), request);
+
+  await ask({ fileItem: { dir_key: user.mainFolder }, currentIndex: 0, currentId: second!.key });
+  const page = await client.window('preview');
+  await expectUpright(page, '6.jpg', 750);
+  await button(page, '查看原图').click();
+  await expectUpright(page, '6.jpg', 1800);
+  await button(page, '下一张').click();
+  await page.getByRole('heading', { name: /^[38]\.jpg/ }).waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await ask({ fileItem: { file_id: text.key, filename: text.name }, currentIndex: 0 });
+  await page.frameLocator('iframe').getByText('请先阅读').waitFor();
+});
