@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
@@ -8,8 +8,10 @@ import {
   accessibilityFaults,
   desktopForTest,
   itemNamed,
+  namedService,
   namesOnScreen,
   openDrive,
+  recordingBrowser,
   type TestDesktop,
 } from './harness';
 
@@ -28,7 +30,8 @@ async function addPhotos({ service, user }: TestDesktop, orientations: number[])
 
 async function expectUpright(page: Page, name: string, longSide: number): Promise<void> {
   const picture = page.getByRole('img', { name });
-  const size = () => picture.evaluate((it: HTMLImageElement) => Math.max(it.naturalWidth, it.naturalHeight));
+  const size = () =>
+    picture.evaluate((it: HTMLImageElement) => Math.max(it.naturalWidth, it.naturalHeight));
   await expect.poll(size).toBe(longSide);
   await expect.poll(() => quartersOnScreen(page)).toBe(UPRIGHT);
 }
@@ -54,7 +57,7 @@ it('pages through photos, each upright in both sizes, and deletes the one that w
   expect(await accessibilityFaults(page)).toEqual([]);
 
   await button(page, names[1]!).click();
-  await button(page, '删除').click();
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
   await page.getByText('确定要删除这个文件？').waitFor();
   await page.keyboard.press('Backspace');
   let letDelete = () => {};
@@ -79,39 +82,44 @@ it('pages through photos, each upright in both sizes, and deletes the one that w
 });
 
 it('shows a PDF and a text, plays a film, and offers the download of the rest', async () => {
-  const desktop = await desktopForTest();
-  const { service, user, dataFolder, home } = desktop;
+  const desktop = await desktopForTest(await namedService());
+  const { service, user, home } = desktop;
   const add = (name: string, content: Buffer) => service.addFile(user.mainFolder, name, content);
-  add('手册.pdf', await printedPdf('<h1>用户手册</h1><a href="https://zyvo.example/help">帮助</a>'));
+  add(
+    '手册.pdf',
+    await printedPdf('<h1>用户手册</h1><a href="https://zyvo.example/help">帮助</a>'),
+  );
   add('旧.text', Buffer.from([0xd6, 0xd0, 0xce, 0xc4]));
   add('海边.webm', await readFile(new URL('fixtures/film.webm', import.meta.url)));
   add('歌.mp3', Buffer.from('song'));
-  const opened = join(dataFolder, 'opened');
-  const browser = join(dataFolder, 'browser.sh');
-  await writeFile(browser, `#!/bin/sh\necho "$1" >> "${opened}"\n`, { mode: 0o755 });
-  const client = await desktop.start({ environment: { BROWSER: browser, DISPLAY: '' } });
+  const browser = await recordingBrowser(desktop);
+  const client = await desktop.start({ environment: browser.environment });
   const page = await client.window('app');
   const frame = page.frameLocator('iframe');
-  const openedAddresses = async () => (await readFile(opened, 'utf8').catch(() => '')).split('\n');
 
   await open(page, '手册.pdf');
   await frame.getByText('1 / 1').waitFor();
-  await expect.poll(async () => (await frame.locator('.textLayer').innerText()).normalize('NFKC')).toContain('手册');
+  await expect
+    .poll(async () => (await frame.locator('.textLayer').textContent())?.normalize('NFKC'))
+    .toContain('手册');
   const hasInk = (canvas: HTMLCanvasElement) =>
-    canvas.getContext('2d')!.getImageData(0, 0, canvas.width, 400).data.some((value) => value < 99);
+    canvas
+      .getContext('2d')!
+      .getImageData(0, 0, canvas.width, 400)
+      .data.some((value) => value < 99);
   await expect.poll(() => frame.locator('canvas').first().evaluate(hasInk)).toBe(true);
   await frame.getByRole('link').click();
-  await expect.poll(openedAddresses).toEqual(['https://zyvo.example/help', '']);
+  expect(await browser.nextAddress()).toBe('https://zyvo.example/help');
   await frame.locator('body').evaluate(() => void window.open('https://zyvo.example/popup'));
-  await expect.poll(openedAddresses).toContain('https://zyvo.example/popup');
+  expect(await browser.nextAddress()).toBe('https://zyvo.example/popup');
   await frame.locator('body').evaluate(() => (location.search += '&content'));
-  await expect.poll(async () => (await openedAddresses()).length).toBe(4);
+  expect(await browser.nextAddress()).toContain('content');
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
   await open(page, '旧.text');
   await frame.getByText('中文').waitFor();
-  await button(page, '删除').click();
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
   await button(page, '确定').click();
   await previewer(page, '旧.text').waitFor({ state: 'detached' });
   await itemNamed(page, '旧.text').waitFor({ state: 'detached' });
@@ -119,7 +127,9 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await open(page, '歌.mp3');
   await page.getByText('此文件类型无法预览，推荐下载后打开').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: '下载' }).click();
-  await expect.poll(() => readFile(join(home, 'Downloads/歌.mp3'), 'utf8').catch(() => '')).toBe('song');
+  await expect
+    .poll(() => readFile(join(home, 'Downloads/歌.mp3'), 'utf8').catch(() => ''))
+    .toBe('song');
 
   await open(page, '海边.webm');
   const player = await client.window('player');
@@ -127,7 +137,7 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
 });
 
 it('opens the preview window on the picture asked for, and on the next request in its place', async () => {
-  const desktop = await desktopForTest({ display: true });
+  const desktop = await desktopForTest({ ...(await namedService()), display: true });
   const [, second] = await addPhotos(desktop, [3, 6, 8]);
   const { service, user } = desktop;
   const text = service.addFile(user.mainFolder, '说明.txt', Buffer.from('请先阅读'));

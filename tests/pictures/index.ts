@@ -12,6 +12,7 @@ import { takeFeeds } from './feeds';
 import { takeLibraries } from './libraries';
 import { takeTransfers } from './transfers';
 import { takeOperations } from './operations';
+import { takePreviews } from './previews';
 
 /** Takes the page as it is now, in every size. */
 export type Camera = (page: Page, name: string) => Promise<void>;
@@ -38,6 +39,7 @@ await takeLibraries(take);
 await takeTransfers(take);
 await takeOperations(take);
 await takeFeeds(take);
+await takePreviews(take);
 await takeComponents(take);
 console.log(`The pictures are in ${target}`);
 process.exit(0);

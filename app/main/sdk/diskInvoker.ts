@@ -72,7 +72,7 @@ export class DiskInvoker extends DriveRequests {
     const addresses: FileDownloadRsp | undefined = answer?.toJsObject();
     const address = addresses?.file_list?.[0];
     if (!address) return undefined;
-    await this.setCookie_(address.cookie_name, address.cookie_value, address.https_server_name);
+    await this.setCookie_(address, address.cookie_value, address.https_server_name);
     return address;
   }
 
@@ -89,7 +89,7 @@ export class DiskInvoker extends DriveRequests {
     const [answer] = await this.sdk_.invoke('checkPreviewFile', new messages.FileItem(file));
     const preview: PreviewRsp | undefined = answer?.toJsObject();
     if (!preview) return undefined;
-    await this.setCookie_(preview.cookie_name, preview.cookie, preview.https_downloaddns);
+    await this.setCookie_(preview, preview.cookie, preview.https_downloaddns);
     return preview;
   }
 
@@ -199,14 +199,16 @@ export class DiskInvoker extends DriveRequests {
     };
   }
 
-  private async setCookie_(name?: string, value = '', host = ''): Promise<void> {
+  private async setCookie_(answer: PreviewRsp, value = '', host = ''): Promise<void> {
     logger.trace('[set cookie]');
+    // A secure cookie would never reach a service on plain http.
+    const isPlain = answer.https_download_url?.startsWith('http://');
     await this.cookies_.set({
-      name: name || DEFAULT_COOKIE,
+      name: answer.cookie_name || DEFAULT_COOKIE,
       value,
-      url: `https://${host}`,
-      secure: true,
-      sameSite: 'no_restriction',
+      url: `${isPlain ? 'http' : 'https'}://${host}`,
+      secure: !isPlain,
+      sameSite: isPlain ? 'lax' : 'no_restriction',
     });
   }
 }
