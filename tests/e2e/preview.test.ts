@@ -127,12 +127,16 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await open(page, '歌.mp3');
   await page.getByText('此文件类型无法预览，推荐下载后打开').waitFor();
   await page.getByRole('dialog').getByRole('button', { name: '下载' }).click();
+  await page
+    .getByRole('dialog', { name: /下载/ })
+    .getByRole('button', { name: '下载', exact: true })
+    .click();
   await expect
     .poll(() => readFile(join(home, 'Downloads/歌.mp3'), 'utf8').catch(() => ''))
     .toBe('song');
 
   await open(page, '海边.webm');
-  const player = await client.window('player');
+  const player = await client.player();
   await player.waitForFunction(() => (document.querySelector('video')?.currentTime ?? 0) > 0);
 });
 

@@ -30,7 +30,7 @@ export interface CookieStore {
     value: string;
     url: string;
     secure: boolean;
-    sameSite: 'no_restriction';
+    sameSite: 'no_restriction' | 'lax';
   }): Promise<void>;
 }
 

@@ -22,6 +22,8 @@ export interface ViewActions {
   refresh: Plain;
   loadFiles: Plain;
   loadMoreFiles: Plain;
+  loadMorePhotos: Plain;
+  loadShareDirFileList: Plain;
   retryLoad: Plain;
   switchView: Takes<string>;
   switchSort: Takes<{ sortField?: number; reverse: boolean }>;

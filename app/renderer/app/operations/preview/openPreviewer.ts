@@ -18,8 +18,10 @@ import { remove } from '../remove';
 
 export type Options = OperatorOptions & PreviewOptions;
 
+type LoadMoreAction = 'loadMoreFiles' | 'loadMorePhotos' | 'loadShareDirFileList';
+
 /** The views that load more when the viewer nears their last picture, and by which action. */
-const loadMoreActions: Record<string, string> = {
+const loadMoreActions: Partial<Record<string, LoadMoreAction>> = {
   photo: 'loadMoreFiles',
   time: 'loadMorePhotos',
   disk: 'loadMoreFiles',
@@ -80,8 +82,8 @@ function serve(handle: PreviewHandle, opened: FileNode, options: Options, space:
       .then((address) => handle.emit('rawdone', picture, address));
   });
   handle.on('loadmore', () => {
-    const { mod = '' } = options;
-    if (loadMoreActions[mod]) store.view(mod).dispatch(loadMoreActions[mod] as 'loadMoreFiles');
+    const action = loadMoreActions[options.mod ?? ''];
+    if (action) store.view(options.mod).dispatch(action);
   });
   handle.on('decompress', (selectedList) => {
     const choice = { ...options, selectedList, decompressTo: true };

@@ -1,0 +1,36 @@
+import { expect, it } from 'vitest';
+import { PictureView } from './pictureView';
+
+function viewOf(width: number, height: number): PictureView {
+  const view = new PictureView(400);
+  view.setRoom({ width: 1080, height: 608 });
+  view.show({ width, height });
+  return view;
+}
+
+it.each([
+  [750, 500, 100],
+  [4000, 1000, 27],
+  [6000, 4000, 15],
+  [4000, 4000, 15],
+  [1000, 90_000, 1],
+])('fits %i × %i at %i %%', (width, height, scale) => {
+  expect(viewOf(width, height).scale).toBe(scale);
+});
+
+it('zooms within its bounds, and never the wrong way', () => {
+  const scalesAfter = (view: PictureView, steps: number[]) =>
+    steps.map((step) => (view.zoom(step), view.scale));
+  expect(scalesAfter(viewOf(750, 500), [-50, -25, -25, 500])).toEqual([50, 25, 25, 400]);
+  expect(scalesAfter(viewOf(6000, 4000), [-25, 25, -25])).toEqual([15, 40, 15]);
+});
+
+it('keeps a turned picture in view, unless the user has zoomed', () => {
+  const view = viewOf(750, 500);
+  const factors = [1, 2, 3].map(() => (view.turn(), view.additionalScale));
+  expect(factors).toEqual([440 / 750, 1, 440 / 750]);
+  view.reset();
+  view.zoom(25);
+  view.turn();
+  expect(view.additionalScale).toBe(1);
+});

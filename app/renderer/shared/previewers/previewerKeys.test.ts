@@ -1,0 +1,37 @@
+// @vitest-environment happy-dom
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { defineComponent, h, ref } from 'vue';
+import { mountAtPageEnd } from '../ui';
+import { usePreviewerKeys } from './previewerKeys';
+
+function openPreviewer() {
+  const box = ref<HTMLElement>();
+  const close = vi.fn(() => remove());
+  const previewer = defineComponent(() => {
+    usePreviewerKeys(() => box.value, { close });
+    return () => h('div', { ref: box, 'aria-modal': 'true' }, h('input'));
+  });
+  const remove = mountAtPageEnd(previewer, {});
+  onTestFinished(remove);
+  return { close, box: box.value! };
+}
+
+function press(target: Element, key: string, phases = ['keydown', 'keyup']): void {
+  for (const phase of phases)
+    target.dispatchEvent(new KeyboardEvent(phase, { key, bubbles: true }));
+}
+
+it.each(['Escape', 'Backspace'])('%s closes the topmost previewer only', (key) => {
+  const heardByPage = vi.fn();
+  document.addEventListener('keydown', heardByPage);
+  const [lower, upper] = [openPreviewer(), openPreviewer()];
+
+  press(upper.box.querySelector('input')!, key);
+  press(upper.box, key, ['keyup']);
+  expect(upper.close).not.toHaveBeenCalled();
+  press(upper.box, key);
+  expect([lower.close.mock.calls.length, upper.close.mock.calls.length]).toEqual([0, 1]);
+  press(document.body, key);
+  expect(lower.close).toHaveBeenCalledOnce();
+  expect(heardByPage).not.toHaveBeenCalled();
+});
