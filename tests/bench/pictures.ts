@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { startDesktop } from '../e2e/harness';
+import { namesOnScreen, startDesktop } from '../e2e/harness';
 import { ORIENTATIONS, photo, quartersOnScreen, UPRIGHT } from '../samples/photos';
 import type { Figure } from './index';
 
@@ -16,7 +16,9 @@ export async function measure(): Promise<Figure[]> {
       desktop.service.addFile(desktop.user.mainFolder, `${orientation}.jpg`, content);
     }
     const page = await (await desktop.start()).window('app');
-    await page.getByRole('option').first().getByText('.jpg').first().click();
+    await page.getByRole('option').first().waitFor();
+    const [first] = await namesOnScreen(page);
+    await page.getByText(first!, { exact: true }).click();
     const previews = await walk(page, 750);
     for (let left = ORIENTATIONS.length; left > 0; left--) {
       await page.getByRole('button', { name: '查看原图' }).click();
