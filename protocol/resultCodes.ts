@@ -62,6 +62,7 @@ export const resultCodes = {
   /** All was unpacked but links and entries whose path leads out of the folder. */
   archiveEntriesLeftOut: 401403,
   archiveTaskGone: 401404,
+  archiveNamesLocked: 401405,
   pdfUnreadable: 401411,
 
   uploadGone: 400501,
@@ -126,6 +127,7 @@ const texts: Record<number, string> = {
   [resultCodes.archiveExcessive]: '压缩包的内容过大或过多',
   [resultCodes.archiveEntriesLeftOut]: '链接和路径不安全的项目未被解压',
   [resultCodes.archiveTaskGone]: '解压任务不存在或已取消',
+  [resultCodes.archiveNamesLocked]: '压缩包的文件列表已加密，解压后才能查看',
   [resultCodes.pdfUnreadable]: '无法读取文档中的文字',
 
   [resultCodes.uploadGone]: '上传已失效，请重新上传',

@@ -88,7 +88,8 @@ const style = html`<style>
   summary::marker {
     color: #626b79;
   }
-  details > :not(summary) {
+  details > details,
+  details > .file {
     margin-left: 20px;
   }
   .file {

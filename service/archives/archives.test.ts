@@ -153,6 +153,11 @@ it.each([
   expect(contents()).toEqual(unpacked);
 });
 
+it('says that the names of an archive are hidden', async () => {
+  const key = stored(packed('7z', tree, '-mhe', '-psecret'));
+  await expect(list(key)).rejects.toMatchObject({ ret: resultCodes.archiveNamesLocked });
+});
+
 const withLinks = { a: { link: '/etc/passwd' }, 'b.txt': 'kept', c: { link: '..' } };
 const leadingOut = [
   { name: '../out.txt', content: 'out' },
@@ -168,7 +173,7 @@ it.each([
 ])('leaves out %s and says so', async (_kind, make) => {
   const key = stored(make());
   expect(await list(key)).toEqual(['/ b.txt 4']);
-  await expect(unpack(key)).rejects.toThrow('2个链接或路径不安全的项目未被解压');
+  await expect(unpack(key)).rejects.toMatchObject({ ret: resultCodes.archiveEntriesLeftOut });
   expect(contents()).toEqual({ 'b.txt': 'kept' });
   expect(readdirSync(service.dataFolder, { recursive: true }).join()).not.toContain('out.txt');
 });

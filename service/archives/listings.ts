@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { compareNames } from '@base/compareNames';
 import {
   resultCodes,
   type ArchiveList,
@@ -20,7 +21,6 @@ const PATIENCE = 1000;
 const KEPT_FOR = 10_000;
 /** How far a listing is can't be known, only that it has begun. */
 const BEGUN = 30;
-const LOCKED_LISTING = '压缩包的文件列表已加密，解压时输入密码后可查看';
 
 type Reading = Pick<ServiceCore, 'readers' | 'blobs'>;
 
@@ -59,16 +59,16 @@ export class Listings {
   }
 }
 
-/** Refuses with the reason where there is no listing. */
+/** Refuses with the reason where there is no listing. Only who can `unlock` is asked for a password. */
 export async function entriesOf(
   { readers, blobs }: Reading,
   { space, sha }: Pick<DriveFile, 'space' | 'sha'>,
-  password?: string,
+  unlock?: { password?: string },
 ): Promise<ArchiveEntry[]> {
   const listing = await readers
-    .read(space, 'archiveEntries', { path: blobs.path(sha), password })
+    .read(space, 'archiveEntries', { path: blobs.path(sha), ...unlock })
     .catch(blameArchive);
-  if (listing === 'locked') throw new Refusal(resultCodes.archivePassword, LOCKED_LISTING);
+  if (listing === 'locked') throw new Refusal(resultCodes[unlock ? 'archivePassword' : 'archiveNamesLocked']);
   if (listing === 'excessive') throw new Refusal(resultCodes.archiveExcessive);
   return listing;
 }
@@ -84,9 +84,10 @@ function listOf(entries: ArchiveEntry[]): ArchiveList {
       .filter(({ kind, names }) => kind === wanted && names.length > 0)
       .map(({ names, size }) => ({
         path: `/${names.slice(0, -1).join('/')}`,
-        name: names.at(-1),
+        name: names.at(-1)!,
         size,
-      }));
+      }))
+      .sort((a, b) => compareNames(a.name, b.name));
   return {
     dir_list: placed('folder').map(({ path, name }) => ({ dir_path: path, dir_name: name })),
     file_list: placed('file').map(({ path, name, size }) => ({

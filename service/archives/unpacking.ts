@@ -37,7 +37,7 @@ export async function unpack(core: ServiceCore, task: Unpacking, password?: stri
   const { fileKey, sha, entryKeys } = task.input;
   const file = requireFile(task, 'read', fileKey);
   if (file.sha !== sha) throw new Refusal(resultCodes.fileGone);
-  const entries = await entriesOf(core, file, password);
+  const entries = await entriesOf(core, file, { password });
   const chosen = chooseEntries(entries, entryKeys);
   if (entryKeys && chosen.length === 0) throw new Refusal(resultCodes.fileGone);
   const safe = chosen.filter(({ kind }) => kind !== 'unsafe');
@@ -66,10 +66,7 @@ export async function unpack(core: ServiceCore, task: Unpacking, password?: stri
   } finally {
     await rm(task.folder, { recursive: true, force: true });
   }
-  const leftOut = chosen.length - safe.length;
-  if (leftOut === 0) return;
-  const text = `${leftOut}个链接或路径不安全的项目未被解压`;
-  throw new Refusal(resultCodes.archiveEntriesLeftOut, text);
+  if (safe.length < chosen.length) throw new Refusal(resultCodes.archiveEntriesLeftOut);
 }
 
 async function checkFits(task: Unpacking, entries: ChosenEntry[], packed: number): Promise<void> {
