@@ -1,9 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { resultCodes } from '@protocol';
 import { archivePage } from '../archives/archivePage';
 import { entriesOf } from '../archives/listings';
 import { requireFile } from '../commands/access';
-import type { Commands } from '../commands/command';
+import type { CommandContext, Commands } from '../commands/command';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { COOKIE_NAME, type Access, type AccessKeys } from '../transfer/accessKeys';
@@ -11,24 +10,24 @@ import { checkCookie, LIFETIME_OF_KEYS } from '../transfer/downloadRoad';
 import { showDocument, showNotice } from '../viewer';
 import { answerPage, html, ownPages } from './html';
 
-/** The command that gives a previewer's address. */
+/** The commands that give a previewer's address. */
 export function previewCommands(keys: AccessKeys): Commands {
+  function addressesOf(context: CommandContext, fileKey?: string) {
+    const file = requireFile(context, 'read', fileKey);
+    context.rights.record(context.caller, { action: 'viewed', item: file, batch: file.key });
+    const key = keys.create(context.caller, file, context.now() + LIFETIME_OF_KEYS);
+    const name = encodeURIComponent(file.name);
+    const address = `${context.address}/zyvo_previewer.html?fname=${name}&key=${key}`;
+    return { https_download_url: address, download_url: address };
+  }
   return {
-    DiskFileDocDownloadAbs(context, request) {
-      const file = requireFile(context, 'read', request.file_id);
-      const { uin } = context.account;
-      context.rights.record(context.caller, { action: 'viewed', item: file, batch: file.key });
-      const key = keys.create(context.caller, file, context.now() + LIFETIME_OF_KEYS);
-      const name = encodeURIComponent(file.name);
-      const address = `${context.address}/zyvo_previewer.html?fname=${name}&key=${key}`;
-      return {
-        https_download_url: address,
-        download_url: address,
-        https_downloaddns: new URL(context.address).hostname,
-        cookie_name: COOKIE_NAME,
-        cookie: keys.cookieOf(uin),
-      };
-    },
+    DiskFileDocDownloadAbs: (context, request) => ({
+      ...addressesOf(context, request.file_id),
+      https_downloaddns: new URL(context.address).hostname,
+      cookie_name: COOKIE_NAME,
+      cookie: keys.cookieOf(context.account.uin),
+    }),
+    FilePreviewDocPreview: (context, request) => addressesOf(context, request.file_id),
   };
 }
 
@@ -51,9 +50,7 @@ export class Previewer {
       answerPage(response, 200, access.name, archivePage(access.name, entries), ownPages(url));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      const isLocked = error.code === resultCodes.archivePassword;
-      const reason = isLocked ? '该压缩包已加密' : error.message;
-      answerNotice(response, url, 200, `${reason}，无法预览，请下载后查看`);
+      answerNotice(response, url, 200, `无法预览：${error.message}`);
     }
   }
 
