@@ -18,9 +18,11 @@ export function archivePage(name: string, entries: ArchiveEntry[]): Markup {
   const top = treeOf(safe.slice(0, MOST_SHOWN));
   const isEmpty = top.folders.size + top.files.length === 0;
   return html`${style}
-    <h1>${name}</h1>
-    ${isEmpty ? html`<p class="notice">文件夹为空</p>` : rowsOf(top)}
-    ${safe.length > MOST_SHOWN ? html`<p class="hint">仅显示前${String(MOST_SHOWN)}项</p>` : ''}`;
+    <article>
+      <h1>${name}</h1>
+      ${isEmpty ? html`<p class="notice">文件夹为空</p>` : rowsOf(top)}
+      ${safe.length > MOST_SHOWN ? html`<p class="hint">仅显示前${String(MOST_SHOWN)}项</p>` : ''}
+    </article>`;
 }
 
 function treeOf(entries: ArchiveEntry[]): Branch {
@@ -58,12 +60,14 @@ function rowsOf({ folders, files }: Branch): Markup {
 }
 
 const style = html`<style>
-  body {
-    padding-top: 20px;
+  .is-framed article {
+    padding: 16px 24px;
+    font-size: 14px;
   }
   h1 {
     margin: 0 0 8px;
-    padding: 0 32px 16px 0;
+    padding: 0 32px 16px 12px;
+    font-size: 15px;
     border-bottom: 1px solid #e5e8ef;
   }
   h1,

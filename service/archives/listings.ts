@@ -68,7 +68,8 @@ export async function entriesOf(
   const listing = await readers
     .read(space, 'archiveEntries', { path: blobs.path(sha), ...unlock })
     .catch(blameArchive);
-  if (listing === 'locked') throw new Refusal(resultCodes[unlock ? 'archivePassword' : 'archiveNamesLocked']);
+  if (listing === 'locked')
+    throw new Refusal(resultCodes[unlock ? 'archivePassword' : 'archiveNamesLocked']);
   if (listing === 'excessive') throw new Refusal(resultCodes.archiveExcessive);
   return listing;
 }

@@ -7,8 +7,7 @@ import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { COOKIE_NAME, type Access, type AccessKeys } from '../transfer/accessKeys';
 import { checkCookie, LIFETIME_OF_KEYS } from '../transfer/downloadRoad';
-import { showDocument, showNotice } from '../viewer';
-import { answerPage, html, ownPages } from './html';
+import { answerViewerPage, showDocument, showNotice } from '../viewer';
 
 /** The commands that give a previewer's address. */
 export function previewCommands(keys: AccessKeys): Commands {
@@ -44,13 +43,14 @@ export class Previewer {
 
   async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.access(request, url);
-    if (!access) return answerNotice(response, url, 403, '预览地址已失效，请重新打开');
+    const visit = { request, response, url, isFramed: true };
+    if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
     try {
       const entries = await entriesOf(this.core, { ...access.file, sha: access.sha });
-      answerPage(response, 200, access.name, archivePage(access.name, entries), ownPages(url));
+      answerViewerPage(visit, 200, access.name, archivePage(access.name, entries));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
-      answerNotice(response, url, 200, `无法预览：${error.message}`);
+      showNotice(visit, 200, `无法预览：${error.message}`);
     }
   }
 
@@ -59,8 +59,4 @@ export class Previewer {
     if (access) checkCookie(this.core.keys, request, access.caller);
     return access;
   }
-}
-
-function answerNotice(response: ServerResponse, url: URL, status: number, text: string): void {
-  answerPage(response, status, text, html`<p class="notice">${text}</p>`, ownPages(url));
 }

@@ -2,9 +2,9 @@ import { findFile } from '../commands/access';
 import { browserAccount } from '../pages/webSignIn';
 import type { ServiceCore, ServicePart } from '../part';
 import { ASSETS, sendAsset } from './assets';
-import { showDocument, showNotice, type Visit } from './showDocument';
+import { answerViewerPage, showDocument, showNotice, type Visit } from './showDocument';
 
-export { showDocument, showNotice, type Visit };
+export { answerViewerPage, showDocument, showNotice, type Visit };
 
 const NOBODY = 0;
 

@@ -91,7 +91,7 @@ function notice(text: string): Markup {
   return html`<p class="notice">${text}</p>`;
 }
 
-function answerViewerPage(visit: Visit, status: number, title: string, body: Markup): void {
+export function answerViewerPage(visit: Visit, status: number, title: string, body: Markup): void {
   const { response, url, isFramed } = visit;
   const page = html`<!doctype html>
     <html lang="zh-CN" class="${isFramed ? 'is-framed' : ''}">

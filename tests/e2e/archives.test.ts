@@ -17,17 +17,22 @@ it('looks into an archive, unpacks with a password, cancels, and converts a PDF'
   const report = await printedPdf(REPORT);
   let answersWait = Promise.resolve();
   const intercept = async ({ url }: IncomingMessage) => {
-    if (url === `/command/${commandNumbers.FilePreviewCompressedFileProgressQuery}`) await answersWait;
+    if (url === `/command/${commandNumbers.FilePreviewCompressedFileProgressQuery}`)
+      await answersWait;
     return false;
   };
-  const { page, service, user } = await openDrive({
+  const { page, client, service, user } = await openDrive({
     intercept,
     async fill({ service, user }) {
-      const add = (name: string, content: Buffer) => service.addFile(user.mainFolder, name, content);
+      const add = (name: string, content: Buffer) =>
+        service.addFile(user.mainFolder, name, content);
       await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: '目标' });
       add('locked.7z', packed('7z', papers, '-psecret'));
       add('bomb.zip', forgedZip([{ name: 'zeros', content: Buffer.alloc(1 << 24), twins: 1000 }]));
-      add('evil.zip', forgedZip(['../out.txt', 'good.txt'].map((name) => ({ name, content: 'x' }))));
+      add(
+        'evil.zip',
+        forgedZip(['../out.txt', 'good.txt'].map((name) => ({ name, content: 'x' }))),
+      );
       add('报告.pdf', report);
     },
   });
@@ -87,4 +92,14 @@ it('looks into an archive, unpacks with a password, cancels, and converts a PDF'
   await dialog('evil.zip').getByText('good.txt').waitFor();
   await page.keyboard.press('Escape');
   await dialog('evil.zip').waitFor({ state: 'detached' });
+
+  const { key } = service.addFile(user.mainFolder, 'papers.zip', packed('zip', papers));
+  const fileItem = { file_id: key, filename: 'papers.zip', pdir_key: user.mainFolder };
+  await page.evaluate(
+    (fileItem) => window.ZyvoJSBridge.ui.preview({ fileItem, currentIndex: 0 }),
+    fileItem,
+  );
+  const listing = (await client.window('preview')).frameLocator('iframe');
+  await listing.getByText('资料').click();
+  await listing.getByText('说明.txt').waitFor();
 }, 240_000);

@@ -34,7 +34,9 @@ export function fillArchiveTree(root: FileNode, list: ArchiveList): void {
     const file = new FileNode({ file_id: keyOf(steps, file_name), file_name, file_size });
     kids.get(folderAt(steps))!.push(file);
   }
-  for (const [folder, nodes] of kids) folder.addNodes(nodes);
+  for (const [folder, nodes] of kids) {
+    folder.addNodes(nodes.sort((a, b) => Number(b.isDir()) - Number(a.isDir())));
+  }
 }
 
 function stepsOf(path = ''): string[] {

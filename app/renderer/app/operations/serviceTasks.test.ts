@@ -1,0 +1,129 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { fileNoticeDialog } from '@features/itemNotices';
+import { FileNode } from '@shared/model/fileNode';
+import { zvConfirm, zvToast } from '@shared/ui';
+import { unpackArchive } from './decompress/unpackArchive';
+import { convertPdf } from './pdfTransfer/convertPdf';
+
+type Data = Record<string, string>;
+
+let answers: Record<string, (data: Data) => unknown>;
+let sent: { name: string; data: Data }[];
+let said: unknown[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  [sent, said] = [[], []];
+  startTestWindow({
+    'relq.invoke': async (command: (typeof sent)[number]) => {
+      sent.push(command);
+      return answers[command.name]?.(command.data) ?? {};
+    },
+  });
+  Object.assign(store.state.userInfo, { total_space: 2 ** 40, used_space: 0 });
+  vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
+  vi.spyOn(zvToast, 'ok').mockImplementation((text) => void said.push(text));
+  vi.spyOn(fileNoticeDialog, 'show').mockImplementation(async ({ desc }) => void said.push(desc));
+  for (const kind of ['ok', 'info', 'alert'] as const) {
+    vi.spyOn(zvConfirm, kind).mockImplementation(({ msg }) => void said.push(msg));
+  }
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const file = (filename: string, file_size = 1) =>
+  new FileNode({ file_id: filename, filename, file_size, pdir_key: 'folder', ppdir_key: 'top' });
+const box = () => document.querySelector('[role="dialog"]');
+const cancel = () => box()!.querySelector('button')!.click();
+const dataOf = (wanted: string) =>
+  sent.filter(({ name }) => name === wanted).map(({ data }) => data);
+
+describe('unpacking', () => {
+  it('cancels only the one on show, and ignores its late answer', async () => {
+    let isFinished = false;
+    answers = {
+      FilePreviewCompressedFileDecompress: (data) => ({ task_id: data.src_file_id }),
+      FilePreviewCompressedFileProgressQuery: async () => {
+        await new Promise((resolve) => setTimeout(resolve, 100));
+        return { decompress_status: isFinished ? 0 : 1, decompress_progress: 40 };
+      },
+    };
+    const both = Promise.all([unpackArchive(file('a.zip'), {}), unpackArchive(file('b.zip'), {})]);
+    await vi.advanceTimersByTimeAsync(2150);
+    expect(box()?.textContent).toMatch(/40%.*b\.zip/);
+    cancel();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(box()?.textContent).toMatch(/40%.*a\.zip/);
+    isFinished = true;
+    await vi.advanceTimersByTimeAsync(10_000);
+    await both;
+    expect(dataOf('FilePreviewCompressedFileDecompressCancel')).toEqual([{ task_id: 'b.zip' }]);
+    expect(said).toEqual(['解压完成']);
+    expect(box()).toBeNull();
+  });
+
+  it.each([
+    [2 ** 32, 22081, '解压失败，容量不足'],
+    [2 ** 32, 5, '解压失败'],
+    [2 ** 32 + 1, 5, '暂不支持超过4GB压缩包在线预览，建议下载后用其他方式打开'],
+  ])('of %i bytes, refused with %i, says %s', async (size, ret, text) => {
+    answers = { FilePreviewCompressedFileProgressQuery: () => Promise.reject({ ret }) };
+    await unpackArchive(file('a.zip', size), {});
+    expect(said).toEqual([text]);
+    expect(box()).toBeNull();
+  });
+});
+
+describe('converting a PDF', () => {
+  function answerWith(...statuses: (number | 'lost')[]): void {
+    answers = {
+      PdfConvertOffice: () => ({ task_id: 'task' }),
+      PdfConvertProgress() {
+        const status = statuses.shift();
+        return status === 'lost' ? Promise.reject({ ret: 5 }) : { status };
+      },
+    };
+  }
+
+  it.each([
+    [[0, 'lost', -1, 35, 100], ['转换成功']],
+    [[0, 'lost', 35, 0, 0], ['转换失败，无法读取文档']],
+    [[-2, -2, -2, -2], []],
+  ] as const)('after the answers %j says %j', async (statuses, texts) => {
+    answerWith(...statuses);
+    await Promise.all([
+      convertPdf(file('a.pdf'), { payload: 'ppt' }),
+      vi.advanceTimersByTimeAsync(60_000),
+    ]);
+    expect(dataOf('PdfConvertProgress')).toHaveLength(statuses.length);
+    expect(said).toEqual(texts);
+    expect(box()).toBeNull();
+  });
+
+  it('can be cancelled from ten percent on', async () => {
+    answerWith(9, 10, 100);
+    const converting = convertPdf(file('a.PDF'), { payload: 'excel' });
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(box()?.textContent).toContain('a.PDF.xlsx');
+    expect(box()?.querySelector('button')).toBeNull();
+    await vi.advanceTimersByTimeAsync(2000);
+    cancel();
+    await converting;
+    expect(dataOf('PdfConvertTerminate')).toEqual([{ task_id: 'task' }]);
+    expect(said).toEqual([]);
+  });
+
+  it.each([
+    [200 * 2 ** 20, '转换失败，文件过大'],
+    [200 * 2 ** 20 - 1, '转换失败，容量不足'],
+  ])('refuses %i bytes: %s', async (size, text) => {
+    Object.assign(store.state.userInfo, { total_space: 1000 });
+    await convertPdf(file('a.pdf', size), { payload: 'word' });
+    expect([said, sent]).toEqual([[text], []]);
+  });
+});
