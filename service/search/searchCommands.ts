@@ -20,6 +20,9 @@ const PAGE_SIZE = 50;
 const LONGEST_KEYWORD = 200;
 const TIPS = 5;
 
+/** Clients ask for all types at once, and the user waits for the names. */
+const HEAD_START_OF_NAMES = 30;
+
 /** So long does a search wait for contents that were never read. */
 const PATIENCE = 3000;
 
@@ -30,6 +33,7 @@ export function searchCommands(
 ): SlowCommands {
   return {
     async FileSearchbyKeyWord(caller, request) {
+      if (request.type) await wait(HEAD_START_OF_NAMES);
       const { space, context } = caller.store.transaction(() =>
         request.location === SAFEBOX ? areas.safebox(caller) : placeOfHead(caller),
       );

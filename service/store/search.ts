@@ -26,12 +26,12 @@ export interface Query {
   count: number;
 }
 
-/** Most names are plain, and the database folds those many times faster by itself. */
-const foldedName = `iif(name GLOB '*[^ -~\u4e00-\u9fff]*', folded(name), lower(name))`;
-const hasEnding = `(@ending = '' OR ${foldedName} LIKE @ending ESCAPE '!')`;
-const nameHolds = `space = @space AND recycled IS NULL
-  AND instr(${foldedName}, @keyword) AND ${hasEnding}`;
-const nameQuality = `(instr(${foldedName}, @keyword) = 1) * (1 + (length(name) = length(@keyword)))`;
+/** The database compares plain names by itself, many times faster than they are folded. */
+const isOdd = `octet_length(name) > length(name) AND name GLOB '*[^ -~\u4e00-\u9fff]*'`;
+const hasEnding = `(@ending = '' OR folded(name) LIKE @ending ESCAPE '!')`;
+const nameHolds = `space = @space AND recycled IS NULL AND ${hasEnding}
+  AND (name LIKE @inName ESCAPE '!' OR ${isOdd} AND instr(folded(name), @keyword))`;
+const nameQuality = `iif(name LIKE @start ESCAPE '!', 1 + (length(name) = length(@keyword)), 0)`;
 const hitsByName = `
   SELECT ${nameQuality} AS quality, modified, 1 AS isFolder, id FROM folders
   WHERE ${nameHolds} AND parent IS NOT NULL
@@ -119,6 +119,8 @@ function parametersOf({ space, keyword, ending, after = beforeAll, count }: Quer
     space,
     count,
     keyword: folded(keyword),
+    inName: `%${literal(folded(keyword))}%`,
+    start: `${literal(keyword)}%`,
     pattern: `%${literal(keyword)}%`,
     ending: ending && `%.${literal(folded(ending))}`,
   };

@@ -60,6 +60,7 @@ async function addSigns({ service }: TestDesktop): Promise<void> {
     pictureWords.save('text', sha, number <= 3 ? '会议' : '');
     pictureWords.save('tags', sha, '会议\n白板');
   }
+  service.store.database.exec('UPDATE files SET modified = created WHERE modified = size');
 }
 
 /** A view while its first page is on the way, when that is refused, and then as it is. */
@@ -85,7 +86,7 @@ async function comeSlowly(
 
 async function recent(page: Page, take: Camera): Promise<void> {
   await comeSlowly(page, take, 'recent', 'GetRecentFeedDayList', () => goTo(page, '最近'));
-  await itemNamed(page, '预算表.xlsx').click(blank);
+  await itemNamed(page, '产品设计').click(blank);
   await take(page, 'recent-selection');
   await page.getByText('+4').first().click();
   await take(page, 'recent-pop');

@@ -16,6 +16,8 @@ export interface BatchOptions<Answer> {
   handleResponse?: (answer: Answer) => StepResults | undefined | void;
 }
 
+export const DONE_OR_GONE: readonly number[] = [0, 1019, 1020, 1026];
+
 interface BatchEvents {
   process: [done: FileNode[], failed: FileNode[]];
   alldone: [done: FileNode[], failed: FileNode[]];
@@ -100,7 +102,7 @@ export class BatchRunner<Answer extends object = StepResults> {
 
   /** What the answer leaves out was not done. */
   private sortOut(results: [FileNode, ItemResult][]): void {
-    const { okRets = [0, 1019, 1020, 1026] } = this.options;
+    const { okRets = DONE_OR_GONE } = this.options;
     const isOk = ([, entry]: [FileNode, ItemResult]) => okRets.includes(entry.retcode ?? 0);
     const failed = results.filter((result) => !isOk(result));
     const answered = new Set(results.map(([node]) => node));

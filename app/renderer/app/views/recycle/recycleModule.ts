@@ -9,6 +9,7 @@ import { zvConfirm, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { Listing } from '@core/listing';
 import { store } from '@core/store';
+import { DONE_OR_GONE, type ItemResult } from '@operations/batchRunner';
 import { activatedAs, showAreaMenu } from '../recipe';
 import { restoreNodes } from './restoreNodes';
 
@@ -63,16 +64,24 @@ export const recycleModule = defineModule({
     /** Answers whether they are gone. */
     async realRemove({ commit }, nodes: FileNode[]): Promise<boolean> {
       logger.log('realRmove start');
-      try {
-        await diskServices('PERSON').removeRecycleDirFile({ fileNodes: nodes });
-      } catch (error) {
-        tellOfFailure('realRmove', error);
-        return false;
-      }
-      commit('remove', nodes);
-      zvToast.ok(`已永久删除${nodes.length}个文件`);
+      const answer = await diskServices('PERSON')
+        .removeRecycleDirFile({ fileNodes: nodes })
+        .catch((error: unknown) => tellOfFailure('realRmove', error));
+      if (!answer) return false;
+      const { dir_list = [], file_list = [] } = answer;
+      const refused: ItemResult[] = [...dir_list, ...file_list].filter(
+        ({ retcode = 0 }) => !DONE_OR_GONE.includes(retcode),
+      );
+      const kept = new Set(refused.map(({ dir_key, file_id }) => dir_key || file_id));
+      commit(
+        'remove',
+        nodes.filter((node) => !kept.has(node.getId())),
+      );
       followFreedSpace();
-      return true;
+      if (refused[0])
+        tellOfFailure('realRmove', { ret: refused[0].retcode, msg: refused[0].retmsg });
+      else zvToast.ok(`已永久删除${nodes.length}个文件`);
+      return refused.length === 0;
     },
 
     clearAll(): void {

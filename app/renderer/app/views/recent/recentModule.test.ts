@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from 'vitest';
+import type { FeedDetail, FeedItem } from '@protocol';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { DayFeed } from './dayFeed';
+import { menuItems } from './recentMenus';
+import { recentModule } from './recentModule';
+
+const files = (...names: string[]): FeedDetail => ({
+  file_list: names.map((name) => ({ file_id: name, filename: name })),
+});
+const feed = (id: number, ...names: string[]): FeedItem => ({
+  feed_id: id,
+  file_pic_num: names.filter((name) => name.endsWith('.jpg')).length,
+  feed_detail: files(...names),
+});
+const root = () => store.state.recent!.rootNode;
+const shown = () =>
+  root()
+    .getDayFeeds()
+    .map((day) => day.getKidFeeds().map((each) => each.getName()));
+let answers: (object | Error)[];
+let versions: string[];
+
+beforeEach(async () => {
+  versions = [];
+  startTestWindow({
+    'relq.invoke': ({ data }: { data: { local_version: string } }) => {
+      versions.push(data.local_version);
+      const next = answers.shift()!;
+      return next instanceof Error ? Promise.reject(next) : Promise.resolve(next);
+    },
+  });
+  if (store.hasModule('recent')) store.unregisterModule('recent');
+  store.registerModule('recent', recentModule);
+  const today = [feed(1, 'a.jpg', 'b.jpg', 'c.jpg'), feed(2, 'd.txt')];
+  const feed_list = [
+    { day_feed_id: 2000, day_server_version: 'd1', has_more: true, feed_items: today },
+    { day_feed_id: 1000, feed_items: [feed(3, 'a.jpg')] },
+  ];
+  answers = [{ feed_list, finish_flag: true }];
+  await store.dispatch('recent/loadDays');
+  versions = [];
+});
+
+it('asks for more of a day once, however often the user clicks meanwhile', async () => {
+  answers = [{ feed_items: [feed(2, 'd.txt'), feed(4, 'e.txt')], server_version: 'd2' }];
+  const more = () => store.dispatch('recent/loadOneDayFeeds', root().getDayFeeds()[0]!);
+  await Promise.all([more(), more()]);
+  expect(versions).toEqual(['d1']);
+  expect(shown()[0]).toEqual(['3张图片', 'd.txt', 'e.txt']);
+});
+
+it('takes a removed item out of every activity, with the counts and the emptied day', () => {
+  store.commit('recent/remove', root().getKidFeeds()[2]!.getKidNodes());
+  expect(shown()).toEqual([['2张图片', 'd.txt']]);
+});
+
+it('loads all items of an activity, goes on after a failure, and ends where pages lead nowhere', async () => {
+  const [group] = root().getKidFeeds();
+  const page = (version: string, name: string) => ({
+    feed_info: files('a.jpg', name),
+    server_version: version,
+  });
+  answers = [page('1', 'x.jpg'), new Error('cut'), page('2', 'y.jpg'), page('2', 'y.jpg')];
+  await expect(store.dispatch('recent/loadAllFeedDetail', group!)).rejects.toThrow('cut');
+  await store.dispatch('recent/loadAllFeedDetail', group!);
+  expect(versions).toEqual(['', '1', '1', '2']);
+  expect(
+    group!
+      .getKidNodes()
+      .map((kid) => kid.getName()[0])
+      .join(''),
+  ).toBe('abcxy');
+});
+
+it.each<[string, FeedDetail[], string]>([
+  ['a link', [{ share_list: [{ share_key: 's' }] }], '复制分享链接 隐藏'],
+  ['a note', [{ note_list: [{}] }], '分享 删除 隐藏'],
+  ['a group beside a file', [files('a.jpg', 'b.jpg'), files('c')], '隐藏'],
+  ['a group', [files('a.pdf', 'b.pdf')], '下载 分享 添加到共享组 移入保险箱 隐藏 删除'],
+  [
+    'a PDF',
+    [files('a.pdf')],
+    '下载 分享 预览 PDF转Office文档 跳转到目录 添加到共享组 移入保险箱 隐藏 删除 重命名',
+  ],
+])('has the menu for %s', (_what, details, names) => {
+  const day = new DayFeed({
+    feed_items: details.map((feed_detail, feed_id) => ({ feed_id, feed_detail })),
+  });
+  expect(
+    menuItems(day.getKidFeeds())
+      .map(({ name }) => name)
+      .join(' '),
+  ).toBe(names);
+});

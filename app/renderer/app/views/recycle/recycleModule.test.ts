@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import type { DiskRecycleDirFileBatchRestoreMsgReq as Restore } from '@protocol';
+import { RecycleNode } from '@shared/model/recycleNode';
+import { zvToast } from '@shared/ui';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { recycleModule } from './recycleModule';
+
+it.each([
+  [0.5, 6],
+  [4.5, 2],
+  [9, 0],
+  [-2, 7],
+])('keeps what was deleted %d days ago for %d more of seven', (ago, left) => {
+  const now = Date.UTC(2026, 0, 20);
+  const node = new RecycleNode({ file_id: 'a', file_dtime: now - ago * 86_400_000 });
+  expect(node.getDaysLeft(7, now)).toBe(left);
+});
+
+it('restores each item once, and keeps those that were refused or never reached', async () => {
+  const file_list = Array.from({ length: 25 }, (_, id) => ({
+    file_id: `f${id}`,
+    filename: `f${id}`,
+  }));
+  let requests = 0;
+  startTestWindow({
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
+    'sdk.disk.fetchRecycleList': () =>
+      Promise.resolve({
+        dir_list: [{ dir_key: 'd', dir_name: 'd' }],
+        file_list,
+        finish_flag: true,
+      }),
+    'sdk.disk.restoreRecycleItem': (request: Restore) => {
+      if (++requests === 3) return Promise.reject(new Error('cut'));
+      const results = request.file_list!.map((item) => ({
+        ...item,
+        retcode: item.recycle_file_id === 'f3' ? 1053 : 0,
+      }));
+      return Promise.resolve({ dir_list: request.dir_list, file_list: results });
+    },
+  });
+  const told = vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  const rootNode = await openBin();
+
+  const restore = () => store.dispatch('recycle/restore', rootNode.getKidNodes());
+  await Promise.all([restore(), restore()]);
+  expect(
+    rootNode
+      .getKidNodes()
+      .map((node) => node.getName())
+      .join(' '),
+  ).toBe('f3 f19 f20 f21 f22 f23 f24');
+  expect(told.mock.calls).toEqual([['cut']]);
+});
+
+it('does not call an item deleted for ever that the service has kept', async () => {
+  const file_list = [{ file_id: 'a' }, { file_id: 'b', retcode: 1053, retmsg: 'kept' }];
+  startTestWindow({
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
+    'sdk.disk.fetchRecycleList': () => Promise.resolve({ file_list, finish_flag: true }),
+    'sdk.disk.clearRecycleItem': () => Promise.resolve({ file_list }),
+  });
+  const told = vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  const rootNode = await openBin();
+  expect(await store.dispatch('recycle/realRemove', rootNode.getKidNodes())).toBe(false);
+  expect(rootNode.getKidNodes().map((node) => node.getId())).toEqual(['b']);
+  expect(told).toHaveBeenLastCalledWith('kept');
+});
+
+async function openBin(): Promise<RecycleNode> {
+  if (store.hasModule('recycle')) store.unregisterModule('recycle');
+  store.registerModule('recycle', recycleModule);
+  await store.dispatch('recycle/loadFiles');
+  return store.state.recycle!.rootNode;
+}

@@ -1,0 +1,109 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import type { SearchResult } from '@protocol';
+import { zvToast } from '@shared/ui';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { navModule } from '@frame/navModule';
+import { menuItems, type SearchPlace } from './searchMenus';
+import { searchModule } from './searchModule';
+import { searchNodeOf } from './searchNodes';
+
+interface Question {
+  keyword: string;
+  context: string;
+  type: number;
+}
+
+const file = (name: string): SearchResult => ({
+  type: 1,
+  file_item: { file_id: name, filename: name },
+});
+const note: SearchResult = {
+  type: 3,
+  note_item: { note_basic_info: { note_id: 'n', note_title: 'note' } },
+};
+const last = (...hits: SearchResult[]) => ({ search_result_list: hits, finish_flag: true });
+const listed = () => store.getters['search/normalNodes']!.map((node) => node.getName());
+let answer: (question: Question) => unknown;
+
+function openSearch(): void {
+  if (store.hasModule('search')) store.unregisterModule('search');
+  store.registerModule('search', searchModule);
+}
+
+beforeEach(() => {
+  localStorage.clear();
+  answer = () => last();
+  startTestWindow({
+    loginInfo: { uin: '7' },
+    'sdk.disk.fileSearchbyKeyWord': (keyword: string, context: string, type: number) =>
+      new Promise((resolve) => resolve(answer({ keyword, context, type }))),
+  });
+  if (!store.hasModule('nav')) store.registerModule('nav', navModule);
+  store.state.userInfo.loaded = true;
+  openSearch();
+});
+
+it('remembers the last five keywords; a known one keeps its place', async () => {
+  for (const keyword of [...'abcdefd', '']) await store.dispatch('search/onSearch', keyword);
+  openSearch();
+  expect(store.state.search!.hisList).toEqual([...'fedcb']);
+});
+
+it('gives a newer search none of the hits of the one that still runs', async () => {
+  let letOldAnswer = () => {};
+  const old = new Promise((resolve) => (letOldAnswer = () => resolve(last(file('old')))));
+  answer = ({ keyword }) => (keyword === 'old' ? old : last(file('new')));
+  void store.dispatch('search/onSearch', 'old');
+  await store.dispatch('search/onSearch', 'new');
+  letOldAnswer();
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(listed()).toEqual(['new']);
+});
+
+it('lists an item once, goes on with the names after the texts have ended, and removes from both', async () => {
+  answer = ({ type, context }) => {
+    if (type === 10) return last(file('a'), note, file('c'));
+    if (type !== 0) return last();
+    return context
+      ? last(file('b'), file('c'))
+      : { search_result_list: [file('a')], server_context: 'on' };
+  };
+  await store.dispatch('search/onSearch', 'x');
+  await store.dispatch('search/loadMoreByType', 0);
+  expect(listed()).toEqual(['a', 'note', 'c', 'b']);
+  store.commit('search/remove', store.getters['search/normalNodes']!.slice(0, 3));
+  expect(listed()).toEqual(['b']);
+});
+
+it('asks three more times while the service is not ready, then says so once', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const told = vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  const asked: number[] = [];
+  answer = ({ type }) => {
+    asked.push(type);
+    if (type === 0) return last(file('a'));
+    throw Object.assign(new Error(), { ret: 10603, msg: 'not ready' });
+  };
+  void store.dispatch('search/onSearch', 'x');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(asked.filter((type) => type === 10)).toHaveLength(4);
+  expect(told.mock.calls).toEqual([['not ready']]);
+  expect(listed()).toEqual(['a']);
+});
+
+const readOnlyFolder = {
+  type: 2,
+  dir_item: { dir_key: 'd', zyvo_team_dir_info: { auth_level: 60 } },
+};
+it.each<[SearchPlace, SearchResult[], string]>([
+  ['safebox', [file('a')], 'download location remove'],
+  ['drive', [note], 'share remove'],
+  ['drive', [note, file('a')], 'remove'],
+  ['team', [file('a'), readOnlyFolder], 'download share'],
+])('offers in the %s only what can be done (%#)', (place, hits, methods) => {
+  const entries = menuItems(place, hits.map(searchNodeOf));
+  expect(entries.map(({ method }) => method).join(' ')).toBe(methods);
+});
