@@ -12,21 +12,30 @@ export class HttpError extends Error {
 
 /** The whole body; refuses one that is longer than `most` bytes. */
 export async function readBody(request: IncomingMessage, most: number): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  await takeBody(request, most, (chunk) => chunks.push(chunk));
+  return Buffer.concat(chunks);
+}
+
+/** The same, chunk by chunk. */
+export async function takeBody(
+  request: IncomingMessage,
+  most: number,
+  take: (chunk: Buffer) => void,
+): Promise<void> {
   const tooLarge = () => new HttpError(413, 'The request is too large');
   if (Number(request.headers['content-length']) > most) throw tooLarge();
-  const chunks: Buffer[] = [];
   let length = 0;
   try {
     for await (const chunk of request as AsyncIterable<Buffer>) {
       length += chunk.length;
       if (length > most) break;
-      chunks.push(chunk);
+      take(chunk);
     }
   } catch {
     throw new HttpError(400, 'The request broke off');
   }
   if (length > most) throw tooLarge();
-  return Buffer.concat(chunks);
 }
 
 export function answerJson(response: ServerResponse, status: number, body: object): void {

@@ -5,12 +5,13 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { FileDigests } from '@base/digest';
 import { resultCodes, resultText } from '@protocol';
-import { answerJson, HttpError, readBody } from '../http/bodies';
+import { answerJson, HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { Upload } from '../store/uploads';
 import { endUpload } from './arrival';
 import type { BlobStore } from './blobStore';
+import { BlockBuffers } from './blockBuffers';
 import { IncomingFile } from './incomingFile';
 import { LateMd5 } from './lateMd5';
 
@@ -35,6 +36,7 @@ interface OpenFile {
 export class UploadRoad {
   private readonly folder: string;
   private readonly digests = new FileDigests(4);
+  private readonly buffers = new BlockBuffers(blockSize);
   private readonly lateMd5: LateMd5;
   private readonly openFiles = new Map<string, OpenFile>();
   private readonly ends = new Map<string, Promise<Answer>>();
@@ -55,8 +57,9 @@ export class UploadRoad {
     const checkKey = url.searchParams.get('check_key') ?? '';
     const uin = Number(url.searchParams.get('uin'));
     const isAwaited = this.core.store.uploads.find(checkKey)?.uin === uin;
-    const block = isAwaited ? await readBody(request, blockSize) : Buffer.alloc(0);
-    answerJson(response, 200, await this.take(checkKey, uin, offset, block));
+    const take = (block: Buffer) => this.take(checkKey, uin, offset, block);
+    const answer = isAwaited ? this.buffers.withBody(request, take) : take(Buffer.alloc(0));
+    answerJson(response, 200, await answer);
   }
 
   /** Drops what has come of uploads that nobody wants any more. */

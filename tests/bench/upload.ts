@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
@@ -42,6 +43,8 @@ async function compare(
   { name, aim, make }: (typeof loads)[number],
 ): Promise<Figure[]> {
   const count = make(folder);
+  // What was just written would else reach the disk in the time of whoever goes first.
+  execFileSync('sync', ['--file-system', folder]);
   await takeBlocks(page);
   const ours = await dropAndWait(desktop, page, folder, count);
   const blocked = (await takeBlocks(page)).reduce((sum, time) => sum + time, 0);

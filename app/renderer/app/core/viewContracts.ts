@@ -52,8 +52,12 @@ export interface ExpectedViewModules {
   teamSearch: ModuleShape<object, object, object, SearchActions>;
   zvnote: ModuleShape<
     object,
-    object,
-    { setIsFromOtherMod: Takes<boolean> },
+    { getPreviewUrl: () => string; getPicUrl: () => string; getInsertIndex: () => number },
+    {
+      setIsFromOtherMod: Takes<boolean>;
+      setPicUrl: Takes<string>;
+      setUploadStatus: Takes<boolean>;
+    },
     { autoSave: Plain; createNote: Plain; topNoteFromOtherTab: Takes<NoteNode> }
   >;
   sharedir: ModuleShape<

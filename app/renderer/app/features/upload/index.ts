@@ -1,2 +1,3 @@
 /** Where uploads go: the open folder, the safebox's group, or a folder that the user picks. */
+export { setNotePictures, type NotePictures } from './noteProcessor';
 export { initUpload } from './uploadManager';

@@ -8,6 +8,7 @@ import { namespace as shareServices } from '@shared/requests/shareServices';
 import { spaceOf } from '@shared/spaces';
 import { toErrorInfo } from '@transfer/tasks';
 import type { TreeTask, UploadProcessor } from '@transfer/upload';
+import { noteProcessor } from './noteProcessor';
 
 const logger = namespace('manager');
 const CreateType = { REPAIR: 1, TOP_OF_UPLOAD: 2, INSIDE_UPLOAD: 3 };
@@ -58,6 +59,7 @@ export const processors = {
         createType: isRepair ? CreateType.REPAIR : CreateType.TOP_OF_UPLOAD,
       }),
   }),
+  zvNote: noteProcessor,
 };
 
 function processor(destination: Destination): UploadProcessor {

@@ -8,6 +8,7 @@ import { openDialog } from '@shared/ui';
 import {
   buildShellSelectedPaths,
   receiveUploadProgress,
+  UPLOAD_CATEGORIES,
   zvUploader,
   type Finished,
   type LocalFileNode,
@@ -41,7 +42,7 @@ export function initUpload(): void {
     },
     afterNativeOpen: (destDir, _dirs, files, options) => void uploadBack(destDir, files, options),
   });
-  for (const category of ['disk', 'safebox', 'sharedir', 'team'] as const) {
+  for (const category of UPLOAD_CATEGORIES) {
     zvUploader.addProcessor(category, processors[category]);
   }
   emitter.on('upload:uploadfile', () => {

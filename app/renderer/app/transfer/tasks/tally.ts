@@ -1,10 +1,18 @@
 import { TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
 
-const SUMS = ['size', 'speed', 'countedSize', 'processed', 'scanProcessed', 'subTasks'] as const;
-
 /** Sums over tasks. Stopped and failed tasks add to `size` and `subTasks` only. */
-export type Sums = Record<(typeof SUMS)[number], number>;
+export interface Sums {
+  size: number;
+  speed: number;
+  countedSize: number;
+  processed: number;
+  scanProcessed: number;
+  subTasks: number;
+}
+
+/** What one task has added; its holder keeps it, to take it away again. */
+export type Share = Sums & { state: TaskState };
 
 export type Counts = Record<TaskState, number>;
 
@@ -13,31 +21,38 @@ export class Tally {
   readonly counts = Object.fromEntries(
     Object.values(TaskState).map((state) => [state, 0]),
   ) as Counts;
-  readonly sums = Object.fromEntries(SUMS.map((name) => [name, 0])) as Sums;
-  private readonly shares_ = new Map<zvTask, Share>();
+  readonly sums: Sums = {
+    size: 0,
+    speed: 0,
+    countedSize: 0,
+    processed: 0,
+    scanProcessed: 0,
+    subTasks: 0,
+  };
 
   /** Takes the task in, or puts what it says now in place of what it said before. */
-  measure(task: zvTask): void {
-    const before = this.shares_.get(task);
-    if (before) this.add_(before, -1);
+  measure(task: zvTask, before: Share | undefined): Share {
+    this.forget(before);
     const share = shareOf(task);
-    this.shares_.set(task, share);
     this.add_(share, 1);
+    return share;
   }
 
-  forget(task: zvTask): void {
-    const share = this.shares_.get(task);
+  forget(share: Share | undefined): void {
     if (share) this.add_(share, -1);
-    this.shares_.delete(task);
   }
 
   private add_(share: Share, sign: 1 | -1): void {
-    this.counts[share.state] += sign;
-    for (const name of SUMS) this.sums[name] += sign * share[name];
+    const { counts, sums } = this;
+    counts[share.state] += sign;
+    sums.size += sign * share.size;
+    sums.speed += sign * share.speed;
+    sums.countedSize += sign * share.countedSize;
+    sums.processed += sign * share.processed;
+    sums.scanProcessed += sign * share.scanProcessed;
+    sums.subTasks += sign * share.subTasks;
   }
 }
-
-type Share = Sums & { state: TaskState };
 
 /** Whole numbers only, so that taking a share away leaves nothing behind. */
 function shareOf(task: zvTask): Share {

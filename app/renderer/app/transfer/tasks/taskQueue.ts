@@ -1,6 +1,7 @@
 import { throttle } from '@shared/base/throttle';
-import { LinkedList, LinkedNode } from './linkedList';
+import { LinkedList } from './linkedList';
 import { Observable } from './observable';
+import { QueueEntry, type EntryOwner } from './queueEntry';
 import { Tally } from './tally';
 import { ALIVE_STATES, TaskAction, TaskQueueState, TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
@@ -32,13 +33,18 @@ type Timer = ReturnType<typeof setTimeout> | undefined;
  */
 export class TaskQueue extends Observable<QueueEvents> {
   protected state_: TaskQueueState = TaskQueueState.IDLE;
-  protected readonly tasks_ = new Map<zvTask, LinkedNode<zvTask>>();
+  protected readonly tasks_ = new Map<zvTask, QueueEntry>();
   protected readonly tally_ = new Tally();
   private readonly waitList_ = new LinkedList<zvTask>();
   private readonly pendingList_: LinkedList<zvTask>;
   private readonly runningList_: LinkedList<zvTask>;
   private readonly idleList_ = new LinkedList<zvTask>();
   private readonly doneList_ = new LinkedList<zvTask>();
+  private readonly owner_: EntryOwner = {
+    moved: (node, isSilent) => this.handleNode_(node, isSilent),
+    progressed: (node) => this.measure_(node),
+    release: (node) => this.removeTask(node.data),
+  };
   private startTimer_: Timer;
   private updateTimer_: Timer;
   /** Runs while all tasks are being paused or resumed; nothing is admitted or judged meanwhile. */
@@ -63,13 +69,9 @@ export class TaskQueue extends Observable<QueueEvents> {
   addTask(task: zvTask): boolean {
     if (this.hasTask(task)) return false;
     task.holder?.release();
-    const node = new LinkedNode(task);
+    const node = new QueueEntry(task, this.owner_);
     this.tasks_.set(task, node);
-    task.holder = {
-      moved: (isSilent) => this.handleNode_(node, isSilent),
-      progressed: () => this.measure_(task),
-      release: () => this.removeTask(task),
-    };
+    task.holder = node;
     this.file_(node);
     this.passSoon_();
     return true;
@@ -162,11 +164,11 @@ export class TaskQueue extends Observable<QueueEvents> {
     const node = this.tasks_.get(task);
     node?.list?.remove(node);
     this.tasks_.delete(task);
-    this.tally_.forget(task);
+    this.tally_.forget(node?.share);
     task.holder = undefined;
   }
 
-  private handleNode_(node: LinkedNode<zvTask>, isSilent: boolean): void {
+  private handleNode_(node: QueueEntry, isSilent: boolean): void {
     const task = node.data;
     this.file_(node);
     if (this.seriesTimer_) return;
@@ -176,11 +178,11 @@ export class TaskQueue extends Observable<QueueEvents> {
     this.updateTimer_ = setTimeout(() => this.pass_(TaskQueueState.PAUSE), DEBOUNCE);
   }
 
-  private file_(node: LinkedNode<zvTask>): void {
+  private file_(node: QueueEntry): void {
     const task = node.data;
     const list = this.listOf_(task);
     if (node.list !== list) list.insert(node);
-    this.measure_(task);
+    this.measure_(node);
     this.$emit('taskChange', task);
   }
 
@@ -191,14 +193,17 @@ export class TaskQueue extends Observable<QueueEvents> {
     return task.isPause() ? this.idleList_ : this.doneList_;
   }
 
-  private measure_(task: zvTask): void {
-    this.tally_.measure(task);
+  private measure_(node: QueueEntry): void {
+    node.share = this.tally_.measure(node.data, node.share);
     this.updateUIData();
   }
 
   /** Tasks don't report how far their hashing is; only the few at work can have got on. */
   private updateUIData_(): void {
-    for (const { data } of this.pendingList_) this.tally_.measure(data);
+    for (const { data } of this.pendingList_) {
+      const node = this.tasks_.get(data)!;
+      node.share = this.tally_.measure(data, node.share);
+    }
     this.$emit('refresh');
   }
 

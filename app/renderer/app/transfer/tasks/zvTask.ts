@@ -44,13 +44,12 @@ export function generateTaskID(): string {
 /** What every transfer has. Nothing of it is reactive: a list asks the tasks that it shows. */
 export abstract class zvTask extends Task {
   readonly id_ = generateTaskID();
-  /** The key of the task's record. */
-  readonly uniqueId_: string;
   completeTime_: Date | '';
   protected name_: string;
   protected size_: number;
   protected speed_ = 0;
   protected processed_: number;
+  private recordKey_: string | undefined;
   private readonly type_: TaskOptions['type'];
   private readonly bizType_: TaskOptions['bizType'];
   private readonly destPath_: string;
@@ -63,7 +62,7 @@ export abstract class zvTask extends Task {
   constructor(graph: StateGraph, options: TaskOptions) {
     super(graph, options.state);
     const { batchId, batchTotal, batchIndex } = options;
-    this.uniqueId_ = options.uniqueId || crypto.randomUUID();
+    this.recordKey_ = options.uniqueId;
     this.name_ = options.name;
     this.size_ = options.size ?? 0;
     this.type_ = options.type;
@@ -74,6 +73,11 @@ export abstract class zvTask extends Task {
     this.errorInfo_ = options.errorInfo ?? {};
     this.processed_ = options.processed ?? 0;
     this.batchInfo_ = { batchId, batchTotal, batchIndex };
+  }
+
+  /** The key of the task's record. Most children of a large tree are never asked for theirs. */
+  get uniqueId_(): string {
+    return (this.recordKey_ ||= crypto.randomUUID());
   }
 
   /** Cancels the task. A kind releases what it holds here: a failed task takes no stop. */

@@ -1,7 +1,7 @@
 /** From local paths to tasks that upload them, and from stored records back to such tasks. */
 export { BelongTask } from './belongTask';
 export { FileTask } from './fileTask';
-export { LocalFileNode, type UploadCategory } from './localFileNode';
+export { LocalFileNode, UPLOAD_CATEGORIES, type UploadCategory } from './localFileNode';
 export { buildShellSelectedPaths } from './localSelection';
 export { sortPaths } from './lookUp';
 export type { UploadFileRecord, UploadFolderRecord, UploadGroupRecord } from './records';

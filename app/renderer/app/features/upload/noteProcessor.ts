@@ -1,0 +1,44 @@
+import { store } from '@core/store';
+import { namespace } from '@shared/base/console';
+import { zvToast } from '@shared/ui';
+import type { UploadProcessor } from '@transfer/upload';
+
+/** What the upload of a picture needs of the open note's editor. */
+export interface NotePictures {
+  /** Gives the picture that is shown from `previewUrl` its address and its usual look, if it is still there. */
+  settle(previewUrl: string, picUrl: string, insertIndex: number): boolean;
+  /** Takes the picture that is being uploaded out of the note. */
+  removeUploading(): void;
+}
+
+const logger = namespace('manager');
+let pictures: NotePictures | undefined;
+
+/** The editor says so when it opens, and with nothing when it closes. */
+export function setNotePictures(editor: NotePictures | undefined): void {
+  pictures = editor;
+}
+
+/** One picture is uploaded at a time: the addresses in the notes' store are its. */
+export const noteProcessor: UploadProcessor = {
+  handlePreUploadDone(_task, result) {
+    store.commitIfLoaded('zvnote/setPicUrl', result.https_raw_url ?? '');
+  },
+
+  handleUploadDone() {
+    const previewUrl = store.getters['zvnote/getPreviewUrl'] ?? '';
+    const picUrl = store.getters['zvnote/getPicUrl'] ?? '';
+    const insertIndex = store.getters['zvnote/getInsertIndex'] ?? 0;
+    logger.log('zvNote: 图片上传成功');
+    if (pictures?.settle(previewUrl, picUrl, insertIndex))
+      store.dispatchIfLoaded('zvnote/autoSave');
+    store.commitIfLoaded('zvnote/setUploadStatus', false);
+  },
+
+  handleUploadError() {
+    zvToast.error('图片上传出错，请稍后重试');
+    pictures?.removeUploading();
+    store.dispatchIfLoaded('zvnote/autoSave');
+    store.commitIfLoaded('zvnote/setUploadStatus', false);
+  },
+};

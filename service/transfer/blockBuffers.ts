@@ -1,0 +1,26 @@
+import type { IncomingMessage } from 'node:http';
+import { takeBody } from '../http/bodies';
+
+const MOST_KEPT = 16;
+
+/** Lends the memory for blocks: fresh memory for each costs more than all else that is done with it. */
+export class BlockBuffers {
+  private readonly free: Buffer[] = [];
+
+  constructor(private readonly size: number) {}
+
+  /** The block's bytes hold until `use` has ended. A longer body is refused. */
+  async withBody<Result>(
+    request: IncomingMessage,
+    use: (block: Buffer) => Promise<Result>,
+  ): Promise<Result> {
+    const buffer = this.free.pop() ?? Buffer.allocUnsafeSlow(this.size);
+    try {
+      let length = 0;
+      await takeBody(request, this.size, (chunk) => (length += chunk.copy(buffer, length)));
+      return await use(buffer.subarray(0, length));
+    } finally {
+      if (this.free.length < MOST_KEPT) this.free.push(buffer);
+    }
+  }
+}
