@@ -16,7 +16,7 @@ export class IncomingFile {
   private readonly sha: GrowingDigest;
   private savedAt = Date.now();
   private readonly flush: DiskFlush;
-  private writing = Promise.resolve();
+  private readonly writes = new Set<{ from: number; to: number; ended: Promise<unknown> }>();
   private saving = Promise.resolve();
 
   private constructor(
@@ -52,9 +52,14 @@ export class IncomingFile {
    * would lie under the name of another, which may be anybody's.
    */
   async write(block: Buffer, offset: number): Promise<void> {
-    const writing = this.writing.then(() => this.fillGaps(block, offset));
-    this.writing = writing.catch(() => {});
-    await writing;
+    const end = offset + block.length;
+    const overlapping = [...this.writes].filter(({ from, to }) => from < end && offset < to);
+    const writing = Promise.all(overlapping.map(({ ended }) => ended)).then(() =>
+      this.fillGaps(block, offset),
+    );
+    const write = { from: offset, to: end, ended: writing.catch(() => {}) };
+    this.writes.add(write);
+    await writing.finally(() => this.writes.delete(write));
     this.sha.advance(this.processed);
     this.flush.wrote(block.length);
     if (Date.now() - this.savedAt >= SAVE_INTERVAL) await this.save();

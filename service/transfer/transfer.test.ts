@@ -213,6 +213,18 @@ it('drops all unfinished uploads of one user at once', async () => {
   expect(await find(mira, 'kept')).toBeDefined();
 });
 
+it('makes up for the MD5 that a crash has left out', async () => {
+  const first = await startTestService();
+  const content = Buffer.from('large');
+  first.addFile((await first.addUser('mira')).mainFolder, 'a', content);
+  first.store.uploads.setContentDigest(sha1(content), '');
+  await first.close();
+  const second = await startTestService({ dataFolder: first.dataFolder });
+  const md5 = createHash('md5').update(content).digest('hex');
+  await expect.poll(() => second.store.uploads.contentDigest(sha1(content))).toBe(md5);
+  await second.remove();
+});
+
 it('keeps an unfinished upload for a day after it was last announced, and no longer', async () => {
   const hour = 60 * 60 * 1000;
   const dataFolder = mkdtempSync(join(tmpdir(), 'unfinished-'));

@@ -1,11 +1,13 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { rmSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { startDesktop, writeTree, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
 import { deepTree, largeFile, smallFiles } from './transfer/loads';
+import { startService } from './transfer/programs';
 import { rcloneCopy } from './transfer/rclone';
 import { takeBlocks, watchBlocking } from './upload/blocks';
 import { dropAndWait } from './upload/drop';
@@ -20,6 +22,7 @@ const loads = [
 /** Folders dropped on the window of the built client, beside `rclone` on the same disk. Cases: small, tree, large, queue. */
 export async function measure(isWanted: (name: string) => boolean): Promise<Figure[]> {
   const desktop = await startDesktop();
+  const service = await serveAsForUsers(desktop);
   try {
     const page = await (await desktop.start()).window('app');
     writeTree(desktop.home, { 'first/a': randomBytes(3_000_000) });
@@ -32,8 +35,17 @@ export async function measure(isWanted: (name: string) => boolean): Promise<Figu
     if (isWanted('queue')) figures.push(...(await longQueue(desktop, page)));
     return figures;
   } finally {
+    service.kill('SIGKILL');
     await desktop.remove();
   }
+}
+
+/** The built service in a process of its own, like the peer's server, with a list to scroll. */
+async function serveAsForUsers({ service, user }: TestDesktop) {
+  for (let index = 0; index < 90; index += 1) service.addFile(user.mainFolder, `row ${index}`);
+  await service.close();
+  service.remove = () => rm(service.dataFolder, { recursive: true, maxRetries: 5 });
+  return startService(service.address, service.dataFolder, 'out/service/index.js');
 }
 
 async function compare(

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { execFileSync } from 'node:child_process';
 import {
   chmodSync,
   existsSync,
@@ -13,7 +14,7 @@ import {
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import type { LocalFileRecord } from '@bridge';
+import type { FolderPart, LocalFileRecord } from '@bridge';
 import { enviroment } from '../common';
 import { keepUntilUploaded, releaseUploaded } from './editedCopies';
 import { FileService } from './fileService';
@@ -83,6 +84,22 @@ it.skipIf(process.getuid?.() === 0)('reports a folder that can not be read', asy
   chmodSync(join(folder, 'a/closed'), 0);
   await expect(walk('a')).rejects.toMatchObject({ code: 'EACCES' });
   chmodSync(join(folder, 'a/closed'), 0o700);
+});
+
+it('hands a tree over in parts, and names what is unreadable in it', async () => {
+  for (let index = 0; index < 1200; index += 1) put(`a/${index}`);
+  // No text names this folder, so not even the system's administrator can list it.
+  mkdirSync(Buffer.concat([Buffer.from(join(folder, 'a/odd')), Buffer.of(0xff)]));
+  const parts: FolderPart[] = [];
+  const take = (part: string) => parts.push(JSON.parse(part) as FolderPart);
+  const error = await new Promise((end) =>
+    service.selectDndDirectory(join(folder, 'a'), end, take),
+  );
+  execFileSync('rm', ['-r', join(folder, 'a')]);
+  expect(error).toBeNull();
+  expect(parts.length).toBeGreaterThan(1);
+  expect(new Set(parts.flatMap(({ files }) => files.map(({ name }) => name))).size).toBe(1200);
+  expect(parts.flatMap((part) => part.unreadable)).toEqual(['a/odd\uFFFD']);
 });
 
 it.each([

@@ -42,9 +42,13 @@ export async function buildPrograms(): Promise<void> {
   });
 }
 
-export async function startService(address: string, data: string): Promise<ChildProcess> {
+export async function startService(
+  address: string,
+  data: string,
+  program = programPath('service'),
+): Promise<ChildProcess> {
   const environment = { ZYVO_SERVICE: address, ZYVO_SERVICE_DATA: data };
-  const service = start('service', environment);
+  const service = start(program, environment);
   for (let tries = 0; !(await answers(address)); tries += 1) {
     if (tries === 100) throw new Error('The service does not answer');
     await delay(100);
@@ -60,7 +64,7 @@ export class ClientProgram {
     private readonly uin: number,
     data: string,
   ) {
-    this.process = start('client', { ZYVO_DATA: data });
+    this.process = start(programPath('client'), { ZYVO_DATA: data });
   }
 
   ask(task: Omit<ClientTask, 'uin'>): Promise<TaskReport> {
@@ -81,8 +85,8 @@ export class ClientProgram {
   }
 }
 
-function start(program: 'service' | 'client', environment: NodeJS.ProcessEnv): ChildProcess {
-  return fork(programPath(program), {
+function start(program: string, environment: NodeJS.ProcessEnv): ChildProcess {
+  return fork(program, {
     execArgv: [],
     env: { ...process.env, ...environment },
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],

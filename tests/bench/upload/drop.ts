@@ -1,5 +1,7 @@
+import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
+import { openSnapshot } from '@service/store/database';
 import { dropPaths, type TestDesktop } from '../../e2e/harness';
 
 const LONGEST_UPLOAD = 10 * 60_000;
@@ -22,5 +24,8 @@ export async function waitForFiles(desktop: TestDesktop, wanted: number): Promis
 }
 
 export function countFiles({ service }: TestDesktop): number {
-  return service.store.database.prepare('SELECT count(*) FROM files').pluck().get() as number;
+  const database = openSnapshot(join(service.dataFolder, 'drive.db'));
+  const count = database.prepare('SELECT count(*) FROM files').pluck().get() as number;
+  database.close();
+  return count;
 }

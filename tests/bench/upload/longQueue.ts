@@ -17,7 +17,10 @@ export async function longQueue(desktop: TestDesktop, page: Page): Promise<Figur
   const costOfFew = await costOfFile(desktop, page);
   await waitForFiles(desktop, all);
 
-  await showLongList(desktop, page);
+  await page
+    .getByTitle(/^row \d+$/)
+    .first()
+    .hover();
   await takeBlocks(page);
   const work = dropAndWait(desktop, page, many, SAMPLE);
   const slowestScroll = await scrollDuring(page, work);
@@ -46,15 +49,6 @@ function makeTree({ home }: TestDesktop, name: string, count: number): string {
     writeTree(home, { [`${name}/${index % 4}/${index}`]: `${name} ${index}` });
   }
   return join(home, name);
-}
-
-async function showLongList({ service, user }: TestDesktop, page: Page): Promise<void> {
-  for (let index = 0; index < 90; index += 1) service.addFile(user.mainFolder, `row ${index}`);
-  await page.getByRole('button', { name: '刷新' }).click();
-  await page
-    .getByTitle(/^row \d+$/)
-    .first()
-    .hover();
 }
 
 /** Milliseconds of the page's main thread. */

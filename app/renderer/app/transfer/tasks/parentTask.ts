@@ -39,6 +39,7 @@ export abstract class ParentTask extends zvTask {
 
   /** Cancels those that aren't done. The task's state then follows from the rest. */
   removeSubTasks(children: readonly zvTask[]): void {
+    this.taskQueue_.finishAdding();
     const leaving = new Set(children.filter((child) => child.getParent() === this));
     this.childTasks_ = this.childTasks_.filter((child) => !leaving.has(child));
     for (const child of leaving) {
@@ -132,8 +133,7 @@ export abstract class ParentTask extends zvTask {
 
   /** Those that wait begin to run; with none left to do, the task is done. */
   protected queueSubTasks_(): void {
-    for (const child of this.childTasks_) this.taskQueue_.addTask(child);
-    this.taskQueue_.updateTaskstate();
+    this.taskQueue_.addTasks(this.childTasks_);
   }
 
   protected hasAllSubTasks_(): boolean {

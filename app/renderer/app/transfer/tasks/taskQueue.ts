@@ -9,6 +9,7 @@ import type { zvTask } from './zvTask';
 const DEBOUNCE = 500;
 const SERIES_TIME = 200;
 const UPDATE_INTERVAL = 200;
+const ADDED_AT_ONCE = 2000;
 
 export interface QueueEvents {
   /** After every evaluation, also when the state is the same. */
@@ -45,6 +46,9 @@ export class TaskQueue extends Observable<QueueEvents> {
     progressed: (node) => this.measure_(node),
     release: (node) => this.removeTask(node.data),
   };
+  /** Tasks that are still to be added, the next one last. Nothing is judged before they are. */
+  private backlog_: zvTask[] = [];
+  private backlogTimer_: Timer;
   private startTimer_: Timer;
   private updateTimer_: Timer;
   /** Runs while all tasks are being paused or resumed; nothing is admitted or judged meanwhile. */
@@ -77,6 +81,17 @@ export class TaskQueue extends Observable<QueueEvents> {
     return true;
   }
 
+  /** Very many are added over a few turns, so that the window goes on. Then the state is judged. */
+  addTasks(tasks: readonly zvTask[]): void {
+    this.backlog_ = [...tasks].reverse().concat(this.backlog_);
+    this.addBacklog_(ADDED_AT_ONCE);
+  }
+
+  /** For what must reach every task. */
+  finishAdding(): void {
+    if (this.backlog_.length > 0) this.addBacklog_(this.backlog_.length);
+  }
+
   /** The task frees its place; stopping it is up to the caller. */
   removeTask(task: zvTask): void {
     if (!this.hasTask(task)) return;
@@ -88,8 +103,14 @@ export class TaskQueue extends Observable<QueueEvents> {
 
   /** Forgets all tasks without stopping them. */
   clearAllTask(): void {
+    this.backlog_ = [];
     for (const task of this.tasks_.keys()) this.forget_(task);
-    for (const timer of [this.startTimer_, this.updateTimer_, this.seriesTimer_])
+    for (const timer of [
+      this.backlogTimer_,
+      this.startTimer_,
+      this.updateTimer_,
+      this.seriesTimer_,
+    ])
       clearTimeout(timer);
     this.startTimer_ = this.seriesTimer_ = undefined;
     this.updateUIData();
@@ -156,6 +177,13 @@ export class TaskQueue extends Observable<QueueEvents> {
     return ALIVE_STATES.reduce((sum, state) => sum + this.tally_.counts[state], 0);
   }
 
+  private addBacklog_(count: number): void {
+    clearTimeout(this.backlogTimer_);
+    for (const task of this.backlog_.splice(-count).reverse()) this.addTask(task);
+    if (this.backlog_.length === 0) this.updateTaskstate();
+    else this.backlogTimer_ = setTimeout(() => this.addBacklog_(count));
+  }
+
   private filter_(test: (task: zvTask) => boolean): zvTask[] {
     return [...this.tasks_.keys()].filter(test);
   }
@@ -215,6 +243,7 @@ export class TaskQueue extends Observable<QueueEvents> {
   }
 
   private runSeries_(give: (task: zvTask) => void): void {
+    this.finishAdding();
     if (this.size() === 0) return;
     clearTimeout(this.seriesTimer_);
     for (const task of this.tasks_.keys()) give(task);
@@ -247,6 +276,7 @@ export class TaskQueue extends Observable<QueueEvents> {
 
   /** `whenMixed`: the state when only paused and failed tasks are left, and some of each. */
   private evaluate_(whenMixed: TaskQueueState): void {
+    if (this.backlog_.length > 0) return;
     const { pause, error } = this.tally_.counts;
     if (this.countAlive_() > 0) this.enter_(TaskQueueState.RUNNING);
     else if (pause > 0) this.enter_(error > 0 ? whenMixed : TaskQueueState.PAUSE);

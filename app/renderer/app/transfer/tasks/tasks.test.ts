@@ -240,3 +240,15 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
     expect([...tops, ...leaves].filter((task) => !task.isWhole())).toEqual([]);
   },
 );
+
+it.each([
+  ['goes on to', 'readying', () => {}],
+  ['pauses also', 'pause', (folder: Folder) => folder.pause()],
+])('%s the last of very many children while they are being queued', async (_name, state, act) => {
+  const last = new File();
+  const folder = new Folder(() => Promise.resolve([]), 'process');
+  folder.restoreSubTasks([...Array.from({ length: 9000 }, () => new File('done')), last]);
+  act(folder);
+  await pass(1000);
+  expect([last.getState(), folder.getDoneTaskCount(), folder.ends]).toEqual([state, 9000, []]);
+});

@@ -30,7 +30,17 @@ function world(disk: Record<string, string>) {
       lastModified: 1,
     }) as LocalFileRecord;
   const files = () => Object.keys(disk).map(recordOf);
-  const content = () => ({ path: '/T', files: files(), dirs: [], unreadable: [] });
+  const unreadable: string[] = [];
+  const content = (path: string) => {
+    if (unreadable.includes(path.slice(1))) throw new Error('EACCES: permission denied');
+    const isSeen = (file: LocalFileRecord) =>
+      file.path.startsWith(`${path}/`) && !unreadable.some((dir) => file.path.includes(dir));
+    const fromFolder = (file: LocalFileRecord) => ({
+      ...file,
+      relativePath: file.path.slice(path.lastIndexOf('/') + 1),
+    });
+    return { path, files: files().filter(isSeen).map(fromFolder), dirs: unreadable, unreadable };
+  };
   const service = {
     answer: vi.fn((): Promise<UploadRsp> => Promise.resolve({ check_key: 'k', file_id: 'temp' })),
     createDir: vi.fn((name: string) => Promise.resolve({ dir_key: `key of ${name}` })),
@@ -54,7 +64,7 @@ function world(disk: Record<string, string>) {
     },
     calcFileMd5: () => Promise.resolve('md5'),
     lookUpFile: (path: string) => Promise.resolve(path).then(recordOf),
-    lookUpFolder: () => Promise.resolve(content()),
+    lookUpFolder: (path: string) => Promise.resolve(path).then(content),
     preUpload: (item: PreUploadItem) => asked.push(item) && service.answer(),
     deleteTempFile: (node: FileNode) => Promise.resolve(dropped.push(node.getId())),
     getProcessor: () => ({
@@ -65,15 +75,22 @@ function world(disk: Record<string, string>) {
 
   const destDir = new FileNode({ dir_key: 'work', dir_name: 'Work' });
   new FileNode({ dir_key: 'main', dir_name: '全部' }).addNode(destDir);
-  const taskOf = async (nodes: LocalFileNode[], replace = false) => {
+  const taskOf = async (nodes: LocalFileNode[], replace: string[] = [], skip: string[] = []) => {
     nodes[0]!.setCategory('disk');
-    const options = { cancelQueue: new Set([]), rewriteQueue: new Set(replace ? nodes : []) };
+    const below = (node: LocalFileNode): LocalFileNode[] => [
+      node,
+      ...node.getKidNodes().flatMap(below),
+    ];
+    const named = (names: string[]) =>
+      new Set(nodes.flatMap(below).filter((node) => names.includes(node.getName())));
+    const options = { cancelQueue: named(skip), rewriteQueue: named(replace) };
     return (await buildTasks(engine, nodes, { destDir, options }))[0]!;
   };
   return {
-    ...{ asked, sending, dropped, service },
-    file: (replace?: boolean) => taskOf(buildFileList(files()), replace) as Promise<FileTask>,
-    tree: async () => taskOf(await buildFileTree(content())),
+    ...{ asked, sending, dropped, service, unreadable },
+    file: (replace?: string[]) => taskOf(buildFileList(files()), replace) as Promise<FileTask>,
+    tree: async (replace?: string[], skip?: string[]) =>
+      taskOf(await buildFileTree(content('/T')), replace, skip),
     restore: async (record: unknown) => (await restoreUpload(structuredClone(record), engine))!,
     knowsAll: () => service.answer.mockResolvedValue({ file_exist: true }),
   };
@@ -117,6 +134,28 @@ describe('a file', () => {
     expect(dropped).toEqual(['temp']);
   });
 
+  it('asks for no second file of its name once an answer was lost', async () => {
+    const { file, asked, knowsAll, service } = world({ '/a': '' });
+    knowsAll();
+    service.answer.mockRejectedValueOnce(refusal(-102));
+    await reaches(run(await file()), 'done');
+    expect(asked.map((item) => item.file_exist_option)).toEqual([6, undefined]);
+  });
+
+  it('fails when it grows on its way, and is sent whole at a retry', async () => {
+    const disk = { '/a': 'one' };
+    const { file, asked, sending } = world(disk);
+    const task = run(await file());
+    await reaches(task, 'process');
+    disk['/a'] = 'one more';
+    sending[0]!({ type: 'fail', error: { ret: -8006, msg: '' } });
+    await reaches(task, 'error');
+    expect(task.getErrorInfo().msg).toBe('本地文件已变更');
+    task.restart();
+    await reaches(task, 'process');
+    expect(asked[1]).toMatchObject({ file_sha: 'one more', file_size: 8 });
+  });
+
   it.each([
     ['an empty answer', () => Promise.resolve({}), { ret: -1, msg: '文件预上传错误' }],
     ['a full drive', () => Promise.reject(refusal(1053)), { ret: 1053, msg: 'refused' }],
@@ -146,6 +185,59 @@ describe('a folder', () => {
     expect(asked.slice(2)).toMatchObject([{ filename: 'b', pdir_key: 'key of in' }]);
   });
 
+  it('fails with a folder in it that is unreadable, sends the rest, and reads it at a retry', async () => {
+    const { tree, asked, knowsAll, unreadable } = world({ '/T/a': 'a', '/T/closed/b': 'b' });
+    knowsAll();
+    unreadable.push('T/closed');
+    const task = run(await tree());
+    await reaches(task, 'error');
+    expect(task.getSubTasks().map((child) => [child.getName(), child.getErrorInfo().msg])).toEqual([
+      ['a', undefined],
+      ['closed', '打开文件失败，请检查本地文件'],
+    ]);
+    unreadable.pop();
+    task.restart();
+    await reaches(task, 'done');
+    expect(asked).toMatchObject([{ filename: 'a' }, { filename: 'b', pdir_key: 'key of closed' }]);
+  });
+
+  it.each([
+    ['small', 0],
+    ['large', 600],
+  ])(
+    'that is %s goes on after a restart with what is left, as the user chose',
+    async (_size, count) => {
+      const early = Array.from({ length: count }, (_, index) => `/T/${index}`);
+      const paths = [...early, '/T/"late"', '/T/in/deep/replaced', '/T/in/skipped', '/T/in/new'];
+      const { tree, asked, knowsAll, restore, service } = world(
+        Object.fromEntries(paths.map((path) => [path, path])),
+      );
+      service.answer.mockImplementation(() =>
+        asked.at(-1)!.filename === '"late"'
+          ? Promise.reject(refusal(1053))
+          : Promise.resolve({ file_exist: true }),
+      );
+      service.createDir.mockResolvedValueOnce({ dir_key: 'top' }).mockRejectedValueOnce(refusal(1));
+      const task = await tree(['"late"', 'replaced'], ['skipped']);
+      task.$on('subTaskChange', (child) => child.isDone() && task.toRecord());
+      await reaches(run(task), 'error');
+
+      knowsAll();
+      asked.length = 0;
+      const restored = run(await restore((await restore(task.toRecord())).toRecord()));
+      expect(restored.getSubTasks().at(-2)!.getErrorInfo().ret).toBe(1053);
+      restored.restart();
+      await reaches(restored, 'done');
+      expect(
+        asked.map((item) => [item.pdir_key, item.file_sha, item.file_exist_option]).sort(),
+      ).toEqual([
+        ['key of deep', '/T/in/deep/replaced', 3],
+        ['key of in', '/T/in/new', undefined],
+        ['top', '/T/"late"', 3],
+      ]);
+    },
+  );
+
   it('repairs a destination that is gone, but not for ever', async () => {
     const { tree, service } = world({ '/T/a': 'a' });
     service.createDir.mockImplementation((name) =>
@@ -171,7 +263,7 @@ it('restores a group paused, and goes on with what the user chose', async () => 
   const { file, asked, knowsAll, restore } = world({ '/a': 'a' });
   knowsAll();
   const group = new BelongTask({ belongInfo: { name: 'safebox' } });
-  group.addSubTask(await file(true));
+  group.addSubTask(await file(['a']));
   const record = group.toRecord();
   group.destroy();
   const restored = await restore({

@@ -1,0 +1,214 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { beforeAll, expect, it, onTestFinished, vi } from 'vitest';
+import type { TransferCallback } from '@bridge';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { report } from '@shared/base/report';
+import { FileNode } from '@shared/model/fileNode';
+import { groupSpace, registerSpace, safeboxSpace, type Space } from '@shared/spaces';
+import { zvToast } from '@shared/ui';
+import {
+  FileTask,
+  LocalFileNode,
+  UPLOAD_CATEGORIES,
+  uploadEngine,
+  zvUploader,
+} from '@transfer/upload';
+import { registerManager } from '../transfers';
+import { addBatchTasks } from './batchStatistics';
+import { setNotePictures } from './noteProcessor';
+import { processors } from './processors';
+import { submit } from './submit';
+import { uploadBack } from './uploadBack';
+
+const owner = { share_root_dir_uin: 7, share_root_dir_key: 'group' };
+const destDir = new FileNode({ dir_key: 'open', pdir_key: 'above', dir_name: 'Open' });
+const patiently = { timeout: 10_000 };
+const arrived = () => Promise.resolve({ file_exist: true, file_id: 'new', filename: 'a' });
+let safeToken = 'first';
+
+beforeAll(() => {
+  for (const name of UPLOAD_CATEGORIES) zvUploader.addProcessor(name, processors[name]);
+  registerSpace('safebox', () =>
+    safeboxSpace({ get: () => safeToken, renew: (fresh) => (safeToken = fresh) }),
+  );
+});
+
+function openWindow(answers: Record<string, unknown>) {
+  const main = startTestWindow({
+    'download.setTotalCallback': () => {},
+    'env.localEditBackupPath': '/backup',
+    'sdk.disk.fetchDirFileListAll': () => Promise.resolve({}),
+    'sdk.disk.checkUploadFile': arrived,
+    'upload.createEncrypt': (_id: string, path: string, tell: TransferCallback) => {
+      setTimeout(() => tell({ type: 'done', data: { file_sha: [path], file_size: 4096 } }));
+      return path;
+    },
+    'fs.fileLookup_': () => Promise.resolve([{ lastModified: 1, size: 4096 }]),
+    'upload.startEncrypt': () => {},
+    calcFileMd5: () => Promise.resolve('md5'),
+    ...answers,
+  });
+  registerManager();
+  // The first upload that ends asks for the drive's figures.
+  store.unregisterModule('userInfo');
+  store.registerModule('userInfo', {
+    namespaced: true,
+    state: {},
+    actions: { loadSpaceFlowInfo() {} },
+  } as never);
+  onTestFinished(() => void vi.restoreAllMocks());
+  return (member: string) =>
+    main.calls.filter(([name]) => name === member).map(([, ...args]) => args);
+}
+
+function standIn(name: string, module: object): void {
+  store.registerModule(name as 'zvnote', { namespaced: true, ...module } as never);
+  onTestFinished(() => store.unregisterModule(name as 'zvnote'));
+}
+
+function localFile(path = '/T/a'): LocalFileNode {
+  const _raw_file = { path, lastModified: 1 };
+  return new LocalFileNode({ file_id: 'local', filename: 'a', file_size: 4096, _raw_file });
+}
+
+function localFolder(): LocalFileNode {
+  const folder = new LocalFileNode({ dir_key: 'local', dir_name: 'T' });
+  folder.addNode(localFile());
+  folder.addSize(4096);
+  return folder;
+}
+
+const made = { dir_key: 'made', dir_name: 'T' };
+
+it.each<[string, Space['uploadContext'], string, unknown, unknown[]]>([
+  [
+    'safebox',
+    { category: 'safebox' },
+    'sdk.disk.createSafeBoxDir',
+    { safe_rsp: made, safe_token: 'fresh' },
+    [['open', 'T', 'first']],
+  ],
+  [
+    'teamFile',
+    { category: 'team', extraInfo: { team_uin: 9 } },
+    'sdk.disk.createDirReqRsp',
+    made,
+    [[{ pdir_key: 'open', dir_name: 'T', create_type: 2 }]],
+  ],
+  [
+    'sharedir',
+    groupSpace(owner).uploadContext,
+    'relq.invoke',
+    { ...made, file_exist: true, file_id: 'new' },
+    [
+      [
+        {
+          name: 'ShareDirSubDirCreate',
+          data: { pdir_key: 'open', owner, batch_info: { batch_total: 1, current_index: 0 } },
+        },
+      ],
+      [{ name: 'ShareDirFileUpload', data: { pdir_key: 'made', owner } }],
+    ],
+  ],
+])(
+  'makes a folder in its own way for the view %s, and shows what arrives',
+  async (view, context, member, answer, requests) => {
+    const callsOf = openWindow({ [member]: () => Promise.resolve(answer) });
+    const shown: unknown[] = [];
+    standIn(view, { actions: { insertFileNode: (_: unknown, item: unknown) => shown.push(item) } });
+    const [task] = await submit(destDir, [localFolder()], context);
+    await expect.poll(() => task!.getState(), patiently).toBe('done');
+    expect(callsOf(member)).toMatchObject(requests);
+    expect(shown).toMatchObject([
+      { destDirKey: 'open', fileInfo: made },
+      { destDirKey: 'made', fileInfo: { file_id: 'new', file_size: 4096 } },
+    ]);
+    expect(task!.getParent()?.getName()).toBe(view === 'safebox' ? '保险箱' : undefined);
+  },
+);
+
+it.each(['disk', 'safebox'] as const)(
+  'gives up an older version on its way back to the %s, and removes both snapshots',
+  async (category) => {
+    const callsOf = openWindow({
+      'sdk.disk.checkUploadFile': vi.fn(arrived).mockReturnValueOnce(new Promise(() => {})),
+      'fs.deleteFolderRecursive': () => Promise.resolve(),
+    });
+    const options = { mod: 'recent', key: category, delete: true, uploadContext: { category } };
+    const [older] = await uploadBack(destDir, [localFile('/backup/1/a')], options);
+    await expect.poll(() => callsOf('sdk.disk.checkUploadFile'), patiently).toHaveLength(1);
+    const [newer] = await uploadBack(destDir, [localFile('/backup/2/a')], options);
+    await expect
+      .poll(() => [older!.getState(), newer!.getState()], patiently)
+      .toEqual(['stop', 'done']);
+    expect(callsOf('sdk.disk.checkUploadFile')[1]).toMatchObject([
+      { pdir_key: 'open', file_sha: '/backup/2/a', file_exist_option: 3 },
+    ]);
+    expect(callsOf('fs.deleteFolderRecursive')).toEqual([['/backup/1'], ['/backup/2']]);
+  },
+);
+
+it.each([
+  ['files', localFile, undefined, [{ id: 180000724, code: 0, type: 0 }]],
+  ['a folder', localFolder, undefined, [{ id: 180000727, code: 0 }]],
+  ['a file that failed once', localFile, 'error', [{ id: 180000724, code: 1, type: 1 }]],
+  ['a file that was paused', localFile, 'pause', []],
+])('reports the speed of a batch of %s', async (_name, node, halt, records) => {
+  const check = vi.fn(arrived);
+  if (halt === 'error') check.mockRejectedValueOnce({ ret: 1053 });
+  openWindow({
+    'sdk.disk.checkUploadFile': check,
+    'sdk.disk.createDirReqRsp': () => Promise.resolve(made),
+  });
+  const md = vi.spyOn(report, 'md').mockImplementation(() => {});
+  const tasks = await submit(destDir, [node()], { category: 'disk' });
+  const task = tasks[0]!;
+  addBatchTasks(tasks);
+  if (halt === 'pause') task.pause();
+  if (halt) {
+    await expect.poll(() => task.getState(), patiently).toBe(halt);
+    task.changeState('wait');
+  }
+  await expect.poll(() => task.getState(), patiently).toBe('done');
+  expect(md.mock.calls.flat()).toMatchObject(records);
+});
+
+it.each([
+  ['arrives', { fast_flag: true, https_raw_url: 'final' }, true, ['blob final 5', 'save', 'free']],
+  [
+    'was deleted meanwhile',
+    { fast_flag: true, https_raw_url: 'final' },
+    false,
+    ['blob final 5', 'free'],
+  ],
+  ['is refused', {}, true, ['toast', 'remove', 'save', 'free']],
+])('lets the note go on when its picture %s', async (_name, file, isThere, expected) => {
+  openWindow({ 'relq.invoke': () => Promise.resolve({ file }) });
+  const events: string[] = [];
+  standIn('zvnote', {
+    state: () => ({ url: '' }),
+    getters: {
+      getPreviewUrl: () => 'blob',
+      getPicUrl: ({ url }: { url: string }) => url,
+      getInsertIndex: () => 5,
+    },
+    mutations: {
+      setPicUrl: (state: { url: string }, url: string) => (state.url = url),
+      setUploadStatus: (_: unknown, isBusy: boolean) => events.push(isBusy ? 'busy' : 'free'),
+    },
+    actions: { autoSave: () => events.push('save') },
+  });
+  vi.spyOn(zvToast, 'error').mockImplementation(() => void events.push('toast'));
+  setNotePictures({
+    settle: (...args) => events.push(args.join(' ')) > 0 && isThere,
+    removeUploading: () => events.push('remove'),
+  });
+  const fileNode = localFile();
+  fileNode.setCategory('zvNote');
+  zvUploader.addTask(
+    new FileTask(uploadEngine, { fileNode, destDir: new FileNode({ dir_key: 'zvNote' }) }),
+  );
+  await expect.poll(() => events, patiently).toEqual(expected);
+});
