@@ -4,7 +4,7 @@ import { expect, it } from 'vitest';
 import { commandNumbers } from '@protocol';
 import { forgedZip, packed } from '../samples/archives';
 import { printedPdf, REPORT } from '../samples/pdfs';
-import { accessibilityFaults, itemNamed, namesOnScreen, openDrive } from './harness';
+import { accessibilityFaults, itemNamed, namedService, namesOnScreen, openDrive } from './harness';
 
 const papers = { '资料/说明.txt': '你好', '资料/b.txt': 'b', '资料/c.txt': 'c', 'top.txt': 'top' };
 
@@ -22,6 +22,7 @@ it('looks into an archive, unpacks with a password, cancels, and converts a PDF'
     return false;
   };
   const { page, client, service, user } = await openDrive({
+    ...(await namedService()),
     intercept,
     async fill({ service, user }) {
       const add = (name: string, content: Buffer) =>
