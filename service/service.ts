@@ -18,6 +18,7 @@ import { startPromotions } from './promotions';
 import { Readers } from './readers';
 import { Rights } from './rights';
 import { SearchAreas, startSearch } from './search';
+import { startShares } from './shares';
 import { startSite } from './site';
 import { Store } from './store';
 import { TaskRunner } from './tasks';
@@ -106,6 +107,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startSite(core),
     startPromotions(core),
     startUpdates(core),
+    startShares(core),
     startArchives(core),
     startConversion(core),
     ...(options.moreParts?.(core) ?? []),
