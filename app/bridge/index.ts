@@ -172,7 +172,10 @@ export interface UploadBridge {
 /** A download that can't be started ends with a "fail" event, as an upload does. */
 export interface DownloadBridge {
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void;
-  /** `isFirstTry`: files that look like its temporary ones can't be this task's, and stay. */
+  /**
+   * The handle `fileId` is the JSON text of `{ taskId }`, and can be started at once. With
+   * `isFirstTry`, files that look like its temporary ones can't be this task's, and stay.
+   */
   createDownload(
     taskId: string,
     folder: string,

@@ -28,7 +28,7 @@ export class FileTask extends zvTask {
   /** The request for an address that the task is waiting for. */
   private request_: (() => Promise<DownloadInfo>) | undefined;
   /** The engine's task, while there is one. Reports of an earlier one are not heard. */
-  private download_: { handle?: string } | null = null;
+  private download_: { handle: string } | null = null;
   /** `name_` is the engine's: temporary files of that name are this task's. */
   private hasLocalName_: boolean;
   /** An engine task was stopped or lost, perhaps just as it put the file into its place. */
@@ -110,17 +110,16 @@ export class FileTask extends zvTask {
       this.name_ = arrived;
       return this.complete();
     }
-    const own: typeof this.download_ = {};
+    const own = (this.download_ = { handle: JSON.stringify({ taskId: this.id_ }) });
     const hear = (event: TransferEvent) => {
       if (this.download_ === own) this.handleEvent_(event);
     };
     const isNew = !this.mayHaveArrived_;
-    const created = await download.createDownload(this.id_, savePath, info, overwrite, hear, isNew);
-    own.handle = created.fileId;
-    this.download_ = own;
-    this.name_ = created.filename;
+    const created = download.createDownload(this.id_, savePath, info, overwrite, hear, isNew);
+    // The start travels along: for a small file, one more way there and back is a quarter of its time.
+    download.startDownload(own.handle);
+    this.name_ = (await created).filename;
     this.hasLocalName_ = this.mayHaveArrived_ = true;
-    download.startDownload(created.fileId);
   }
 
   private handleEvent_(event: TransferEvent): void {
@@ -154,7 +153,7 @@ export class FileTask extends zvTask {
   }
 
   private stopDownloadNative_(): void {
-    if (this.download_?.handle) bridge().download.stopDownload(this.download_.handle);
+    if (this.download_) bridge().download.stopDownload(this.download_.handle);
     this.download_ = null;
     this.speed_ = 0;
   }
