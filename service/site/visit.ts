@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { readBody } from '../http/bodies';
+import { answerRedirect } from '../pages/notices';
 import type { ServiceCore, ServicePart } from '../part';
 
 /** One request for a page. */
@@ -35,7 +36,7 @@ export function serveRoutes(core: ServiceCore, routes: Routes): ServicePart {
 }
 
 export function sendOn({ response }: Visit, location: string): void {
-  response.writeHead(303, { location, 'cache-control': 'no-store' }).end();
+  answerRedirect(response, location);
 }
 
 /** For requests whose answer nobody reads. */

@@ -5,8 +5,9 @@
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import type { Page } from 'playwright-core';
 import { takeArchives } from './archives';
+import type { Page, ViewportSize } from 'playwright-core';
+import { takeAccount } from './account';
 import { takeComponents } from './components';
 import { takeDrive } from './drive';
 import { takeFeeds } from './feeds';
@@ -15,8 +16,8 @@ import { takeTransfers } from './transfers';
 import { takeOperations } from './operations';
 import { takePreviews } from './previews';
 
-/** Takes the page as it is now, in every size. */
-export type Camera = (page: Page, name: string) => Promise<void>;
+/** Takes the page as it is now, in every size, or in the one that its window always has. */
+export type Camera = (page: Page, name: string, fixed?: ViewportSize) => Promise<void>;
 
 const sizes = [
   { width: 1920, height: 1040 },
@@ -26,8 +27,8 @@ const root = resolve(fileURLToPath(import.meta.url), '../../..');
 const target = resolve(process.argv[2] ?? join(root, 'out/pictures'));
 mkdirSync(target, { recursive: true });
 
-const take: Camera = async (page, name) => {
-  for (const size of sizes) {
+const take: Camera = async (page, name, fixed) => {
+  for (const size of fixed ? [fixed] : sizes) {
     await page.setViewportSize(size);
     // Menus and messages have moved to their places by then.
     await page.waitForTimeout(300);
@@ -42,6 +43,7 @@ await takeOperations(take);
 await takeFeeds(take);
 await takePreviews(take);
 await takeArchives(take);
+await takeAccount(take);
 await takeComponents(take);
 console.log(`The pictures are in ${target}`);
 process.exit(0);

@@ -1,0 +1,88 @@
+// @vitest-environment happy-dom
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
+import type { JsApiCall } from '@bridge';
+import { startTestWindow } from '@core/testWindow';
+import { mountAtPageEnd } from '@shared/ui';
+import { faultOfFirst, faultOfNext } from './indepPassword';
+import { showNotion } from './modalPages';
+import { useServiceMessages } from './serviceMessages';
+import { loadCloudConfig } from './vip';
+
+afterEach(() => void vi.useRealTimers());
+
+it.each([
+  ['', '', '密码为空', '密码长度不能小于6位'],
+  ['abc', 'abd', '两次输入的密码不一致', '密码长度不能小于6位'],
+  ['abcde', 'abcde', '密码长度小于6位', '密码长度不能小于6位'],
+  ['abcdef', 'abcdeg', '两次输入的密码不一致', '两次输入的新密码不一致'],
+  ['a'.repeat(17), 'a'.repeat(17), '密码长度不能大于16位', '密码长度不能大于16位'],
+  ['a'.repeat(16), 'a'.repeat(16), '', ''],
+])('judges the new password "%s", repeated as "%s"', (password, repeated, asFirst, asNext) => {
+  expect([faultOfFirst(password, repeated), faultOfNext(password, repeated)]).toEqual([
+    asFirst,
+    asNext,
+  ]);
+});
+
+it("hears only the pages of the service's origin", () => {
+  startTestWindow();
+  const heard: unknown[] = [];
+  const listener = {
+    setup: () => useServiceMessages((action) => heard.push(action)),
+    render: () => null,
+  };
+  onTestFinished(mountAtPageEnd(listener, {}));
+  const post = (origin: string, data: unknown) =>
+    window.dispatchEvent(new MessageEvent('message', { origin, data }));
+  for (const origin of ['http://zyvo.localhost:21080.evil.test', 'http://zyvo.localhost', 'null'])
+    post(origin, 'foreign');
+  for (const data of ['text', { action: 'record' }, '{"action":"json"}'])
+    post('http://zyvo.localhost:21080', data);
+  expect(heard).toEqual(['text', 'record', 'json']);
+});
+
+it.each([
+  { isReady: false, closings: 1 },
+  { isReady: true, closings: 0 },
+])('gives a notice up after ten seconds unless it is ready: $isReady', ({ isReady, closings }) => {
+  vi.useFakeTimers();
+  const closeModal = vi.fn();
+  const showModal =
+    vi.fn<
+      (
+        url: string,
+        options: object,
+        call: (call: Partial<JsApiCall>) => void,
+        tell: (event: string) => void,
+      ) => void
+    >();
+  startTestWindow({
+    'app.showModal': showModal,
+    'app.closeModal': closeModal,
+    'app.showModalIfExist': () => true,
+  });
+  showNotion('https://news.test');
+  const [, , call, tell] = showModal.mock.calls[0]!;
+  vi.advanceTimersByTime(9999);
+  if (isReady) call({ namespace: 'web', method: 'ready' });
+  vi.advanceTimersByTime(1);
+  expect(closeModal).toHaveBeenCalledTimes(closings);
+  tell('closed');
+  expect(document.querySelector('.zv-modal-mask')).toBeNull();
+});
+
+it("keeps the membership's tables through failures, and answers at once when it has any", async () => {
+  const invoke = vi.fn<() => Promise<unknown>>();
+  startTestWindow({ 'relq.invoke': invoke });
+  const load = async () => {
+    const { isCloud, cloudPrivilege } = await loadCloudConfig();
+    return [isCloud, cloudPrivilege.svip.recycleReserve.value.at(-1)];
+  };
+  invoke.mockRejectedValueOnce({ ret: 1 });
+  expect(await load()).toEqual([false, '90天']);
+  const items = ['{"svip":[90,120]}', 'no JSON'].map((value) => ({ key: 'Recycle_info', value }));
+  invoke.mockResolvedValueOnce({ key_value_info: { items } });
+  expect(await load()).toEqual([true, '120天']);
+  invoke.mockReturnValueOnce(new Promise(() => {}));
+  expect(await load()).toEqual([true, '120天']);
+});

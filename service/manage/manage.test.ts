@@ -1,0 +1,111 @@
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { resultCodes } from '@protocol';
+import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
+import { manage } from './index';
+
+const DAY = 24 * 60 * 60 * 1000;
+let time: number;
+let service: TestService;
+let user: TestUser;
+let fileId: string;
+
+beforeEach(async () => {
+  time = Date.now();
+  service = await startTestService({ now: () => time });
+  onTestFinished(() => service.remove());
+  user = await service.addUser('mira');
+  fileId = service.addFile(user.mainFolder, 'film.bin', Buffer.alloc(2048)).key;
+});
+
+const order = (words: string) => manage(service.store, words.split(' '));
+const state = async () =>
+  (await user.command('DiskUserInfoGet', { is_get_clean_info: true })).space_clean_info;
+const notices = async (who = user) => (await who.command('ZyvoActGetNotion', {})).notion!;
+const download = () => user.command('DiskFileBatchDownload', { file_list: [{ file_id: fileId }] });
+
+it('freezes an account when its days are over, grants one delay, and frees it with more space', async () => {
+  await order('space mira 1KB');
+  await order('state mira cleanup 2');
+  expect(await state()).toMatchObject({ user_status: 1, left_cleaning_days: 2 });
+
+  time += 2 * DAY;
+  expect(await state()).toMatchObject({ user_status: 2 });
+  await expect(download()).rejects.toMatchObject({ ret: resultCodes.accountRestricted });
+  const askForDelay = async () => {
+    const headers = { cookie: await browserCookie(service, user) };
+    await fetch(`${service.address}/vip_frozen`, { method: 'POST', headers, body: 'delay' });
+  };
+  await askForDelay();
+  expect(await state()).toMatchObject({ user_status: 1, left_cleaning_days: 7 });
+
+  time += 7 * DAY;
+  user = await service.signInUser('mira');
+  await askForDelay();
+  expect(await state()).toMatchObject({ user_status: 2 });
+  await order('space mira 1MB');
+  await download();
+  expect(await order('space mira 1KB')).toMatch(/normal$/);
+});
+
+it('ends the addresses that a frozen account was given before', async () => {
+  const [item] = (await download()).file_list!;
+  const headers = { cookie: `${item.cookie_name}=${item.cookie_value}` };
+  expect((await fetch(item.download_url!, { headers })).status).toBe(200);
+  await order('space mira 1KB');
+  await order('state mira frozen');
+  expect((await fetch(item.download_url!, { headers })).status).toBe(403);
+});
+
+it('resets one account with its folders and recycle bin, and no other', async () => {
+  const { store } = service;
+  const other = await service.addUser('other');
+  service.addFile(other.mainFolder, 'own.txt', 7);
+  const folder = store.folders.add(store.folders.byKey(user.mainFolder)!, 'deep');
+  service.addFile(folder.key, 'inner.txt');
+  store.recycleBin.putFile(service.addFile(folder.key, 'deleted.txt'), DAY);
+  expect(await order('state mira reset delete-all-files')).toMatch(/: 0 B of .*; reset$/);
+  expect(await order('account other')).toMatch(/: 7 B of .*; normal$/);
+});
+
+it.each([
+  ['state mira reset', 'delete-all-files'],
+  ['state mira frozen', 'not over its space'],
+  ['state mira cleanup soon', 'number of days'],
+  ['space mira much', 'Expected a size'],
+  ['space nobody 1GB', 'no account'],
+  ['promotion link javascript:alert(1) text', 'web address'],
+  ['promotion box https://news.test notes.html', 'Expected a picture'],
+])('refuses "%s" and changes nothing', async (words, reason) => {
+  const before = await order('account mira');
+  await expect(order(words)).rejects.toThrow(reason);
+  expect(await order('account mira')).toBe(before);
+});
+
+it('gives each user a notice until they have read it', async () => {
+  const other = await service.addUser('other');
+  expect((await notices()).popup?.need_popup).toBe(false);
+  await order('notice bar 维护');
+  await order('notice popup <b>新版本 更快了');
+  const { yellow_bar: bar, popup } = await notices();
+  const page = await fetch(popup!.popup_url!, {
+    headers: { cookie: await browserCookie(service, user) },
+  });
+  expect(await page.text()).not.toContain('<b>');
+  await user.command('ZyvoActCloseYellowBar', { act_id: bar!.act_id });
+
+  expect(await notices()).toEqual({ popup: { need_popup: false } });
+  expect(await notices(other)).toEqual({ yellow_bar: bar, popup });
+});
+
+it('has no promotions until one is set, and none after its end', async () => {
+  const ask = async (path: string, method = 'GET') =>
+    (await fetch(service.address + path, { method })).json();
+  const board = (id: number) => ask(`/fcg-bin/fcg_get_strategy?board_id=${id}`);
+  const empty = { code: 0, data: { count: 0 } };
+  expect([await board(2424), await board(2769)]).toEqual([empty, empty]);
+  expect(await ask('/promly/GetAds', 'POST')).toMatchObject({ mapAds: { 409: { lst: [] } } });
+  await order('promotion link https://news.test 新版本');
+  expect(await board(2424)).toMatchObject({ data: { count: 1 } });
+  await order('promotion link off');
+  expect(await board(2424)).toEqual(empty);
+});

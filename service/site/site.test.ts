@@ -1,0 +1,77 @@
+import { hash } from 'node:crypto';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import {
+  browserCookie,
+  startTestService,
+  TEST_PASSWORD,
+  type TestService,
+  type TestUser,
+} from '../testing';
+
+let service: TestService;
+let user: TestUser;
+let cookie: string;
+
+beforeEach(async () => {
+  service = await startTestService();
+  onTestFinished(() => service.remove());
+  user = await service.addUser('mira');
+  cookie = await browserCookie(service, user);
+});
+
+function visit(path: string, form?: Record<string, string>, headers: object = {}) {
+  return fetch(service.address + path, {
+    redirect: 'manual',
+    headers: { cookie, ...headers },
+    ...(form && { method: 'POST', body: new URLSearchParams(form) }),
+  });
+}
+const textOf = async (path: string) => (await visit(path)).text();
+
+it('shows and deletes files only for their owner, and only from its own pages', async () => {
+  const { key } = service.addFile(user.mainFolder, '<i>diary.txt', Buffer.from('dear diary'));
+  const stranger = { cookie: await browserCookie(service, await service.addUser('other')) };
+  for (const path of [`/disk/folder/${user.mainFolder}`, `/disk/file/${key}`]) {
+    expect((await visit(path, undefined, stranger)).status).toBe(410);
+    expect((await visit(path, undefined, { cookie: '' })).headers.get('location')).toMatch(
+      /^\/login\?/,
+    );
+  }
+  await visit('/disk/cleardir', { file: key }, stranger);
+  await visit('/disk/cleardir', { file: key }, { origin: 'https://elsewhere.test' });
+
+  expect(await textOf('/disk')).toContain('&#60;i&#62;diary.txt');
+  expect(await textOf(`/disk/file/${key}`)).toBe('dear diary');
+});
+
+it('pages a long folder without losing or repeating an item', async () => {
+  const { folders } = service.store;
+  service.store.transaction(() => {
+    for (let count = 0; count < 150; count += 1) {
+      folders.add(folders.byKey(user.mainFolder)!, `folder ${count}`);
+      service.addFile(user.mainFolder, `file ${count}`);
+    }
+  });
+  const pages = (await textOf('/disk')) + (await textOf('/disk?page=2'));
+  const names = pages.match(/(folder|file) \d+/g)!;
+  expect([names.length, new Set(names).size]).toEqual([300, 300]);
+});
+
+it('asks for the independent password before it shows or deletes a file', async () => {
+  const { key } = service.addFile(user.mainFolder, 'diary.txt');
+  await user.command('PwdAdd', { pwd_md5: hash('md5', 'opensesame') });
+  await visit('/disk/cleardir', { file: key });
+  for (const path of ['/disk', '/disk/cleardir', `/disk/file/${key}`]) {
+    expect(await textOf(path)).toContain('输入独立密码');
+  }
+  expect((await visit('/disk', { independent: 'openbarley' })).status).toBe(403);
+  const unlocked = await visit('/disk', { independent: 'opensesame' });
+  cookie += `; ${unlocked.headers.get('set-cookie')!.split(';')[0]}`;
+  expect(await textOf('/disk')).toContain('diary.txt');
+});
+
+it('sends nobody on to a foreign site after the login', async () => {
+  const login = { account: 'mira', password: TEST_PASSWORD };
+  const answer = await visit('/cgi-bin/xlogin?s_url=https://elsewhere.test/', login);
+  expect(answer.headers.get('location')).toBe('/disk');
+});

@@ -1,0 +1,70 @@
+import { fileURLToPath } from 'node:url';
+import { expect, it } from 'vitest';
+import { manage } from '@service/manage';
+import { TEST_PASSWORD } from '@service/testing';
+import {
+  accessibilityFaults,
+  desktopForTest,
+  namedService,
+  openDrive,
+  recordingBrowser,
+} from './harness';
+import { commitInPage } from './harness/storeInPage';
+
+const picture = fileURLToPath(new URL('../../app/static/icons/logo.svg', import.meta.url));
+
+it('takes feedback, and signs the window in again on both login pages', async () => {
+  const { page, service } = await openDrive(await namedService());
+  await page.getByRole('button', { name: 'mira' }).click();
+  await page.getByRole('menuitem', { name: '帮助与反馈' }).click();
+  const feedback = page.frameLocator('iframe');
+  await feedback.getByLabel('问题或建议').fill('上传很快');
+  await feedback.getByRole('button', { name: '提交' }).click();
+  await page.locator('iframe[height="200"]').waitFor();
+  await feedback.getByRole('button', { name: '完成' }).click();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  expect(await manage(service.store, ['feedback'])).toContain('上传很快');
+
+  await service.signIn.register('tolli', 'mira', TEST_PASSWORD, '');
+  for (const kind of ['Kesh', 'Tolli']) {
+    await commitInPage(page, 'userInfo/showLogin');
+    await page.getByRole('tab', { name: `${kind}账号登录` }).click();
+    const login = page.frameLocator('iframe:visible');
+    const signIn = async (password: string) => {
+      await login.getByLabel('密码').fill(password);
+      await login.getByRole('button').click();
+    };
+    await login.getByLabel(`${kind}账号`).fill('mira');
+    await signIn('wrong horse');
+    await login.getByText('账号或密码错误').waitFor();
+    expect(await accessibilityFaults(page)).toEqual([]);
+    await signIn(TEST_PASSWORD);
+    await page.getByRole('dialog').waitFor({ state: 'detached' });
+  }
+});
+
+it('shows the three promotions, and counts the clicks that open them', async () => {
+  const desktop = await desktopForTest(await namedService());
+  const promotion = (...words: string[]) => manage(desktop.service.store, ['promotion', ...words]);
+  await promotion('link', 'https://news.test/link', '新版本上线');
+  await promotion('box', 'https://news.test/box', picture);
+  await promotion('card', 'https://news.test/card', picture);
+  const { environment, nextAddress } = await recordingBrowser(desktop);
+  const client = await desktop.start({ environment });
+  const page = await client.window('app');
+
+  const box = page.getByRole('dialog', { name: '推广' });
+  await box.locator('img').evaluate((image: HTMLImageElement) => image.decode());
+  await box.getByRole('button', { name: '查看详情' }).click();
+  expect(await nextAddress()).toBe('https://news.test/box');
+  await expect.poll(() => promotion('box')).toContain('1 clicks');
+  await box.getByRole('button', { name: '关闭' }).click();
+
+  await page.getByRole('link', { name: '新版本上线' }).click();
+  expect(await nextAddress()).toBe('https://news.test/link');
+
+  const card = await client.window('promly');
+  await card.locator('img[src*="/promotion/"]').click();
+  expect(await nextAddress()).toBe('https://news.test/card');
+  await expect.poll(() => promotion('card')).toContain('1 clicks');
+});

@@ -1,0 +1,32 @@
+import type { Page } from 'playwright-core';
+
+/** For states of the main window to which no road of the user leads at will. */
+
+const STORE = "document.querySelector('#app').__vue_app__.config.globalProperties.$store";
+
+export async function commitInPage(page: Page, mutation: string): Promise<void> {
+  await page.evaluate(`${STORE}.commit(${JSON.stringify(mutation)})`);
+}
+
+/** A nearly full team that the user has made, as "林经理". */
+export async function enterMadeUpTeam(page: Page, expiredDays: number): Promise<void> {
+  await page.evaluate(`{
+    const member = {
+      getUin: () => ZyvoJSBridge.loginInfo.uin,
+      getName: () => '林经理',
+      getLogo: () => '',
+      isCreater: () => true,
+    };
+    ${STORE}.state.team.curTeamNode = {
+      getId: () => '1',
+      getTeamUin: () => 1,
+      getName: () => '产品设计部',
+      hasTeamAuth: () => true,
+      getNearExpiredDay: () => 0,
+      getExpiredDay: () => ${expiredDays},
+      getTeamData: () => ({ used_space: 95 * 2 ** 30, total_space: 100 * 2 ** 30 }),
+      getMemberList: () => [member],
+    };
+    ${STORE}.commit('control/switchDiskMode', 'team');
+  }`);
+}
