@@ -74,6 +74,7 @@ it('has a full account accept the rules, warns it, and lets it clean up in time'
 it('covers a frozen account until it has cleaned up', async () => {
   const { page, openedPage } = await startAfter('space mira 2KB', 'state mira frozen');
   const frozen = await webWindow(page, '/vip_frozen');
+  await page.locator('.zv-modal-mask').waitFor();
   await button(frozen, '我已清理').click();
   await frozen.getByText('存储空间仍然超额').waitFor();
   expect(await accessibilityFaults(frozen)).toEqual([]);
@@ -84,6 +85,7 @@ it('covers a frozen account until it has cleaned up', async () => {
   await button(frozen, '我已清理').click({ noWaitAfter: true });
   await itemNamed(page, 'diary.txt').waitFor();
   await expect.poll(() => frozen.isClosed()).toBe(true);
+  await page.locator('.zv-modal-mask').waitFor({ state: 'detached' });
 });
 
 it('tells of a reset until that was read, and then of what the service announces', async () => {

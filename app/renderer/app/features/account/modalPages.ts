@@ -22,7 +22,11 @@ export const zvFrozenDialog = {
       serviceAddress('/vip_frozen'),
       { width: 402, height: 440, backgroundColor: '#f55', modal: true, showImmediately: true },
       answerCalls({
-        'freeze/ready': () => logger.log('Freeze Ready'),
+        'freeze/ready': () => {
+          logger.log('Freeze Ready');
+          // The window has no frame, and would not stand out from the white page behind it.
+          zvModalMask.show();
+        },
         'freeze/refresh': checkAccountAgain,
         'freeze/logout': () => {
           app.closeModal();
@@ -33,6 +37,9 @@ export const zvFrozenDialog = {
           bridge().quit();
         },
       }),
+      (event) => {
+        if (event === 'closed') zvModalMask.close();
+      },
     );
   },
 };
