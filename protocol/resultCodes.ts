@@ -57,6 +57,13 @@ export const resultCodes = {
 
   notInTeam: 400401,
 
+  shareGone: 401701,
+  wrongSharePassword: 401702,
+  badSharePassword: 401703,
+  shareSaveGone: 401704,
+  badMailAddress: 401705,
+  mailNotSent: 401706,
+
   archiveUnreadable: 401401,
   archiveExcessive: 401402,
   /** All was unpacked but links and entries whose path leads out of the folder. */
@@ -122,6 +129,13 @@ const texts: Record<number, string> = {
   [resultCodes.tooManyTries]: '密码错误次数过多，请稍后再试',
 
   [resultCodes.notInTeam]: '你不是该团队的成员',
+
+  [resultCodes.shareGone]: '分享链接不存在或已被取消',
+  [resultCodes.wrongSharePassword]: '访问密码错误',
+  [resultCodes.badSharePassword]: '请输入6位数字或字母',
+  [resultCodes.shareSaveGone]: '转存任务不存在或已结束',
+  [resultCodes.badMailAddress]: '收件人邮箱地址不正确，请重新填写',
+  [resultCodes.mailNotSent]: '邮件发送失败，请稍后再试',
 
   [resultCodes.archiveUnreadable]: '压缩包已损坏或格式不受支持',
   [resultCodes.archiveExcessive]: '压缩包的内容过大或过多',

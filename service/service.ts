@@ -11,6 +11,7 @@ import { startDocuments } from './documents';
 import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
+import { startMail } from './mail';
 import { Outbox } from './outbox';
 import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
@@ -101,13 +102,14 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startTransfer(core),
     startSearch(core, options.restBeforeReading),
     startPages(core),
+    startShares(core),
+    startMail(core),
     startViewer(core),
     startDocuments(core),
     startAppeals(core),
     startSite(core),
     startPromotions(core),
     startUpdates(core),
-    startShares(core),
     startArchives(core),
     startConversion(core),
     ...(options.moreParts?.(core) ?? []),

@@ -1,5 +1,6 @@
 import { resultCodes, type FeedDetail, type FeedItem } from '@protocol';
 import { Refusal } from '../refusal';
+import { shareItem } from '../shares/shareItem';
 import { ActivityAction, type ActivityEntry, type ActivityPosition } from '../store/activity';
 import type { CommandContext, Commands } from './command';
 import { dirItem, fileItem } from './items';
@@ -16,6 +17,7 @@ const descriptions: Record<number, string> = {
   [ActivityAction.saved]: '保存',
   [ActivityAction.viewed]: '查看',
   [ActivityAction.played]: '播放',
+  [ActivityAction.shared]: '分享',
 };
 
 export const activityCommands: Commands = {
@@ -111,6 +113,9 @@ function detailOf(context: CommandContext, entry: number, after: number, count: 
     ),
     file_list: page.flatMap(({ file }) =>
       file === null ? [] : fileItem(context, files.byId(file)!),
+    ),
+    share_list: page.flatMap(({ share }) =>
+      share === null ? [] : shareItem(context, context.store.shares.byId(share)!),
     ),
   };
   return { detail, last: page.at(-1)?.position ?? after, isLast: items.length === page.length };

@@ -1,5 +1,6 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
+import type { Item } from '../rights';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { newKey } from '../store/keys';
@@ -17,6 +18,8 @@ export function* copyItems(
   batch: ItemBatch,
   targetKey: string | undefined,
   action: 'copied' | 'saved',
+  /** Told of each item within the commit that completes its copy. */
+  copied?: (source: Item, copy: Item) => void,
 ): Steps<ItemResults> {
   const { store, rights, caller } = actor;
   const deed = { action, batch: newKey() };
@@ -29,6 +32,7 @@ export function* copyItems(
     function* (folder) {
       const copy = yield* copyFolder(actor, folder, findTarget);
       rights.record(caller, { ...deed, item: copy });
+      copied?.(folder, copy);
     },
     (file) => {
       const target = findTarget();
@@ -37,11 +41,12 @@ export function* copyItems(
       const copy = store.files.copy(file, target, name, caller.uin);
       checkNotOverfull(store, target);
       rights.record(caller, { ...deed, item: copy });
+      copied?.(file, copy);
     },
   );
 }
 
-function* checkCopyFits(actor: Actor, batch: ItemBatch, target: Folder): Steps {
+export function* checkCopyFits(actor: Actor, batch: ItemBatch, target: Folder): Steps {
   let direct = 0;
   let below = 0;
   let bytes = 0;

@@ -30,10 +30,15 @@ export function signInBrowser(
   setCookie(core, response, `${COOKIE_NAME}=${uin}.${ticket}; Max-Age=${lifetime / 1000}`);
 }
 
-/** For the whole site, and out of the reach of scripts. */
-export function setCookie(core: ServiceCore, response: ServerResponse, cookie: string): void {
+/** For the whole site unless told otherwise, and out of the reach of scripts. */
+export function setCookie(
+  core: ServiceCore,
+  response: ServerResponse,
+  cookie: string,
+  path = '/',
+): void {
   const secure = core.address().startsWith('https:') ? '; Secure' : '';
-  response.setHeader('set-cookie', `${cookie}; Path=/; HttpOnly; SameSite=Lax${secure}`);
+  response.setHeader('set-cookie', `${cookie}; Path=${path}; HttpOnly; SameSite=Lax${secure}`);
 }
 
 /** Only pages of the service and its partners; nobody is sent on to a foreign site. */

@@ -11,6 +11,7 @@ const closed: SpaceRule = { allows: () => false };
 /** The one place that says who may do what. A kind of space that has no rule is closed to all. */
 export class Rights {
   private readonly rules = new Map<string, SpaceRule>();
+  private linkRule = closed;
 
   constructor(private readonly store: Store) {}
 
@@ -19,14 +20,19 @@ export class Rights {
     this.rules.set(kind, rule);
   }
 
+  /** Answers in place of the space's rule for those who read by a share link. */
+  defineLinks(rule: SpaceRule): void {
+    this.linkRule = rule;
+  }
+
   allows(caller: Caller, need: Need, item: Item): boolean {
-    const { rule, space } = this.ruleAt(item);
+    const { rule, space } = this.ruleFor(caller, need, item);
     return rule.allows({ caller, need, space, item }) && !this.isFrozen(need, space);
   }
 
   /** Refuses what is not allowed: with the rule's code, or else with that for an unknown item. */
   check(caller: Caller, need: Need, item: Item, unknownCode: number): void {
-    const { rule, space } = this.ruleAt(item);
+    const { rule, space } = this.ruleFor(caller, need, item);
     const question: Question = { caller, need, space, item };
     if (!rule.allows(question)) throw new Refusal(rule.refusalCode?.(question) ?? unknownCode);
     if (this.isFrozen(need, space)) throw new Refusal(resultCodes.accountRestricted);
@@ -45,6 +51,11 @@ export class Rights {
   private isFrozen(need: Need, { owner, total_space }: Space): boolean {
     const isUse = need === 'read' || need === 'add';
     return isUse && total_space === null && this.store.accountStates.isFrozen(owner);
+  }
+
+  private ruleFor({ proof }: Caller, need: Need, item: Item) {
+    const found = this.ruleAt(item);
+    return proof.shareKey && need === 'read' ? { ...found, rule: this.linkRule } : found;
   }
 
   private ruleAt(item: Item) {

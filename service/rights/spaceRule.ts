@@ -14,7 +14,10 @@ export type Need = 'read' | 'add' | 'change' | 'manage';
 /** What a caller shows beside the account. Memberships are not shown: rules look them up. */
 export interface Proof {
   safeToken?: string;
+  /** With it the share link alone says what may be read, whoever the caller is. */
   shareKey?: string;
+  /** Which of the link's passwords the caller has given. */
+  passwordVersion?: number;
   /**
    * The service said yes before, and is asked again by an address, an upload or a long task. These
    * keep no token: a rule that wants one asks whether the caller's session still has one.
@@ -59,7 +62,8 @@ export interface SpaceRule {
 
 /** The caller as addresses, uploads and long tasks keep it. */
 export function remembered({ uin, session, proof }: Caller): Caller {
-  return { uin, session, proof: { shareKey: proof.shareKey, wasAllowed: true } };
+  const { shareKey, passwordVersion } = proof;
+  return { uin, session, proof: { shareKey, passwordVersion, wasAllowed: true } };
 }
 
 export function isFile(item: Item): item is DriveFile {

@@ -5,6 +5,8 @@ import type { Visit } from './visit';
 interface PageOptions {
   status?: number;
   script?: string;
+  /** The page's own, beside the site's. */
+  style?: string;
 }
 
 /** A page for the browser, under the service's name. */
@@ -19,7 +21,7 @@ export function showPage(
       <a href="/disk"><i aria-hidden="true">Z</i>MorvaneZyvo</a>
     </header>
     <main>${body}</main>`;
-  const extras = { style: siteStyle, script: options.script };
+  const extras = { style: siteStyle + (options.style ?? ''), script: options.script };
   answerPage(visit.response, options.status ?? 200, title, page, "'none'", extras);
 }
 
@@ -31,7 +33,7 @@ export function showPanel(
   options: PageOptions = {},
 ): void {
   const page = html`<main class="panel">${body}</main>`;
-  const extras = { style: siteStyle, script: options.script };
+  const extras = { style: siteStyle + (options.style ?? ''), script: options.script };
   answerPage(visit.response, options.status ?? 200, title, page, ownPages(visit.url), extras);
 }
 

@@ -10,10 +10,11 @@ export const ActivityAction = {
   saved: 4,
   viewed: 5,
   played: 6,
+  shared: 7,
 } as const;
 
-export type ActivityItem =
-  { folder: number; file?: undefined } | { file: number; folder?: undefined };
+/** The id of one of these. */
+export type ActivityItem = Partial<Record<'folder' | 'file' | 'share', number>>;
 
 /** One action of one batch and day, over items of one kind. */
 export interface ActivityEntry {
@@ -32,6 +33,7 @@ export interface ActivityDetail {
   position: number;
   folder: number | null;
   file: number | null;
+  share: number | null;
 }
 
 /** Position in a day's entries, newest first. */
@@ -45,7 +47,8 @@ const liveItems = `activity_items
   LEFT JOIN files ON files.id = activity_items.file
   WHERE activity_items.activity = activity.id
     AND (folders.recycled IS NULL AND folders.id IS NOT NULL
-      OR files.recycled IS NULL AND files.id IS NOT NULL)`;
+      OR files.recycled IS NULL AND files.id IS NOT NULL
+      OR activity_items.share IS NOT NULL)`;
 
 /** What users did lately in their own drives. Entries whose items are all deleted stay out of sight. */
 export class Activity {
@@ -70,13 +73,13 @@ export class Activity {
     const file = item.file ?? null;
     this.database
       .prepare(
-        `INSERT INTO activity_items (activity, position, folder, file)
-         SELECT @entry, coalesce(max(position), 0) + 1, @folder, @file
+        `INSERT INTO activity_items (activity, position, folder, file, share)
+         SELECT @entry, coalesce(max(position), 0) + 1, @folder, @file, @share
          FROM activity_items WHERE activity = @entry
          HAVING NOT EXISTS (SELECT 1 FROM activity_items
            WHERE activity = @entry AND (folder = @folder OR file = @file))`,
       )
-      .run({ entry, folder, file });
+      .run({ entry, folder, file, share: item.share ?? null });
   }
 
   /** The newest day before `day` that has something to show. */
@@ -119,7 +122,7 @@ export class Activity {
   items(entry: number, after: number, count: number): ActivityDetail[] {
     return this.database
       .prepare<[number, number, number], ActivityDetail>(
-        `SELECT position, activity_items.folder, activity_items.file
+        `SELECT position, activity_items.folder, activity_items.file, activity_items.share
          FROM activity JOIN ${liveItems} AND activity.id = ? AND position > ?
          ORDER BY position LIMIT ?`,
       )

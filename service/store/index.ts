@@ -12,6 +12,7 @@ import { PictureWords } from './pictureWords';
 import { RecycleBin } from './recycleBin';
 import { Search } from './search';
 import { ServiceNotices } from './serviceNotices';
+import { Shares } from './shares';
 import { Spaces } from './spaces';
 import { Tasks } from './tasks';
 import { Tickets } from './tickets';
@@ -39,6 +40,7 @@ export class Store {
   readonly libraries: LibraryFiles;
   readonly search: Search;
   readonly pictureWords: PictureWords;
+  readonly shares: Shares;
   readonly activity: Activity;
   readonly tasks: Tasks;
 
@@ -63,6 +65,7 @@ export class Store {
     this.search = new Search(database);
     this.pictureWords = new PictureWords(database);
     this.tasks = new Tasks(database, now);
+    this.shares = new Shares(database, now);
     this.activity = new Activity(database, now);
   }
 

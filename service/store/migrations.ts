@@ -383,6 +383,54 @@ const steps: readonly string[] = [
   ) STRICT;
   CREATE INDEX feedback_by_sender ON feedback (uin, created);
   `,
+  `
+  CREATE TABLE shares (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    key TEXT NOT NULL UNIQUE,
+    maker INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    space INTEGER NOT NULL REFERENCES spaces ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    is_editable INTEGER NOT NULL,
+    created INTEGER NOT NULL,
+    sealed_password TEXT,
+    password_version INTEGER NOT NULL DEFAULT 0,
+    visits INTEGER NOT NULL DEFAULT 0,
+    downloads INTEGER NOT NULL DEFAULT 0,
+    saves INTEGER NOT NULL DEFAULT 0
+  ) STRICT;
+  CREATE INDEX shares_of_space ON shares (space, id);
+  CREATE TABLE share_items (
+    id INTEGER PRIMARY KEY,
+    share INTEGER NOT NULL REFERENCES shares ON DELETE CASCADE,
+    folder INTEGER REFERENCES folders ON DELETE CASCADE,
+    file INTEGER REFERENCES files ON DELETE CASCADE
+  ) STRICT;
+  CREATE INDEX share_items_of_share ON share_items (share, id);
+  CREATE UNIQUE INDEX share_items_of_folder ON share_items (folder, share);
+  CREATE UNIQUE INDEX share_items_of_file ON share_items (file, share);
+  CREATE TRIGGER folder_leaves_shares AFTER UPDATE OF space ON folders WHEN new.space != old.space
+  BEGIN DELETE FROM share_items WHERE folder = new.id; END;
+  CREATE TRIGGER file_leaves_shares AFTER UPDATE OF space ON files WHEN new.space != old.space
+  BEGIN DELETE FROM share_items WHERE file = new.id; END;
+  -- Who was let in last when, by which password, and where their copy of the first file lies.
+  CREATE TABLE share_guests (
+    share INTEGER NOT NULL REFERENCES shares ON DELETE CASCADE,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    admitted INTEGER NOT NULL,
+    password_version INTEGER NOT NULL,
+    copy TEXT,
+    PRIMARY KEY (share, uin)
+  ) STRICT, WITHOUT ROWID;
+  ALTER TABLE activity_items ADD COLUMN share INTEGER REFERENCES shares ON DELETE CASCADE;
+  CREATE INDEX activity_of_share ON activity_items (share) WHERE share IS NOT NULL;
+
+  CREATE TABLE mail_contacts (
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    address TEXT NOT NULL,
+    used INTEGER NOT NULL,
+    PRIMARY KEY (uin, address)
+  ) STRICT, WITHOUT ROWID;
+  `,
 ];
 
 /**

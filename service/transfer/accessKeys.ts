@@ -91,7 +91,7 @@ export class AccessKeys {
 }
 
 /** A secret that a crash has cut short could be guessed, so it counts as none. */
-function readOrMakeSecret(path: string): Buffer {
+export function readOrMakeSecret(path: string): Buffer {
   const kept = existsSync(path) ? readFileSync(path) : undefined;
   if (kept?.length === SECRET_LENGTH) return kept;
   const secret = randomBytes(SECRET_LENGTH);
@@ -100,7 +100,7 @@ function readOrMakeSecret(path: string): Buffer {
   return secret;
 }
 
-function isSame(given: string | undefined, expected: string): boolean {
+export function isSame(given: string | undefined, expected: string): boolean {
   const bytes = Buffer.from(given ?? '');
   return bytes.length === expected.length && timingSafeEqual(bytes, Buffer.from(expected));
 }

@@ -201,7 +201,7 @@ function detailsOf({ ext_info: info = {} }: DiskFileUploadMsgReq): MediaDetails 
   return { take_time, long_time, width, height, latitude, longitude };
 }
 
-function downloadItem(
+export function downloadItem(
   context: CommandContext,
   keys: AccessKeys,
   file: DriveFile,

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
@@ -41,14 +42,7 @@ export class PackageRoad {
     const { caller, name } = found.content;
     checkCookie(this.core.keys, request, caller);
     const archive = zipOf({ ...this.core, caller }, this.blobs, found.content);
-    response.writeHead(200, {
-      'content-type': 'application/zip',
-      'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
-      'cache-control': 'no-store',
-    });
-    await pipeline(archive, response).catch((error: NodeJS.ErrnoException) => {
-      if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
-    });
+    await sendArchive(response, name, archive);
   }
 
   tidy(): void {
@@ -56,4 +50,19 @@ export class PackageRoad {
       if (expires <= this.core.now()) this.packages.delete(key);
     }
   }
+}
+
+export async function sendArchive(
+  response: ServerResponse,
+  name: string,
+  archive: Readable,
+): Promise<void> {
+  response.writeHead(200, {
+    'content-type': 'application/zip',
+    'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
+    'cache-control': 'no-store',
+  });
+  await pipeline(archive, response).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
+  });
 }

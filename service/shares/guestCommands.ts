@@ -1,0 +1,159 @@
+import { resultCodes } from '@protocol';
+import { LISTING_TASK, Listings } from '../archives/listings';
+import { findFile, requireFile, requireFolder } from '../commands/access';
+import type { CommandContext } from '../commands/command';
+import { mapInSteps } from '../commands/inSteps';
+import { dirItem, fileItem, fileItems } from '../commands/items';
+import type { ServiceCore, ServicePart } from '../part';
+import { Refusal } from '../refusal';
+import type { Share } from '../store/shares';
+import { downloadItem } from '../transfer/commands';
+import type { Saving } from './saving';
+import { sharedItems, type SharedItems } from './sharedItems';
+import { countUse, through, type ShareGate } from './shareGate';
+
+const LONGEST_PAGE = 500;
+
+/** What those who were given a link do with it. */
+export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving): ServicePart {
+  const archives = new Listings(core);
+
+  function byPassword(context: CommandContext, key?: string, password?: string) {
+    const share = gate.find(key);
+    gate.checkPassword(share, context.account.uin, password);
+    context.store.shares.admit(share, context.account.uin);
+    return { share, guest: through(context, share) };
+  }
+
+  function asKnown(context: CommandContext, key?: string) {
+    const share = gate.find(key);
+    if (!gate.knows(share, context.account.uin)) {
+      throw new Refusal(resultCodes.wrongSharePassword, '请先输入访问密码');
+    }
+    return { share, guest: through(context, share) };
+  }
+
+  function findArchive(
+    context: CommandContext,
+    link: { share_key?: string; pwd?: string },
+    id = '',
+  ) {
+    return context.store.commits.run(() =>
+      requireFile(byPassword(context, link.share_key, link.pwd).guest, 'read', id),
+    );
+  }
+
+  const sharerOf = ({ key, maker }: Share) => ({
+    share_key: key,
+    share_nick_name: core.store.accounts.byUin(maker)!.nickname,
+  });
+
+  return {
+    commands: {
+      ZyvoShareView(context, { share_key, share_pwd }) {
+        const share = gate.find(share_key);
+        const isOwn = share.maker === context.account.uin;
+        if (share.sealed_password && !share_pwd && !isOwn) {
+          return { ...sharerOf(share), need_pwd: true };
+        }
+        const { guest } = byPassword(context, share_key, share_pwd);
+        countUse(guest, share, 'visits');
+        const { dir_list, file_list } = recordsOf(guest, sharedItems(guest, share));
+        return {
+          ...sharerOf(share),
+          pwd: gate.passwords.of(share),
+          file_list: [...dir_list, ...file_list],
+          is_share_owner: isOwn,
+        };
+      },
+
+      ClipBoardView(context, { trans_key }) {
+        const { share, guest } = asKnown(context, trans_key);
+        return {
+          ...recordsOf(guest, sharedItems(guest, share)),
+          is_zyvo_share: true,
+          file_owner: share.maker,
+          pwd: gate.passwords.of(share),
+          share_key: share.key,
+        };
+      },
+
+      ZyvoShareDirList(context, { share_key, dir_key, start = 0, count }) {
+        const { share, guest } = asKnown(context, share_key);
+        const length = Math.min(count || LONGEST_PAGE, LONGEST_PAGE);
+        const page = sharedItems(
+          guest,
+          share,
+          requireFolder(guest, 'read', dir_key),
+          start,
+          length,
+        );
+        return { ...recordsOf(guest, page), finish_flag: start + length >= page.total };
+      },
+
+      *ZyvoShareBatchDownload(context, request) {
+        const { share, guest } = byPassword(context, request.share_key, request.pwd);
+        const file_list = yield* mapInSteps(request.file_list, ({ file_id }) =>
+          downloadItem(guest, guest.keys, requireFile(guest, 'read', file_id), false),
+        );
+        countUse(guest, share, 'downloads');
+        return { file_list };
+      },
+
+      ZyvoSharePartDownload(context, request) {
+        const { share, guest } = asKnown(context, request.share_key);
+        const file = requireFile(guest, 'read', request.file_list?.[0]?.file_id);
+        countUse(guest, share, 'downloads');
+        const item = downloadItem(guest, guest.keys, file, false);
+        const address = item.download_url!.replace('/download?', '/play?');
+        return {
+          ...item,
+          cloud_play_retcode: resultCodes.done,
+          cloud_play_url: address,
+          https_cloud_play_url: address,
+        };
+      },
+
+      *ZyvoSharePartSaveData(context, request) {
+        const { share, guest } = byPassword(context, request.share_key, request.pwd);
+        return { save_session_key: yield* saving.start(guest, share, request.dst_pdir_key) };
+      },
+
+      ZyvoShareGetRecord(context, { share_key = '' }) {
+        const { shares } = context.store;
+        const share = shares.byKey(share_key);
+        const key = share && shares.guest(share.id, context.account.uin)?.copy;
+        const copy = findFile(context, 'read', key ?? undefined);
+        return { file: copy && fileItem(context, copy) };
+      },
+    },
+
+    slowCommands: {
+      ZyvoShareSaveProgressQuery: async ({ caller }, { save_session_key }) => ({
+        status: await saving.progress(caller, save_session_key),
+      }),
+
+      async ZyvoShareCompressedFileListGet(context, request) {
+        const { file_id } = request.file_preview_compressed_file_list_get_msgreq ?? {};
+        const listing = await archives.list(await findArchive(context, request, file_id));
+        return { file_preview_compressed_file_list_get_msgrsp: listing };
+      },
+
+      async ZyvoShareCompressedFileProgressQuery(context, request) {
+        const wanted = request.file_preview_compressed_file_progress_query_msgreq;
+        if (wanted?.task_id !== LISTING_TASK) throw new Refusal(resultCodes.archiveTaskGone);
+        const progress = await archives.progress(
+          await findArchive(context, request, wanted.file_id),
+        );
+        return { file_preview_compressed_file_progress_query_msgrsp: progress };
+      },
+    },
+  };
+}
+
+function recordsOf(guest: CommandContext, { folders, files }: SharedItems) {
+  return {
+    dir_list: folders.map((folder) => dirItem(guest, folder)),
+    file_list: fileItems(guest, files),
+  };
+}

@@ -1,0 +1,26 @@
+import type { ServiceCore } from '../part';
+import { isFile, type Item, type SpaceRule } from '../rights';
+import type { Store } from '../store';
+import type { Share } from '../store/shares';
+
+/** A link opens its items and what lies below them, as long as its maker may read them too. */
+export function linkRule({ store, rights }: ServiceCore): SpaceRule {
+  return {
+    allows({ caller: { proof }, item }) {
+      const share = store.shares.byKey(proof.shareKey ?? '');
+      if (!share || store.accounts.byUin(share.maker)!.blocked) return false;
+      const isUnlocked = !share.sealed_password || proof.passwordVersion === share.password_version;
+      const maker = { uin: share.maker, session: '', proof: {} };
+      return isUnlocked && liesIn(store, share, item) && rights.allows(maker, 'read', item);
+    },
+  };
+}
+
+function liesIn({ folders, shares }: Store, share: Share, item: Item): boolean {
+  if (item.recycled !== null) return false;
+  const path = folders.path(isFile(item) ? folders.byId(item.folder!)! : item);
+  // What lies below a deleted or moved folder learns of that only step by step.
+  if (path[0].recycled !== null || path[0].space !== share.space) return false;
+  if (isFile(item) && shares.holds(share.id, 'file', item.id)) return true;
+  return path.some(({ id }) => shares.holds(share.id, 'folder', id));
+}

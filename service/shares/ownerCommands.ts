@@ -1,0 +1,135 @@
+import { resultCodes, type CommandMessages, type ZyvoShareAddV2MsgReq } from '@protocol';
+import { requireFile, requireFolder, spaceOfHead } from '../commands/access';
+import type { CommandContext, Commands } from '../commands/command';
+import { mapInSteps } from '../commands/inSteps';
+import { Refusal } from '../refusal';
+import { isFile, type Item } from '../rights';
+import { AccountStatus } from '../store/accountStates';
+import { ActivityAction } from '../store/activity';
+import type { Share } from '../store/shares';
+import { shareItem } from './shareItem';
+import type { SharePasswords } from './sharePasswords';
+
+const INVITATION = 1;
+const LONGEST_NAME = 300;
+/** A link comes to be in one step, and is opened by one answer. */
+const MOST_SHARED_ITEMS = 2000;
+const PASSWORD = /^[a-z\d]{6}$/i;
+
+/** Makes the link that invites into the shared group which the request names. */
+export type Invite = (
+  context: CommandContext,
+  request: ZyvoShareAddV2MsgReq,
+) => CommandMessages['ZyvoShareAddV2']['answer'];
+
+/** What the maker of links does with them. */
+export function ownerCommands(passwords: SharePasswords, invite?: Invite): Commands {
+  function setPassword(context: CommandContext, key: string | undefined, password = '') {
+    const share = requireOwn(context, key);
+    if (!PASSWORD.test(password)) throw new Refusal(resultCodes.badSharePassword);
+    if (password !== passwords.of(share)) {
+      context.store.shares.setPassword(share.id, passwords.seal(password));
+    }
+    return {};
+  }
+
+  return {
+    ZyvoShareAddV2(context, request) {
+      if (request.share_type === INVITATION && invite) return invite(context, request);
+      const share = addShare(context, request);
+      const editUrl = share.is_editable ? `${context.address}/${share.key}` : undefined;
+      return { ...shareItem(context, share), editUrl };
+    },
+
+    ZyvoDocGetDocKey(context, { file_id }) {
+      const file = requireFile(context, 'change', file_id);
+      const share =
+        context.store.shares.editing(file.id) ??
+        addShare(context, { file_list: [{ file_id }], is_editable: true });
+      return { doc_item: { file_id, name: file.name, size: file.size, doc_key: share.key } };
+    },
+
+    *ZyvoShareList(context, { offset = 0, size }) {
+      const { shares } = context.store;
+      const space = spaceOfHead(context, 'read').id;
+      const { all, secret } = shares.count(space);
+      const page = shares.list(space, offset, size || -1);
+      return {
+        item: yield* mapInSteps(page, (share) => ({
+          ...shareItem(context, share),
+          share_pwd: passwords.of(share),
+        })),
+        total: all,
+        done: offset + page.length >= all,
+        private_num: secret,
+        expired_time_link_count: 0,
+      };
+    },
+
+    ZyvoShareDelete(context, { share_key_list = [] }) {
+      const { shares } = context.store;
+      // One that was cancelled on another machine is as the user wants it.
+      for (const key of share_key_list) {
+        if (shares.byKey(key)) shares.remove(requireOwn(context, key).id);
+      }
+      return {};
+    },
+
+    ZyvoSharePwdCreate: (context, { share_key, share_pwd }) =>
+      setPassword(context, share_key, share_pwd),
+
+    ZyvoSharePwdModify: (context, { share_key, share_new_pwd }) =>
+      setPassword(context, share_key, share_new_pwd),
+
+    ZyvoSharePwdDelete(context, { share_key }) {
+      context.store.shares.setPassword(requireOwn(context, share_key).id, null);
+      return {};
+    },
+
+    ZyvoActHotShareList: () => ({ item: [] }),
+  };
+}
+
+function addShare(context: CommandContext, request: ZyvoShareAddV2MsgReq): Share {
+  const { store, account } = context;
+  const space = spaceOfHead(context, 'read').id;
+  const isCleaning = store.accountStates.of(account.uin).user_status === AccountStatus.cleanup;
+  if (isCleaning && space === context.drive) throw new Refusal(resultCodes.accountRestricted);
+  const items = requireItems(context, space, request);
+  const isOneFile = items.length === 1 && isFile(items[0]);
+  const share = store.shares.add({
+    maker: account.uin,
+    space,
+    name: request.share_name?.slice(0, LONGEST_NAME) || items[0].name,
+    is_editable: request.is_editable && isOneFile ? 1 : 0,
+  });
+  for (const item of items) {
+    store.shares.addItem(share.id, isFile(item) ? { file: item.id } : { folder: item.id });
+  }
+  if (space === context.drive) {
+    store.activity.add(account.uin, ActivityAction.shared, { share: share.id });
+  }
+  return share;
+}
+
+function requireItems(context: CommandContext, space: number, request: ZyvoShareAddV2MsgReq) {
+  const { dir_list = [], file_list = [], note_list = [] } = request;
+  if (note_list.length > 0) throw new Refusal(resultCodes.noteGone);
+  if (dir_list.length + file_list.length > MOST_SHARED_ITEMS) {
+    throw new Refusal(resultCodes.tooManyItems, `一次最多分享${MOST_SHARED_ITEMS}项`);
+  }
+  const folders = dir_list.map(({ dir_key }) => requireFolder(context, 'read', dir_key));
+  const files = file_list.map(({ file_id }) => requireFile(context, 'read', file_id));
+  const items: Item[] = [...folders, ...files];
+  if (items.length === 0) throw new Refusal(resultCodes.badRequest);
+  if (folders.some(({ parent }) => parent === null)) throw new Refusal(resultCodes.topFolder);
+  if (items.some((item) => item.space !== space)) throw new Refusal(resultCodes.notAllowed);
+  return items;
+}
+
+function requireOwn({ store, account }: CommandContext, key = ''): Share {
+  const share = store.shares.byKey(key);
+  if (!share) throw new Refusal(resultCodes.shareGone);
+  if (share.maker !== account.uin) throw new Refusal(resultCodes.notAllowed);
+  return share;
+}

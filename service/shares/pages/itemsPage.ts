@@ -1,0 +1,121 @@
+import { may } from '../../commands/access';
+import { html, join, type Markup } from '../../pages/html';
+import { sizeText } from '../../pages/sizeText';
+import { isFile, type Item } from '../../rights';
+import { fileIcon, folderIcon } from '../../site/fileTable';
+import { showPage } from '../../site/layout';
+import type { DriveFile } from '../../store/files';
+import type { Folder } from '../../store/folders';
+import { extensionOf, Library } from '../../store/libraries';
+import { sharedItems } from '../sharedItems';
+import { ADMITTED_FOR } from '../shareGate';
+import { sharePath } from '../shareItem';
+import { avatar } from './linkNotices';
+import { linkStyle } from './linkStyle';
+import type { LinkVisit } from './linkVisit';
+
+const PAGE_LENGTH = 200;
+const VIEWED_KINDS = ['pdf', 'docx', 'xlsx', 'pptx', 'txt', 'md'];
+
+/** The top of a link, or one of its folders. */
+export function showItems(visit: LinkVisit, folder?: Folder): void {
+  const { share, guest, url } = visit;
+  const page = Math.min(1e6, Math.max(1, Math.trunc(Number(url.searchParams.get('page'))) || 1));
+  const start = (page - 1) * PAGE_LENGTH;
+  const { folders, files, total } = sharedItems(guest, share, folder, start, PAGE_LENGTH);
+  const rows = [...folders, ...files].map((item) => itemRow(visit, item));
+  const turn = (to: number, text: string) => {
+    const address = sharePath(share, { ...(folder && { dir: folder.key }), page: String(to) });
+    return html`<a class="button" href="${address}">${text}</a>`;
+  };
+  const list = html`<ul class="items">
+    ${join(rows)}
+  </ul>`;
+  const body = html`${head(visit)} ${folder ? path(visit, folder) : ''}
+    ${rows.length > 0 ? list : html`<p class="empty">暂无文件</p>`}
+    <p class="row end block">
+      <span class="quiet">共${String(total)}项</span>
+      ${page > 1 ? turn(page - 1, '上一页') : ''}
+      ${start + PAGE_LENGTH < total ? turn(page + 1, '下一页') : ''}
+    </p>`;
+  showPage(visit, share.name, body, { style: linkStyle });
+}
+
+function head({ share, guest }: LinkVisit): Markup {
+  const { nickname } = guest.store.accounts.byUin(share.maker)!;
+  const isOwn = guest.caller.uin === share.maker;
+  return html`<div class="row sharer">
+    ${avatar(nickname)}
+    <div>
+      <h1><bdi>${share.name}</bdi></h1>
+      <p class="quiet"><bdi>${nickname}</bdi>分享于 ${dayOf(share.created)}</p>
+    </div>
+    <form class="row" method="post" action="${sharePath(share, { save: '' })}">
+      <a class="button" href="${sharePath(share, { client: '' })}">用客户端下载</a>
+      ${isOwn ? '' : html`<button>保存到Zyvo</button>`}
+      <a class="button primary" href="${sharePath(share, { download: '' })}">下载全部</a>
+    </form>
+  </div>`;
+}
+
+/** The folders above the shared one stay unnamed. */
+function path({ share, guest }: LinkVisit, folder: Folder): Markup {
+  const above = guest.store.folders
+    .path(folder)
+    .slice(0, -1)
+    .filter((each) => may(guest, 'read', each))
+    .map(({ key, name }) => step(sharePath(share, { dir: key }), name));
+  return html`<nav class="row path" aria-label="路径">
+    ${step(sharePath(share), '全部文件')} ${join(above)}
+    <bdi aria-current="page">${folder.name}</bdi>
+  </nav>`;
+}
+
+function step(address: string, name: string): Markup {
+  return html`<a class="quiet" href="${address}"><bdi>${name}</bdi> ›</a>`;
+}
+
+function itemRow(visit: LinkVisit, item: Item): Markup {
+  const { share } = visit;
+  const download = sharePath(share, { download: item.key });
+  const face = isFile(item)
+    ? fileFace(visit, item, download)
+    : { address: sharePath(share, { dir: item.key }), picture: folderIcon, size: '文件夹' };
+  const play = html`<a
+    href="${sharePath(share, { client: item.key })}"
+    aria-label="用客户端播放 ${item.name}"
+    >播放</a
+  >`;
+  return html`<li class="row">
+    <a class="row name" href="${face.address}">
+      <span class="picture">${face.picture}</span>
+      <span>
+        <bdi title="${item.name}">${item.name}</bdi>
+        <small><span>${face.size}</span><span>${dayOf(item.modified)}</span></small>
+      </span>
+    </a>
+    <span class="row actions">
+      ${isFile(item) && item.library === Library.videos ? play : ''}
+      <a href="${download}" aria-label="下载 ${item.name}">下载</a>
+    </span>
+  </li>`;
+}
+
+function fileFace({ core, share, guest }: LinkVisit, file: DriveFile, download: string) {
+  const size = sizeText(file.size);
+  if (!file.thumb_key) {
+    const isViewed = VIEWED_KINDS.includes(extensionOf(file.name));
+    const address = isViewed ? sharePath(share, { view: file.key }) : download;
+    return { address, picture: fileIcon, size };
+  }
+  const thumbnail = `/thumb/${core.keys.create(guest.caller, file, core.now() + ADMITTED_FOR, true)}`;
+  return {
+    address: file.library === Library.pictures ? thumbnail : download,
+    picture: html`${fileIcon}<img src="${thumbnail}?size=128" alt="" loading="lazy" />`,
+    size,
+  };
+}
+
+function dayOf(time: number): string {
+  return new Date(time).toLocaleDateString('sv');
+}

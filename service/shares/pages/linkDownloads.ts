@@ -1,0 +1,37 @@
+import { findFolder, requireFile } from '../../commands/access';
+import { isFile, type Item } from '../../rights';
+import { sendArchive } from '../../transfer/packageRoad';
+import { sendContent } from '../../transfer/sendContent';
+import { zipOf } from '../../transfer/zipOf';
+import { sharedItems } from '../sharedItems';
+import { countUse } from '../shareGate';
+import type { LinkVisit } from './linkVisit';
+
+/** One item of the link, or without a key all of them: a single file as it is, else an archive. */
+export async function sendItems(visit: LinkVisit, key: string): Promise<void> {
+  const { core, request, response, share, guest } = visit;
+  const items = chosenItems(visit, key);
+  const isContinued = /^bytes=[1-9]/.test(request.headers.range ?? '');
+  if (!isContinued) await core.store.commits.run(() => countUse(guest, share, 'downloads'));
+  const only = items.length === 1 ? items[0] : undefined;
+  if (only && isFile(only)) {
+    const { name, sha } = only;
+    return sendContent(request, response, {
+      path: core.blobs.path(sha),
+      name,
+      sha,
+      isShown: false,
+    });
+  }
+  const archive = zipOf(guest, core.blobs, {
+    folders: items.filter((item) => !isFile(item)).map((item) => item.key),
+    files: items.filter(isFile).map((item) => item.key),
+  });
+  await sendArchive(response, `${(only ?? share).name}.zip`, archive);
+}
+
+function chosenItems({ guest, share }: LinkVisit, key: string): Item[] {
+  if (key) return [findFolder(guest, 'read', key) ?? requireFile(guest, 'read', key)];
+  const { folders, files } = sharedItems(guest, share);
+  return [...folders, ...files];
+}

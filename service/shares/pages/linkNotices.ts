@@ -1,0 +1,51 @@
+import { html, type Markup } from '../../pages/html';
+import { problemLine, showPage } from '../../site/layout';
+import type { Visit } from '../../site/visit';
+import type { Share } from '../../store/shares';
+import { linkStyle } from './linkStyle';
+
+/** It tells who shares, and nothing of what. */
+export function showPasswordForm(
+  visit: Visit,
+  share: Share,
+  problem = { status: 200, text: '' },
+): void {
+  const { nickname } = visit.core.store.accounts.byUin(share.maker)!;
+  const body = html`<form class="narrow centred" method="post">
+    ${avatar(nickname)}
+    <h1><bdi>${nickname}</bdi>的分享</h1>
+    <label class="field">
+      请输入分享密码
+      <input
+        name="pwd"
+        autocomplete="off"
+        autocapitalize="none"
+        spellcheck="false"
+        required
+        autofocus
+      />
+    </label>
+    ${problemLine(problem.text)}
+    <button class="primary">确定</button>
+  </form>`;
+  showPage(visit, `${nickname}的分享`, body, { status: problem.status, style: linkStyle });
+}
+
+/** A sign, a line of text, and what can be done next. */
+export function showOutcome(
+  visit: Visit,
+  outcome: { status: number; mark: 'alert' | 'done' | 'busy'; text: string; next?: Markup },
+): void {
+  const { status, mark, text, next = '' } = outcome;
+  const sign = { alert: '!', done: '✓', busy: '…' }[mark];
+  const body = html`<div class="narrow centred">
+    <p class="mark ${mark}" aria-hidden="true">${sign}</p>
+    <h1>${text}</h1>
+    ${next}
+  </div>`;
+  showPage(visit, text, body, { status, style: linkStyle });
+}
+
+export function avatar(nickname: string): Markup {
+  return html`<span class="avatar" aria-hidden="true">${[...nickname][0] ?? ''}</span>`;
+}

@@ -1,0 +1,87 @@
+import { resultCodes } from '@protocol';
+import { requireFile, requireFolder } from '../../commands/access';
+import { html } from '../../pages/html';
+import { Refusal } from '../../refusal';
+import { forMembers } from '../../site/member';
+import { sendOn, type Routes, type Visit } from '../../site/visit';
+import { showDocument } from '../../viewer';
+import { SAVED, type Saving } from '../saving';
+import type { ShareGate } from '../shareGate';
+import { sharePath } from '../shareItem';
+import { showItems } from './itemsPage';
+import { sendItems } from './linkDownloads';
+import { showOutcome } from './linkNotices';
+import { letIn, NOBODY, type LinkVisit } from './linkVisit';
+
+type Page = (visit: LinkVisit, value: string) => void | Promise<void>;
+
+/** `/s/<key>`: a link in anybody's browser. The query says what is wanted of it. */
+export function linkRoutes(gate: ShareGate, saving: Saving): Routes {
+  const pages: Record<string, Page> = {
+    dir: (visit, key) => showItems(visit, requireFolder(visit.guest, 'read', key)),
+    view: (visit, key) => showDocument(visit.core, visit, requireFile(visit.guest, 'read', key)),
+    download: sendItems,
+    client: openInClient,
+    save: (visit) => forMembers(() => startSaving(visit, saving))(visit),
+    saving: (visit, key) => showSaving(visit, saving, key),
+  };
+
+  async function route(visit: Visit): Promise<void> {
+    const query = visit.url.searchParams;
+    try {
+      const admitted = await letIn(visit, gate);
+      if (!admitted) return;
+      const wish = Object.keys(pages).find((name) => query.has(name));
+      await (wish ? pages[wish](admitted, query.get(wish)!) : showItems(admitted));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      const status = error.code === resultCodes.noSpaceLeft ? 409 : 404;
+      showOutcome(visit, { status, mark: 'alert', text: error.message });
+    }
+  }
+
+  return { 'GET /s/*': route, 'POST /s/*': route };
+}
+
+/** Downloads everything, or plays the file. The client learns a password only through the account. */
+function openInClient(visit: LinkVisit, fileKey: string): void | Promise<void> {
+  const { share, guest } = visit;
+  const open = (query: Record<string, string>) =>
+    sendOn(visit, `/open_client?${new URLSearchParams(query)}`);
+  if (fileKey) {
+    const { key: fileId, folder } = requireFile(guest, 'read', fileKey);
+    const pDirKey = guest.store.folders.byId(folder!)!.key;
+    return open({ method: 'playVideo', shareKey: share.key, pDirKey, fileId });
+  }
+  const download = () => open({ method: 'download', share_key: share.key });
+  return share.sealed_password && guest.caller.uin === NOBODY
+    ? forMembers(download)(visit)
+    : download();
+}
+
+/** Only a form changes the drive, so who comes back from signing in confirms once more. */
+async function startSaving(visit: LinkVisit, saving: Saving): Promise<void> {
+  const { share, guest, request } = visit;
+  const { store, caller } = guest;
+  if (request.method !== 'POST') {
+    const next = html`<form class="stack block" method="post">
+      <button class="primary">保存到Zyvo</button>
+    </form>`;
+    return showOutcome(visit, { status: 200, mark: 'busy', text: share.name, next });
+  }
+  const drive = store.transaction(() => store.spaces.driveOf(caller.uin));
+  const top = store.folders.byId(drive.top_folder)!;
+  const key = await store.commits.inSlices(saving.start(guest, share, top.key));
+  sendOn(visit, sharePath(share, { saving: key }));
+}
+
+async function showSaving(visit: LinkVisit, saving: Saving, key: string): Promise<void> {
+  const percent = await saving.progress(visit.guest.caller, key);
+  if (percent < SAVED) {
+    visit.response.setHeader('refresh', '1');
+    return showOutcome(visit, { status: 200, mark: 'busy', text: `正在保存 ${percent}%` });
+  }
+  const next = html`<a class="button primary" href="/disk">查看我的文件</a>
+    <a class="button" href="${sharePath(visit.share)}">返回分享</a>`;
+  showOutcome(visit, { status: 200, mark: 'done', text: '转存成功', next });
+}

@@ -1,0 +1,57 @@
+import { resultCodes } from '@protocol';
+import type { Actor } from '../../commands/command';
+import { browserTicket, setCookie } from '../../pages/webSignIn';
+import { Refusal } from '../../refusal';
+import { sendOn, type Visit } from '../../site/visit';
+import type { Share } from '../../store/shares';
+import { isSame } from '../../transfer/accessKeys';
+import { ADMITTED_FOR, countUse, through, type ShareGate } from '../shareGate';
+import { sharePath } from '../shareItem';
+import { showPasswordForm } from './linkNotices';
+
+/** The `uin` of a visitor who is not signed in. */
+export const NOBODY = 0;
+
+const PASS_COOKIE = 'zyvo_share';
+
+/** A request of somebody who was let into a link. */
+export interface LinkVisit extends Visit {
+  share: Share;
+  guest: Actor;
+}
+
+/** Nothing when the request is answered already: by the password's form, or by sending it on. */
+export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | undefined> {
+  const { core, request, response, url, form } = visit;
+  const { store, rights } = core;
+  const share = gate.find(visit.key);
+  const { uin = NOBODY, session = '' } = browserTicket(core, request) ?? {};
+  const guest = through({ store, rights, caller: { uin, session, proof: {} } }, share);
+  const pass = gate.passwords.passOf(share);
+  const [, shown] =
+    new RegExp(`(?:^|; *)${PASS_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
+  const isBack = isSame(shown, pass);
+  const password = form.get('pwd') ?? url.searchParams.get('pwd');
+
+  if (!isBack && !gate.knows(share, uin)) {
+    if (!password) return void showPasswordForm(visit, share);
+    try {
+      gate.checkPassword(share, uin, password.trim());
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      const status = error.code === resultCodes.tooManyTries ? 429 : 403;
+      return void showPasswordForm(visit, share, { status, text: error.message });
+    }
+  }
+  await store.commits.run(() => {
+    if (!isBack) countUse(guest, share, 'visits');
+    if (uin !== NOBODY) store.shares.admit(share, uin);
+  });
+  if (!isBack) {
+    const cookie = `${PASS_COOKIE}=${pass}; Max-Age=${ADMITTED_FOR / 1000}`;
+    setCookie(core, response, cookie, sharePath(share));
+  }
+  if (password === null) return { ...visit, share, guest };
+  url.searchParams.delete('pwd');
+  return void sendOn(visit, url.pathname + url.search);
+}

@@ -1,0 +1,93 @@
+import { resultCodes } from '@protocol';
+import { requireFolder } from '../commands/access';
+import type { ItemBatch } from '../commands/changes';
+import type { Actor } from '../commands/command';
+import { checkCopyFits, copyItems } from '../commands/copyItems';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import type { Caller, Item } from '../rights';
+import type { Steps } from '../store/commits';
+import type { Share } from '../store/shares';
+import type { RunningTask, TaskQueue } from '../tasks';
+import { sharedItems } from './sharedItems';
+import { countUse } from './shareGate';
+
+const DAY = 24 * 60 * 60 * 1000;
+export const SAVED = 100;
+
+interface SaveOrder {
+  share: number;
+  /** Keys of the link's items when the saving began. */
+  folders: string[];
+  files: string[];
+  target: string;
+}
+
+/** So many of the items, folders first, are done with. */
+type Saved = number;
+
+/** Copies all that a link holds into a guest's folder, as a long task. */
+export class Saving {
+  private readonly tasks: TaskQueue<SaveOrder, Saved>;
+
+  constructor({ tasks }: ServiceCore) {
+    this.tasks = tasks.define<SaveOrder, Saved>('save-share', {
+      parallel: 2,
+      keptFor: DAY,
+      run: save,
+    });
+  }
+
+  /** Refuses what doesn't fit, and answers the task's key. */
+  *start(guest: Actor, share: Share, targetKey: string | undefined): Steps<string> {
+    const target = requireFolder(guest, 'add', targetKey);
+    const items = sharedItems(guest, share);
+    const order = {
+      share: share.id,
+      folders: items.folders.map(({ key }) => key),
+      files: items.files.map(({ key }) => key),
+      target: target.key,
+    };
+    yield* checkCopyFits(guest, batchOf(order, 0), target);
+    countUse(guest, share, 'saves');
+    return String(this.tasks.start(guest.caller, order));
+  }
+
+  /** In percent. Refuses when the task has failed or is gone. */
+  async progress(caller: Caller, key: string | undefined): Promise<number> {
+    const task = await this.tasks.findSoon(caller, Number(key));
+    if (!task) throw new Refusal(resultCodes.shareSaveGone);
+    if (task.status === 'failed') throw new Refusal(task.retcode, task.retmsg);
+    if (task.status === 'done') return SAVED;
+    const total = task.input.folders.length + task.input.files.length;
+    return Math.min(SAVED - 1, Math.floor((SAVED * (task.state ?? 0)) / total));
+  }
+}
+
+async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
+  const { store, caller, input, signal } = task;
+  const keys = [...input.folders, ...input.files];
+  const copied = (source: Item, copy: Item) => {
+    task.note(keys.indexOf(source.key) + 1);
+    if (source.key === input.files[0]) store.shares.setCopy(input.share, caller.uin, copy.key);
+  };
+  const copying = copyItems(task, batchOf(input, task.state ?? 0), input.target, 'saved', copied);
+  const { dir_list, file_list } = await store.commits.inSlices(until(signal, copying));
+  const refused = [...dir_list, ...file_list].find(({ retcode }) => retcode);
+  if (refused) throw new Refusal(refused.retcode!, refused.retmsg);
+}
+
+function batchOf({ folders, files }: SaveOrder, done: Saved): ItemBatch {
+  return {
+    dir_list: folders.slice(done).map((dir_key) => ({ dir_key })),
+    file_list: files.slice(Math.max(0, done - folders.length)).map((file_id) => ({ file_id })),
+  };
+}
+
+function* until<Result>(signal: AbortSignal, steps: Steps<Result>): Steps<Result> {
+  for (let step = steps.next(); ; step = steps.next()) {
+    if (step.done) return step.value;
+    yield;
+    signal.throwIfAborted();
+  }
+}

@@ -1,0 +1,70 @@
+import { resultCodes } from '@protocol';
+import { WrongTries } from '../accounts/wrongTries';
+import type { Actor } from '../commands/command';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import type { Share } from '../store/shares';
+import { isSame } from '../transfer/accessKeys';
+import type { SharePasswords } from './sharePasswords';
+
+export const ADMITTED_FOR = 24 * 60 * 60 * 1000;
+
+/** Says who is let into a link, for commands and pages alike. */
+export class ShareGate {
+  private readonly wrongTries: WrongTries;
+
+  constructor(
+    private readonly core: ServiceCore,
+    readonly passwords: SharePasswords,
+  ) {
+    this.wrongTries = new WrongTries(() => core.now());
+  }
+
+  /** Refuses, with the reason, a link that nobody can use. */
+  find(key = ''): Share {
+    const { shares, accounts, accountStates } = this.core.store;
+    const share = shares.byKey(key);
+    if (!share || accounts.byUin(share.maker)!.blocked) throw new Refusal(resultCodes.shareGone);
+    if (accountStates.isFrozen(share.maker)) {
+      throw new Refusal(resultCodes.shareGone, '分享者的账号受限，暂时无法访问');
+    }
+    const first = shares.folders(share.id, 0, 1)[0] ?? shares.files(share.id, 0, 1)[0];
+    if (!first) throw new Refusal(resultCodes.sharedItemsGone);
+    return share;
+  }
+
+  /** The user needs no password: there is none, it is their own, or they gave it within a day. */
+  knows(share: Share, uin: number): boolean {
+    if (!share.sealed_password || share.maker === uin) return true;
+    const guest = this.core.store.shares.guest(share.id, uin);
+    const isRecent = guest !== undefined && this.core.now() - guest.admitted < ADMITTED_FOR;
+    return isRecent && guest.password_version === share.password_version;
+  }
+
+  /** Wrong tries count against the link, since anybody can come under many names or none. */
+  checkPassword(share: Share, uin: number, given = ''): void {
+    if (!share.sealed_password || share.maker === uin) return;
+    const name = `${share.key} ${share.password_version}`;
+    const mayBeGuess = given !== '' && !this.knows(share, uin);
+    if (mayBeGuess && this.wrongTries.waitFor(name) > 0)
+      throw new Refusal(resultCodes.tooManyTries);
+    if (given && isSame(given, this.passwords.of(share))) return;
+    if (mayBeGuess) this.wrongTries.add(name);
+    throw new Refusal(resultCodes.wrongSharePassword);
+  }
+}
+
+/** The same actor, who now reads what the link holds and nothing else. The gate has let them in. */
+export function through<Someone extends Actor>(actor: Someone, share: Share): Someone {
+  const proof = { shareKey: share.key, passwordVersion: share.password_version };
+  return { ...actor, caller: { ...actor.caller, proof } };
+}
+
+/** Its maker's own uses don't count. */
+export function countUse(
+  { store, caller }: Actor,
+  share: Share,
+  use: 'visits' | 'downloads' | 'saves',
+): void {
+  if (caller.uin !== share.maker) store.shares.countUse(share.id, use);
+}

@@ -1,0 +1,35 @@
+import { may } from '../commands/access';
+import type { Actor } from '../commands/command';
+import type { DriveFile } from '../store/files';
+import type { Folder } from '../store/folders';
+import type { Share } from '../store/shares';
+
+export interface SharedItems {
+  folders: Folder[];
+  files: DriveFile[];
+  /** Of all pages. */
+  total: number;
+}
+
+/** A page of a folder that the guest may read, or without one of the link's top: folders first. */
+export function sharedItems(
+  guest: Actor,
+  share: Share,
+  folder?: Folder,
+  start = 0,
+  count = Number.MAX_SAFE_INTEGER,
+): SharedItems {
+  const { shares, folders, files } = guest.store;
+  const totals = folder
+    ? { folders: folders.count(folder.id), files: files.count(folder.id) }
+    : shares.countItems(share.id);
+  const ownFolders = folder
+    ? folders.list(folder.id, 'name', false, start, count)
+    : shares.folders(share.id, start, count);
+  const rest = [Math.max(0, start - totals.folders), count - ownFolders.length] as const;
+  return {
+    folders: ownFolders.filter((each) => may(guest, 'read', each)),
+    files: folder ? files.list(folder.id, 'name', false, ...rest) : shares.files(share.id, ...rest),
+    total: totals.folders + totals.files,
+  };
+}

@@ -1,0 +1,163 @@
+import type { Database } from './database';
+import { selectFile, type DriveFile } from './files';
+import type { Folder } from './folders';
+import { newKey } from './keys';
+
+export interface Share {
+  id: number;
+  /** `share_key` of the commands. */
+  key: string;
+  maker: number;
+  space: number;
+  name: string;
+  is_editable: number;
+  created: number;
+  /** Its maker can look it up, so it is enciphered and not hashed. */
+  sealed_password: string | null;
+  /** Counts up with every new password. */
+  password_version: number;
+  visits: number;
+  downloads: number;
+  saves: number;
+}
+
+export type NewShare = Pick<Share, 'maker' | 'space' | 'name' | 'is_editable'>;
+
+/** Somebody with an account who was let into a link. */
+export interface Guest {
+  admitted: number;
+  password_version: number;
+  /** Key of their copy of the link's first file. */
+  copy: string | null;
+}
+
+const sharedFolders = `share_items JOIN folders ON folders.id = share_items.folder
+  WHERE share = ? AND recycled IS NULL`;
+const sharedFiles = `share_items ON files.id = share_items.file WHERE share = ? AND recycled IS NULL`;
+
+/** Share links. Their items are those that they were made of, less what is deleted. */
+export class Shares {
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
+
+  add(share: NewShare): Share {
+    return this.database
+      .prepare<object, Share>(
+        `INSERT INTO shares (key, maker, space, name, is_editable, created)
+         VALUES (@key, @maker, @space, @name, @is_editable, @created) RETURNING *`,
+      )
+      .get({ ...share, key: newKey(), created: this.now() })!;
+  }
+
+  addItem(share: number, { folder, file }: { folder?: number; file?: number }): void {
+    this.database
+      .prepare('INSERT OR IGNORE INTO share_items (share, folder, file) VALUES (?, ?, ?)')
+      .run(share, folder ?? null, file ?? null);
+  }
+
+  remove(id: number): void {
+    this.database.prepare('DELETE FROM shares WHERE id = ?').run(id);
+  }
+
+  byKey(key: string): Share | undefined {
+    return this.database.prepare<[string], Share>('SELECT * FROM shares WHERE key = ?').get(key);
+  }
+
+  byId(id: number): Share | undefined {
+    return this.database.prepare<[number], Share>('SELECT * FROM shares WHERE id = ?').get(id);
+  }
+
+  /** The link by which others may edit the file. */
+  editing(file: number): Share | undefined {
+    return this.database
+      .prepare<[number], Share>(
+        `SELECT shares.* FROM share_items JOIN shares ON shares.id = share
+         WHERE file = ? AND is_editable`,
+      )
+      .get(file);
+  }
+
+  /** Newest first. */
+  list(space: number, start: number, count: number): Share[] {
+    return this.database
+      .prepare<[number, number, number], Share>(
+        'SELECT * FROM shares WHERE space = ? ORDER BY id DESC LIMIT ? OFFSET ?',
+      )
+      .all(space, count, start);
+  }
+
+  count(space: number): { all: number; secret: number } {
+    return this.database
+      .prepare<[number], { all: number; secret: number }>(
+        'SELECT count(*) AS "all", count(sealed_password) AS secret FROM shares WHERE space = ?',
+      )
+      .get(space)!;
+  }
+
+  /** In the order in which they were shared. */
+  folders(share: number, start = 0, count = -1): Folder[] {
+    return this.database
+      .prepare<[number, number, number], Folder>(
+        `SELECT folders.* FROM ${sharedFolders} ORDER BY share_items.id LIMIT ? OFFSET ?`,
+      )
+      .all(share, count, start);
+  }
+
+  files(share: number, start = 0, count = -1): DriveFile[] {
+    return this.database
+      .prepare<[number, number, number], DriveFile>(
+        `${selectFile} JOIN ${sharedFiles} ORDER BY share_items.id LIMIT ? OFFSET ?`,
+      )
+      .all(share, count, start);
+  }
+
+  countItems(share: number): { folders: number; files: number } {
+    return this.database
+      .prepare<[number, number], { folders: number; files: number }>(
+        `SELECT (SELECT count(*) FROM ${sharedFolders}) AS folders,
+           (SELECT count(*) FROM files JOIN ${sharedFiles}) AS files`,
+      )
+      .get(share, share)!;
+  }
+
+  holds(share: number, kind: 'folder' | 'file', id: number): boolean {
+    const query = `SELECT 1 FROM share_items WHERE ${kind} = ? AND share = ?`;
+    return Boolean(this.database.prepare(query).get(id, share));
+  }
+
+  setPassword(id: number, sealed: string | null): void {
+    this.database
+      .prepare(
+        'UPDATE shares SET sealed_password = ?, password_version = password_version + 1 WHERE id = ?',
+      )
+      .run(sealed, id);
+  }
+
+  countUse(id: number, use: 'visits' | 'downloads' | 'saves'): void {
+    this.database.prepare(`UPDATE shares SET ${use} = ${use} + 1 WHERE id = ?`).run(id);
+  }
+
+  guest(share: number, uin: number): Guest | undefined {
+    return this.database
+      .prepare<[number, number], Guest>('SELECT * FROM share_guests WHERE share = ? AND uin = ?')
+      .get(share, uin);
+  }
+
+  admit({ id, password_version }: Share, uin: number): void {
+    this.database
+      .prepare(
+        `INSERT INTO share_guests (share, uin, admitted, password_version)
+         SELECT id, @uin, @now, @password_version FROM shares WHERE id = @id
+         ON CONFLICT DO UPDATE SET admitted = @now, password_version = @password_version`,
+      )
+      .run({ id, uin, password_version, now: this.now() });
+  }
+
+  setCopy(share: number, uin: number, fileKey: string): void {
+    this.database
+      .prepare('UPDATE share_guests SET copy = ? WHERE share = ? AND uin = ?')
+      .run(fileKey, share, uin);
+  }
+}
