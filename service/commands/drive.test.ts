@@ -1,7 +1,9 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { resultCodes } from '@protocol';
+import { encodeRequest, resultCodes } from '@protocol';
 import { textDocument } from '../seed/contents';
 import { startTestService, type TestService, type TestUser } from '../testing';
+import { CommandTable } from '.';
+import type { CommandContext } from './command';
 
 let service: TestService;
 let user: TestUser;
@@ -391,7 +393,12 @@ it('keeps settings and the independent password of the user', async () => {
 });
 
 it('says so when a command is not there yet', async () => {
-  await expect(user.command('ZyvoShareList', {})).rejects.toEqual(
-    refusedWith(resultCodes.notAvailableYet),
-  );
+  const name = 'DiskRecycleClear';
+  const { store } = service;
+  const caller = { store, account: store.accounts.byUin(user.tickets.uin) } as CommandContext;
+  await expect(
+    new CommandTable([]).run(name, encodeRequest(name, {}), caller),
+  ).rejects.toMatchObject({
+    code: resultCodes.notAvailableYet,
+  });
 });

@@ -8,7 +8,8 @@ export function linkRule({ store, rights }: ServiceCore): SpaceRule {
   return {
     allows({ caller: { proof }, item }) {
       const share = store.shares.byKey(proof.shareKey ?? '');
-      if (!share || store.accounts.byUin(share.maker)!.blocked) return false;
+      if (!share || share.kind === 'invitation' || store.accounts.byUin(share.maker)!.blocked)
+        return false;
       const isUnlocked = !share.sealed_password || proof.passwordVersion === share.password_version;
       const maker = { uin: share.maker, session: '', proof: {} };
       return isUnlocked && liesIn(store, share, item) && rights.allows(maker, 'read', item);

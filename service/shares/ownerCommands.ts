@@ -1,4 +1,4 @@
-import { resultCodes, type CommandMessages, type ZyvoShareAddV2MsgReq } from '@protocol';
+import { resultCodes, type ZyvoShareAddV2MsgReq } from '@protocol';
 import { requireFile, requireFolder, spaceOfHead } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
@@ -16,14 +16,8 @@ const LONGEST_NAME = 300;
 const MOST_SHARED_ITEMS = 2000;
 const PASSWORD = /^[a-z\d]{6}$/i;
 
-/** Makes the link that invites into the shared group which the request names. */
-export type Invite = (
-  context: CommandContext,
-  request: ZyvoShareAddV2MsgReq,
-) => CommandMessages['ZyvoShareAddV2']['answer'];
-
 /** What the maker of links does with them. */
-export function ownerCommands(passwords: SharePasswords, invite?: Invite): Commands {
+export function ownerCommands(passwords: SharePasswords): Commands {
   function setPassword(context: CommandContext, key: string | undefined, password = '') {
     const share = requireOwn(context, key);
     if (!PASSWORD.test(password)) throw new Refusal(resultCodes.badSharePassword);
@@ -35,9 +29,8 @@ export function ownerCommands(passwords: SharePasswords, invite?: Invite): Comma
 
   return {
     ZyvoShareAddV2(context, request) {
-      if (request.share_type === INVITATION && invite) return invite(context, request);
       const share = addShare(context, request);
-      const editUrl = share.is_editable ? `${context.address}/${share.key}` : undefined;
+      const editUrl = share.kind === 'document' ? `${context.address}/${share.key}` : undefined;
       return { ...shareItem(context, share), editUrl };
     },
 
@@ -95,13 +88,16 @@ function addShare(context: CommandContext, request: ZyvoShareAddV2MsgReq): Share
   const space = spaceOfHead(context, 'read').id;
   const isCleaning = store.accountStates.of(account.uin).user_status === AccountStatus.cleanup;
   if (isCleaning && space === context.drive) throw new Refusal(resultCodes.accountRestricted);
-  const items = requireItems(context, space, request);
+  const isInvitation = request.share_type === INVITATION;
+  const items = isInvitation
+    ? [requireGroup(context, request)]
+    : requireItems(context, space, request);
   const isOneFile = items.length === 1 && isFile(items[0]);
   const share = store.shares.add({
     maker: account.uin,
     space,
     name: request.share_name?.slice(0, LONGEST_NAME) || items[0].name,
-    is_editable: request.is_editable && isOneFile ? 1 : 0,
+    kind: isInvitation ? 'invitation' : request.is_editable && isOneFile ? 'document' : 'items',
   });
   for (const item of items) {
     store.shares.addItem(share.id, isFile(item) ? { file: item.id } : { folder: item.id });
@@ -125,6 +121,13 @@ function requireItems(context: CommandContext, space: number, request: ZyvoShare
   if (folders.some(({ parent }) => parent === null)) throw new Refusal(resultCodes.topFolder);
   if (items.some((item) => item.space !== space)) throw new Refusal(resultCodes.notAllowed);
   return items;
+}
+
+function requireGroup(context: CommandContext, { dir_list = [] }: ZyvoShareAddV2MsgReq): Item {
+  const top = requireFolder(context, 'read', dir_list[0]?.dir_key);
+  const { kind, top_folder } = context.store.spaces.byId(top.space)!;
+  if (kind !== 'group' || top.id !== top_folder) throw new Refusal(resultCodes.badRequest);
+  return top;
 }
 
 function requireOwn({ store, account }: CommandContext, key = ''): Share {

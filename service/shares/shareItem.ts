@@ -30,7 +30,7 @@ export function shareItem(context: CommandContext, share: Share): ShareItem {
     store_cnt: share.saves,
     thumb_url: file && thumbnailAddresses(context, file).thumb_url,
     edit_file_item:
-      file && share.is_editable
+      file && share.kind === 'document'
         ? { file_id: file.key, pdir_key: folders.byId(file.folder!)!.key }
         : undefined,
   };

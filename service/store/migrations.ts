@@ -390,7 +390,7 @@ const steps: readonly string[] = [
     maker INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
     space INTEGER NOT NULL REFERENCES spaces ON DELETE CASCADE,
     name TEXT NOT NULL,
-    is_editable INTEGER NOT NULL,
+    kind TEXT NOT NULL,
     created INTEGER NOT NULL,
     sealed_password TEXT,
     password_version INTEGER NOT NULL DEFAULT 0,

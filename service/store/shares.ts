@@ -8,9 +8,11 @@ export interface Share {
   /** `share_key` of the commands. */
   key: string;
   maker: number;
+  /** In whose list it stands. */
   space: number;
   name: string;
-  is_editable: number;
+  /** A `document` may be edited; the item of an `invitation` is a shared group, which it doesn't open. */
+  kind: 'items' | 'document' | 'invitation';
   created: number;
   /** Its maker can look it up, so it is enciphered and not hashed. */
   sealed_password: string | null;
@@ -21,7 +23,7 @@ export interface Share {
   saves: number;
 }
 
-export type NewShare = Pick<Share, 'maker' | 'space' | 'name' | 'is_editable'>;
+export type NewShare = Pick<Share, 'maker' | 'space' | 'name' | 'kind'>;
 
 /** Somebody with an account who was let into a link. */
 export interface Guest {
@@ -45,8 +47,8 @@ export class Shares {
   add(share: NewShare): Share {
     return this.database
       .prepare<object, Share>(
-        `INSERT INTO shares (key, maker, space, name, is_editable, created)
-         VALUES (@key, @maker, @space, @name, @is_editable, @created) RETURNING *`,
+        `INSERT INTO shares (key, maker, space, name, kind, created)
+         VALUES (@key, @maker, @space, @name, @kind, @created) RETURNING *`,
       )
       .get({ ...share, key: newKey(), created: this.now() })!;
   }
@@ -74,7 +76,7 @@ export class Shares {
     return this.database
       .prepare<[number], Share>(
         `SELECT shares.* FROM share_items JOIN shares ON shares.id = share
-         WHERE file = ? AND is_editable`,
+         WHERE file = ? AND kind = 'document'`,
       )
       .get(file);
   }

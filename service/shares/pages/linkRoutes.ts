@@ -4,6 +4,7 @@ import { html } from '../../pages/html';
 import { Refusal } from '../../refusal';
 import { forMembers } from '../../site/member';
 import { sendOn, type Routes, type Visit } from '../../site/visit';
+import type { Folder } from '../../store/folders';
 import { showDocument } from '../../viewer';
 import { SAVED, type Saving } from '../saving';
 import type { ShareGate } from '../shareGate';
@@ -15,8 +16,15 @@ import { letIn, NOBODY, type LinkVisit } from './linkVisit';
 
 type Page = (visit: LinkVisit, value: string) => void | Promise<void>;
 
+/** The page of a link that invites into the shared group with this top folder. */
+export type InvitationPage = (visit: Visit, top: Folder, inviter: number) => Promise<void>;
+
 /** `/s/<key>`: a link in anybody's browser. The query says what is wanted of it. */
-export function linkRoutes(gate: ShareGate, saving: Saving): Routes {
+export function linkRoutes(
+  gate: ShareGate,
+  saving: Saving,
+  showInvitation?: InvitationPage,
+): Routes {
   const pages: Record<string, Page> = {
     dir: (visit, key) => showItems(visit, requireFolder(visit.guest, 'read', key)),
     view: (visit, key) => showDocument(visit.core, visit, requireFile(visit.guest, 'read', key)),
@@ -31,6 +39,10 @@ export function linkRoutes(gate: ShareGate, saving: Saving): Routes {
     try {
       const admitted = await letIn(visit, gate);
       if (!admitted) return;
+      const { share, guest } = admitted;
+      if (share.kind === 'invitation' && showInvitation) {
+        return await showInvitation(visit, guest.store.shares.folders(share.id)[0], share.maker);
+      }
       const wish = Object.keys(pages).find((name) => query.has(name));
       await (wish ? pages[wish](admitted, query.get(wish)!) : showItems(admitted));
     } catch (error) {
