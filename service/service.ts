@@ -12,6 +12,7 @@ import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { startMail } from './mail';
+import { startNotes } from './notes';
 import { Outbox } from './outbox';
 import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
@@ -110,6 +111,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startSite(core),
     startPromotions(core),
     startUpdates(core),
+    startNotes(core),
     startArchives(core),
     startConversion(core),
     ...(options.moreParts?.(core) ?? []),

@@ -1,4 +1,5 @@
 import { resultCodes, type FeedDetail, type FeedItem } from '@protocol';
+import { noteHead } from '../notes/noteItems';
 import { Refusal } from '../refusal';
 import { shareItem } from '../shares/shareItem';
 import { ActivityAction, type ActivityEntry, type ActivityPosition } from '../store/activity';
@@ -18,6 +19,7 @@ const descriptions: Record<number, string> = {
   [ActivityAction.viewed]: '查看',
   [ActivityAction.played]: '播放',
   [ActivityAction.shared]: '分享',
+  [ActivityAction.written]: '编辑',
 };
 
 export const activityCommands: Commands = {
@@ -94,7 +96,7 @@ function feedItem(context: CommandContext, entry: ActivityEntry): FeedItem {
     file_total_num: entry.files,
     file_pic_num: entry.pictures,
     file_video_num: entry.videos,
-    note_total_num: 0,
+    note_total_num: entry.notes,
     dir_total_num: entry.folders,
     feed_detail: detail,
     has_more: !isLast,
@@ -104,7 +106,7 @@ function feedItem(context: CommandContext, entry: ActivityEntry): FeedItem {
 }
 
 function detailOf(context: CommandContext, entry: number, after: number, count: number) {
-  const { activity, folders, files } = context.store;
+  const { activity, folders, files, notes } = context.store;
   const items = activity.items(entry, after, count + 1);
   const page = items.slice(0, count);
   const detail: FeedDetail = {
@@ -116,6 +118,9 @@ function detailOf(context: CommandContext, entry: number, after: number, count: 
     ),
     share_list: page.flatMap(({ share }) =>
       share === null ? [] : shareItem(context, context.store.shares.byId(share)!),
+    ),
+    note_list: page.flatMap(({ note }) =>
+      note === null ? [] : noteHead(context.store, notes.byId(note)!),
     ),
   };
   return { detail, last: page.at(-1)?.position ?? after, isLast: items.length === page.length };

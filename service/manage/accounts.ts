@@ -45,11 +45,15 @@ export async function setState(store: Store, name = '', state = '', detail = '')
   if (state === 'reset') {
     if (detail !== 'delete-all-files') {
       throw new Error(
-        `This deletes the files of "${name}" for good. To do so, add: delete-all-files`,
+        `This deletes the files and notes of "${name}" for good. To do so, add: delete-all-files`,
       );
     }
     for (const space of privateSpaces(store, uin))
       await store.commits.inSlices(clear(store, space));
+    store.transaction(() => {
+      store.notes.clearAll(uin);
+      store.noteGroups.removeAll(uin);
+    });
   }
   const status = AccountStatus[state as keyof typeof AccountStatus];
   store.transaction(() => store.accountStates.set(uin, status, days));

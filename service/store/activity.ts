@@ -11,10 +11,11 @@ export const ActivityAction = {
   viewed: 5,
   played: 6,
   shared: 7,
+  written: 8,
 } as const;
 
 /** The id of one of these. */
-export type ActivityItem = Partial<Record<'folder' | 'file' | 'share', number>>;
+export type ActivityItem = Partial<Record<'folder' | 'file' | 'share' | 'note', number>>;
 
 /** One action of one batch and day, over items of one kind. */
 export interface ActivityEntry {
@@ -27,6 +28,7 @@ export interface ActivityEntry {
   files: number;
   pictures: number;
   videos: number;
+  notes: number;
 }
 
 export interface ActivityDetail {
@@ -34,6 +36,7 @@ export interface ActivityDetail {
   folder: number | null;
   file: number | null;
   share: number | null;
+  note: number | null;
 }
 
 /** Position in a day's entries, newest first. */
@@ -45,10 +48,12 @@ export interface ActivityPosition {
 const liveItems = `activity_items
   LEFT JOIN folders ON folders.id = activity_items.folder
   LEFT JOIN files ON files.id = activity_items.file
+  LEFT JOIN notes ON notes.id = activity_items.note
   WHERE activity_items.activity = activity.id
     AND (folders.recycled IS NULL AND folders.id IS NOT NULL
       OR files.recycled IS NULL AND files.id IS NOT NULL
-      OR activity_items.share IS NOT NULL)`;
+      OR activity_items.share IS NOT NULL
+      OR notes.clear_time IS NULL AND notes.id IS NOT NULL)`;
 
 /** What users did lately in their own drives. Entries whose items are all deleted stay out of sight. */
 export class Activity {
@@ -73,13 +78,13 @@ export class Activity {
     const file = item.file ?? null;
     this.database
       .prepare(
-        `INSERT INTO activity_items (activity, position, folder, file, share)
-         SELECT @entry, coalesce(max(position), 0) + 1, @folder, @file, @share
+        `INSERT INTO activity_items (activity, position, folder, file, share, note)
+         SELECT @entry, coalesce(max(position), 0) + 1, @folder, @file, @share, @note
          FROM activity_items WHERE activity = @entry
          HAVING NOT EXISTS (SELECT 1 FROM activity_items
-           WHERE activity = @entry AND (folder = @folder OR file = @file))`,
+           WHERE activity = @entry AND (folder = @folder OR file = @file OR note = @note))`,
       )
-      .run({ entry, folder, file, share: item.share ?? null });
+      .run({ entry, folder, file, share: item.share ?? null, note: item.note ?? null });
   }
 
   /** The newest day before `day` that has something to show. */
@@ -101,6 +106,7 @@ export class Activity {
         `SELECT id, day, action, created, modified,
            (SELECT count(folders.id) FROM ${liveItems}) AS folders,
            (SELECT count(files.id) FROM ${liveItems}) AS files,
+           (SELECT count(notes.id) FROM ${liveItems}) AS notes,
            (SELECT count(files.id) FROM ${liveItems} AND files.library = ${Library.pictures})
              AS pictures,
            (SELECT count(files.id) FROM ${liveItems} AND files.library = ${Library.videos}) AS videos
@@ -122,7 +128,8 @@ export class Activity {
   items(entry: number, after: number, count: number): ActivityDetail[] {
     return this.database
       .prepare<[number, number, number], ActivityDetail>(
-        `SELECT position, activity_items.folder, activity_items.file, activity_items.share
+        `SELECT position, activity_items.folder, activity_items.file, activity_items.share,
+           activity_items.note
          FROM activity JOIN ${liveItems} AND activity.id = ? AND position > ?
          ORDER BY position LIMIT ?`,
       )
@@ -135,7 +142,8 @@ export class Activity {
   }
 
   /** Pictures and videos are counted and shown together, and no other file among them. */
-  private kindOf({ file }: ActivityItem): string {
+  private kindOf({ file, note }: ActivityItem): string {
+    if (note !== undefined) return 'note';
     if (file === undefined) return 'folder';
     const library = this.database
       .prepare('SELECT library FROM files WHERE id = ?')

@@ -7,6 +7,8 @@ import { Feedback } from './feedback';
 import { Files } from './files';
 import { Folders } from './folders';
 import { LibraryFiles } from './libraryFiles';
+import { NoteGroups } from './noteGroups';
+import { Notes } from './notes';
 import { Promotions } from './promotions';
 import { PictureWords } from './pictureWords';
 import { RecycleBin } from './recycleBin';
@@ -42,6 +44,8 @@ export class Store {
   readonly pictureWords: PictureWords;
   readonly shares: Shares;
   readonly activity: Activity;
+  readonly notes: Notes;
+  readonly noteGroups: NoteGroups;
   readonly tasks: Tasks;
 
   constructor(
@@ -64,6 +68,8 @@ export class Store {
     this.libraries = new LibraryFiles(database);
     this.search = new Search(database);
     this.pictureWords = new PictureWords(database);
+    this.notes = new Notes(database, now);
+    this.noteGroups = new NoteGroups(database);
     this.tasks = new Tasks(database, now);
     this.shares = new Shares(database, now);
     this.activity = new Activity(database, now);

@@ -431,6 +431,40 @@ const steps: readonly string[] = [
     PRIMARY KEY (uin, address)
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- The groups that every account has are not stored; the ids of these begin above theirs.
+  CREATE TABLE note_groups (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    UNIQUE (uin, name)
+  ) STRICT;
+  INSERT INTO sqlite_sequence VALUES ('note_groups', 100);
+
+  -- The long columns stand last, so that a list reads none of them.
+  CREATE TABLE notes (
+    id INTEGER PRIMARY KEY,
+    key TEXT NOT NULL UNIQUE,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    group_id INTEGER NOT NULL,
+    type INTEGER NOT NULL,
+    subtype INTEGER NOT NULL,
+    title TEXT NOT NULL,
+    summary TEXT NOT NULL,
+    thumb TEXT NOT NULL,
+    md5 TEXT NOT NULL,
+    version INTEGER NOT NULL,
+    created INTEGER NOT NULL,
+    modified INTEGER NOT NULL,
+    clear_time INTEGER,
+    words TEXT NOT NULL,
+    content TEXT NOT NULL
+  ) STRICT;
+  CREATE INDEX notes_of_account ON notes (uin, clear_time, group_id);
+
+  ALTER TABLE activity_items ADD COLUMN note INTEGER REFERENCES notes ON DELETE CASCADE;
+  CREATE INDEX activity_of_note ON activity_items (note);
+  `,
 ];
 
 /**

@@ -1,6 +1,5 @@
 import type { DirItem, FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import type { NoteNode } from '@shared/model/noteNode';
 import type { GroupOwner } from '@shared/requests/shareService';
 import type { ModuleShape } from './storeTypes';
 
@@ -50,16 +49,6 @@ export interface ExpectedViewModules {
   safebox: ModuleShape<{ status: string; safeToken: string; loginTimeout: boolean }>;
   search: ModuleShape<{ keyword: string }, object, object, SearchActions>;
   teamSearch: ModuleShape<object, object, object, SearchActions>;
-  zvnote: ModuleShape<
-    object,
-    { getPreviewUrl: () => string; getPicUrl: () => string; getInsertIndex: () => number },
-    {
-      setIsFromOtherMod: Takes<boolean>;
-      setPicUrl: Takes<string>;
-      setUploadStatus: Takes<boolean>;
-    },
-    { autoSave: Plain; createNote: Plain; topNoteFromOtherTab: Takes<NoteNode> }
-  >;
   sharedir: ModuleShape<
     { curShareDirNode: { getOwner(): GroupOwner } },
     { inRootNode: () => boolean },

@@ -169,6 +169,9 @@ export class NoteNode {
   setDeleted(deleted: boolean): void {
     this._has_deleted = deleted;
   }
+  setClearTime(time: number): void {
+    this._clear_time = time;
+  }
   setName(name: string): void {
     this._name = name;
   }

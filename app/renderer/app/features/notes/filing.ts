@@ -1,0 +1,77 @@
+import type { NoteNode } from '@shared/model/noteNode';
+import { zvToast } from '@shared/ui';
+import { nameGroupOf, recount } from './counts';
+import { loadNotes, switchGroup } from './listing';
+import { ALL_NOTES, noteService, UNGROUPED, type NoteGroup, type NoteState } from './noteState';
+import { discard, removeLocalNote } from './opening';
+import { inTurn, saveAll, saveNote } from './saving';
+
+/** The note reaches the recycle bin with its last text. */
+export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
+  if (note.getId()) await saveNote(state, note);
+  await discard(state, note);
+  if (note.getId()) zvToast.ok('笔记已删除');
+}
+
+export async function removeNotePermently(state: NoteState, note: NoteNode): Promise<void> {
+  await noteService.clearRecycleNote({ note_ids: [note.getId()] });
+  removeLocalNote(state, note);
+  recount(state);
+  zvToast.ok('笔记已彻底删除');
+}
+
+export async function revertNote(state: NoteState, note: NoteNode): Promise<void> {
+  const { rsp_item_list } = await noteService.restoreRecycleNote({ note_ids: [note.getId()] });
+  if (!rsp_item_list?.some(({ retcode }) => !retcode)) throw new Error('笔记还原失败');
+  recount(state);
+  if (state.curGroupId < 0) removeLocalNote(state, note);
+  else void loadNotes(state);
+  note.setDeleted(false);
+  zvToast.ok('笔记已还原');
+}
+
+export function moveNote(state: NoteState, note: NoteNode, groupId: number): Promise<void> {
+  return inTurn(note, async () => {
+    const request = { note_ids: [note.getId()], dst_group_id: groupId };
+    const [result] = (await noteService.moveNoteToGroup(request)).ret_msg;
+    if (!result || result.retcode) throw new Error(result?.retmsg);
+    note.setGroupId(groupId);
+    nameGroupOf(state, note);
+    recount(state);
+    if (state.curGroupId > 0 && state.curGroupId !== groupId) removeLocalNote(state, note);
+  });
+}
+
+export async function addGroup(state: NoteState, name: string): Promise<number> {
+  const { group_item } = await noteService.addNoteGroup({ group_name: name });
+  const { group_id = 0, group_name = name } = group_item;
+  const others = state.groupList.filter((group) => group.group_id !== group_id);
+  state.groupList = [...others, { group_id, group_name, note_count: 0, is_default: false }];
+  recount(state);
+  zvToast.ok('新建分组成功！');
+  return group_id;
+}
+
+export async function renameGroup(state: NoteState, group: NoteGroup, name: string) {
+  const { group_id, group_name: src_group_name } = group;
+  await noteService.modifyNoteGroup({ group_id, src_group_name, dst_group_name: name });
+  state.groupList = state.groupList.map((each) =>
+    each.group_id === group_id ? { ...each, group_name: name } : each,
+  );
+  recount(state);
+  zvToast.ok('修改分组名成功！');
+}
+
+/** Its notes reach the recycle bin with their last text. */
+export async function removeGroup(state: NoteState, group: NoteGroup): Promise<void> {
+  await saveAll(state);
+  await noteService.deleteNoteGroup(group);
+  state.groupList = state.groupList.filter(({ group_id }) => group_id !== group.group_id);
+  for (const note of [...state.drafts, ...state.known.values()]) {
+    if (note.getGroupId() === group.group_id) note.setGroupId(UNGROUPED.group_id);
+  }
+  recount(state);
+  zvToast.ok('笔记分组删除成功！');
+  if (state.curGroupId === group.group_id) await switchGroup(state, ALL_NOTES.group_id);
+  else if (state.curGroupId <= 0) await loadNotes(state);
+}

@@ -1,0 +1,3 @@
+export { noteModule } from './noteModule';
+export { ALL_NOTES, DELETED_NOTES, isEditable, UNGROUPED, type NoteGroup } from './noteState';
+export { unsavedNotes, type NoteEdit } from './saving';

@@ -1,0 +1,155 @@
+import type { NoteItem } from '@protocol';
+import { NoteNode, NoteType } from '@shared/model/noteNode';
+import { countDraft, currentGroup } from './counts';
+import {
+  ALL_NOTES,
+  DELETED_NOTES,
+  FIRST_PAGE,
+  noteService,
+  showFailure,
+  takeTurn,
+  UNGROUPED,
+  type NoteState,
+} from './noteState';
+import { isAheadOfService, openNote, showNote, takeHead } from './opening';
+import { sorted } from './saving';
+
+/** The last group chosen wins. */
+export function switchGroup(state: NoteState, groupId: number): Promise<void> {
+  showNote(state, null);
+  state.curGroupId = groupId;
+  state.noteList = [];
+  state.loadDone = false;
+  return loadNotes(state);
+}
+
+/** Lists the current group anew and opens its first note, unless the user is at another by then. */
+export async function loadNotes(state: NoteState): Promise<void> {
+  const { opening } = state.turns;
+  const notes = await fetchPage(state, 0);
+  if (!notes) return;
+  const isRecycled = state.curGroupId === DELETED_NOTES.group_id;
+  const open = state.curEditNoteNode;
+  const listed = notes.filter((note) => note === open || !state.emptied.has(note));
+  state.noteList = isRecycled ? listed : sorted([...new Set([...ownNotes(state), ...listed])]);
+  const isAtWork = state.turns.opening !== opening || (open && isAheadOfService(open));
+  const isKept = (isAtWork || state.isFromOtherMod) && (!open || state.noteList.includes(open));
+  state.isFromOtherMod = false;
+  if (!isKept) await openNote(state, state.noteList[0]);
+}
+
+/** Only the recycle bin comes in pages. */
+export async function loadMoreNotes(state: NoteState): Promise<void> {
+  if (state.isLoading || state.loadDone) return;
+  const notes = await fetchPage(state, state.noteList.length);
+  if (notes) state.noteList = [...new Set([...state.noteList, ...notes])];
+}
+
+export function createNote(state: NoteState, isMarkdown: boolean): void {
+  if (state.curGroupId === DELETED_NOTES.group_id) void switchGroup(state, ALL_NOTES.group_id);
+  const { group_id, group_name } = state.curGroupId > 0 ? currentGroup(state) : UNGROUPED;
+  const now = Date.now();
+  const note = new NoteNode({
+    note_basic_info: {
+      note_type: isMarkdown ? NoteType.markdown : NoteType.richText,
+      note_title: '新建笔记',
+      note_ctime: now,
+      note_mtime: now,
+      group_id,
+      group_name,
+    },
+    item_htmltext: { note_html_content: ' ' },
+  });
+  state.drafts.add(note);
+  state.emptied.add(note);
+  countDraft(state, note, 1);
+  state.noteList = [note, ...state.noteList];
+  showNote(state, note);
+}
+
+/** Brings a note that was found in another view to the top of all notes, and opens it. */
+export async function topNote(state: NoteState, found: NoteNode): Promise<void> {
+  if (state.curGroupId !== ALL_NOTES.group_id) void switchGroup(state, ALL_NOTES.group_id);
+  const note = state.known.get(found.getId()) ?? adopt(state, { note_basic_info: headOf(found) });
+  note.setDeleted(false);
+  note.setModifyTime(Date.now());
+  state.noteList = [...new Set([note, ...state.noteList])];
+  const opened = openNote(state, note);
+  await noteService.refreshNoteInfo({ note_id: note.getId() }).catch(showFailure);
+  state.listChanges += 1;
+  await opened;
+  if (!state.isLoading) state.isFromOtherMod = false;
+  note.setModifyTime(Date.now());
+  state.noteList = sorted(state.noteList);
+}
+
+/** The other view keeps its own node, with its own selection. */
+function headOf(note: NoteNode) {
+  return {
+    note_id: note.getId(),
+    note_type: note.getNoteType(),
+    note_subtype: note.getNoteSubType(),
+    note_title: note.getName(),
+    note_summary: note.getSummary(),
+    thumb_url: note.getThumbUrl(),
+    note_ctime: note.getCreateTime(),
+    group_id: note.getGroupId(),
+  };
+}
+
+/** Nothing when it failed or a later load has taken its place. */
+async function fetchPage(state: NoteState, start: number): Promise<NoteNode[] | undefined> {
+  const isLatest = takeTurn(state, 'list');
+  const { listChanges } = state;
+  state.isLoading = true;
+  state.loadFailed = false;
+  try {
+    const { items, isLast } = await askService(state.curGroupId, start);
+    if (!isLatest()) return undefined;
+    if (listChanges !== state.listChanges) {
+      return await fetchPage(state, start && state.noteList.length);
+    }
+    state.isLoading = false;
+    state.loadDone = isLast;
+    return [...new Set(items.map((item) => adopt(state, item)))];
+  } catch (failure) {
+    if (!isLatest()) return undefined;
+    state.isLoading = false;
+    state.loadFailed = true;
+    showFailure(failure);
+    return undefined;
+  }
+}
+
+async function askService(groupId: number, start: number) {
+  const page = { ...FIRST_PAGE, start, groupId };
+  if (groupId !== DELETED_NOTES.group_id) {
+    return { items: (await noteService.fetchNoteList(page)).items, isLast: true };
+  }
+  const { note_item_list = [], finish_flag } = await noteService.fetchRecycleNoteList(page);
+  return { items: note_item_list, isLast: Boolean(finish_flag) };
+}
+
+function adopt({ known }: NoteState, item: NoteItem): NoteNode {
+  const stored = new NoteNode(item);
+  const note = known.get(stored.getId()) ?? stored;
+  known.set(note.getId(), note);
+  takeHead(note, stored);
+  // Unsaved text outlives a deletion elsewhere: its next save makes a new note of it.
+  if (stored.hasDeleted() && isAheadOfService(note)) return stored;
+  note.setGroupId(stored.getGroupId());
+  note.setDeleted(stored.hasDeleted());
+  note.setClearTime(stored.getClearTime());
+  return note;
+}
+
+/** The current group's notes that the service may not list: their text isn't there yet. */
+function ownNotes(state: NoteState): NoteNode[] {
+  const { drafts, known, emptied, curGroupId, curEditNoteNode } = state;
+  return [...drafts, ...known.values()].filter(
+    (note) =>
+      isAheadOfService(note) &&
+      (note === curEditNoteNode || !emptied.has(note)) &&
+      (curGroupId === ALL_NOTES.group_id || curGroupId === note.getGroupId()),
+  );
+}

@@ -1,0 +1,127 @@
+import { defineModule } from '@core/defineModule';
+import type { NoteNode } from '@shared/model/noteNode';
+import { zvContextmenu, zvToast } from '@shared/ui';
+import { currentGroup, loadCounts, shelves } from './counts';
+import * as filing from './filing';
+import { createNote, loadMoreNotes, loadNotes, switchGroup, topNote } from './listing';
+import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteState';
+import { openNote, removeLocalNote } from './opening';
+import { editNote, saveAll, saveNote, type NoteEdit } from './saving';
+
+const CLEANUP_PERIOD = 1;
+
+const menuItems = [
+  { name: '刷新', method: 'refresh' },
+  { name: '新建笔记', method: 'createNote' },
+];
+
+/**
+ * The notes, their groups and their saving. An editor is given a `NoteNode` and shows its content,
+ * anew whenever that is not what it wrote last. It tells each change by the user, and nothing else,
+ * by `edit` with that very node, and may ask for `saveNote`. All else happens here.
+ */
+export const noteModule = defineModule({
+  state: noteState,
+  getters: {
+    activated: (state, _getters, { nav, control }): boolean =>
+      nav.curModAlias === state.modAlias && !control.searching,
+    shelves: (state) => shelves(state),
+    curGroupName: (state) => currentGroup(state).group_name,
+    curGroupNoteNum: (state) => currentGroup(state).note_count,
+    isRecycleGroup: (state) => state.curGroupId === DELETED_NOTES.group_id,
+    isEditorEmpty: ({ curEditNoteNode: note, emptied }) => !note || emptied.has(note),
+    /** Of the open note. */
+    saveStatus({ curEditNoteNode: note }): '' | 'save' | 'saving' | 'saved' {
+      if (!note) return '';
+      if (note.getStatus() === 'saving') return 'saving';
+      return note.isChanged() || !note.getId() ? 'save' : 'saved';
+    },
+    getPreviewUrl: (state) => state.previewUrl,
+    getPicUrl: (state) => state.picUrl,
+    getInsertIndex: (state) => state.index,
+    getUploadStatus: (state) => state.isUploading,
+  },
+  mutations: {
+    /** Does nothing to a note that is only read. */
+    edit: (state, edit: NoteEdit) => editNote(state, edit),
+    setIsFromOtherMod(state, isFromOtherMod: boolean) {
+      state.isFromOtherMod = isFromOtherMod;
+    },
+    setPreviewUrl(state, address: string) {
+      state.previewUrl = address;
+    },
+    setPicUrl(state, address: string) {
+      state.picUrl = address;
+    },
+    setInsertIndex(state, index: number) {
+      state.index = index;
+    },
+    setUploadStatus(state, isUploading: boolean) {
+      state.isUploading = isUploading;
+    },
+  },
+  actions: {
+    async refresh({ state }) {
+      const open = state.curEditNoteNode;
+      if (open && !open.getId() && state.emptied.has(open)) removeLocalNote(state, open);
+      await Promise.all([loadCounts(state).catch(showFailure), loadNotes(state)]);
+    },
+    switchGroup: ({ state }, groupId: number) => switchGroup(state, groupId),
+    loadMoreNotes: ({ state }) => loadMoreNotes(state),
+    openNote: ({ state }, note: NoteNode) => openNote(state, note),
+    topNoteFromOtherTab: ({ state }, note: NoteNode) => topNote(state, note),
+
+    createNote({ state, rootState }, type?: 'rich' | 'markdown') {
+      if (rootState.userInfo.space_clean_info?.user_status === CLEANUP_PERIOD) {
+        const notice = { isShow: true, isFromActionForbidden: true };
+        void this.root.dispatch('userInfo/showSpaceDialog', notice);
+      } else if (rootState.userInfo.loaded) {
+        createNote(state, type === 'markdown');
+      }
+    },
+
+    /** Rich text and Markdown alike. Answers whether the service has the text now. */
+    saveNote: ({ state }, note: NoteNode) => saveNote(state, note),
+    /** Saves every note with unsaved text, open or not, and answers whether all were saved. */
+    autoSave: ({ state }) => saveAll(state),
+
+    removeNote: ({ state }, note: NoteNode) => filing.removeNote(state, note).catch(showFailure),
+    removeNotePermently: ({ state }, note: NoteNode) =>
+      filing.removeNotePermently(state, note).catch(showFailure),
+    revertNote: ({ state }, note: NoteNode) => filing.revertNote(state, note).catch(showFailure),
+
+    /** Answers whether the note was moved. */
+    async moveNote({ state }, { note, groupId }: { note: NoteNode; groupId: number }) {
+      try {
+        await filing.moveNote(state, note, groupId);
+      } catch {
+        zvToast.error('移动分组失败，请重新尝试！');
+        return false;
+      }
+      zvToast.ok('移动分组成功！');
+      return true;
+    },
+
+    /** Answers the new group's id, or nothing when it was refused. */
+    addGroup: ({ state }, name: string) => filing.addGroup(state, name).catch(showFailure),
+    renameGroup: ({ state }, { group, name }: { group: NoteGroup; name: string }) =>
+      filing.renameGroup(state, group, name).catch(showFailure),
+    removeGroup: ({ state }, group: NoteGroup) =>
+      filing.removeGroup(state, group).catch(showFailure),
+
+    showEmptyContextMenu({ rootState }, position: { x: number; y: number }) {
+      if (!rootState.userInfo.loaded) return;
+      zvContextmenu.show({
+        items: menuItems,
+        position,
+        itemClick: (method) => void this.dispatch(method as 'refresh' | 'createNote'),
+      });
+    },
+  },
+});
+
+declare module '@core/store' {
+  interface ViewModules {
+    zvnote: typeof noteModule;
+  }
+}

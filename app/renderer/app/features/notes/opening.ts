@@ -1,0 +1,88 @@
+import { NoteNode } from '@shared/model/noteNode';
+import { countDraft, nameGroupOf, recount } from './counts';
+import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
+import { inTurn, saveNote } from './saving';
+
+/** The last call wins. Unsaved text is never replaced by what the service has. */
+export async function openNote(state: NoteState, note: NoteNode | undefined): Promise<void> {
+  const isLatest = takeTurn(state, 'opening');
+  if (state.curEditNoteNode) void saveNote(state, state.curEditNoteNode);
+  if (!note) return showNote(state, null);
+  if (!isAheadOfService(note)) {
+    try {
+      const request = { noteId: note.getId(), isFromRecycle: note.hasDeleted() };
+      const { item } = await noteService.fetchNoteDetail(request);
+      if (isLatest()) takeContent(note, new NoteNode(item));
+    } catch (failure) {
+      if (isLatest()) showFailure(failure);
+      return;
+    }
+  }
+  if (isLatest() && state.noteList.includes(note)) showNote(state, note);
+}
+
+/** The note that was open is saved, or dropped when it is empty. */
+export function showNote(state: NoteState, note: NoteNode | null): void {
+  const left = state.curEditNoteNode;
+  takeTurn(state, 'opening');
+  left?.setSelected(false);
+  note?.setSelected(true);
+  if (note) nameGroupOf(state, note);
+  state.curEditNoteNode = note;
+  if (!left || left === note) return;
+  if (state.emptied.has(left)) discard(state, left).catch(showFailure);
+  else void saveNote(state, left);
+}
+
+/** Takes a note out of the list; when it was the open one, its neighbour opens. */
+export function removeLocalNote(state: NoteState, note: NoteNode): void {
+  const place = state.noteList.indexOf(note);
+  state.noteList = state.noteList.filter((each) => each !== note);
+  if (state.curEditNoteNode !== note) return;
+  showNote(state, null);
+  void openNote(state, state.noteList[place] ?? state.noteList.at(-1));
+}
+
+/** A note of the service goes to the recycle bin with its last saved text; a draft just goes. */
+export async function discard(state: NoteState, note: NoteNode): Promise<void> {
+  if (state.emptied.has(note)) state.noteList = withoutLeft(state, note);
+  await inTurn(note, async () => {
+    if (note.hasDeleted()) return;
+    if (note.getId()) await noteService.deleteNote({ note_ids: [note.getId()] });
+    note.setDeleted(true);
+    note.setContent(note.getOriContent());
+    state.emptied.delete(note);
+    if (state.drafts.delete(note)) countDraft(state, note, -1);
+    else recount(state);
+    if (state.curGroupId >= 0) removeLocalNote(state, note);
+  });
+}
+
+/** The open note keeps its place, by which its neighbour is found. */
+function withoutLeft({ noteList, curEditNoteNode }: NoteState, note: NoteNode): NoteNode[] {
+  return note === curEditNoteNode ? noteList : noteList.filter((each) => each !== note);
+}
+
+export function isAheadOfService(note: NoteNode): boolean {
+  return !note.getId() || note.isChanged() || note.getStatus() === 'saving';
+}
+
+function takeContent(note: NoteNode, stored: NoteNode): void {
+  if (isAheadOfService(note) || stored.getDiffVersion() < note.getDiffVersion()) return;
+  takeHead(note, stored);
+  note.setContent(stored.getContent());
+  note.setOriContent(stored.getContent());
+  note.setArticleUrl(stored.getArticleUrl());
+  const speech = stored.getSpeechNoteInfo();
+  if (speech) note.setSpeechNoteInfo(speech);
+}
+
+/** Title, summary and picture follow the text, so they too are kept while it is unsaved. */
+export function takeHead(note: NoteNode, stored: NoteNode): void {
+  if (isAheadOfService(note) || stored.getDiffVersion() < note.getDiffVersion()) return;
+  note.setName(stored.getName());
+  note.setSummary(stored.getSummary());
+  note.setThumbUrl(stored.getThumbUrl());
+  note.setModifyTime(stored.getModifyTime());
+  note.setDiffVersion(stored.getDiffVersion());
+}

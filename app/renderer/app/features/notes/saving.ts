@@ -1,0 +1,184 @@
+import { store } from '@core/store';
+import { resultCodes } from '@protocol/resultCodes';
+import { failureText } from '@shared/base/failureText';
+import { NoteType, type NoteNode } from '@shared/model/noteNode';
+import { zvToast } from '@shared/ui';
+import { recount } from './counts';
+import { isEditable, noteService, type NoteState } from './noteState';
+
+/** What an editor tells of its note after a change by the user. Absent fields stay. */
+export interface NoteEdit {
+  /** The note that the editor was loaded from, open or not. */
+  note: NoteNode;
+  /** In the stored form: it is sent as it is. */
+  content: string;
+  name?: string;
+  summary?: string;
+  thumbUrl?: string;
+  /** Neither text nor picture: such a note is never sent, and is dropped when it is left. */
+  isEmpty: boolean;
+}
+
+const MOST_PICTURES = 100;
+const SAVED_MARK_TIME = 300;
+const NO_PICTURE = 'http://';
+
+const lastRequests = new WeakMap<NoteNode, Promise<unknown>>();
+const waitingSaves = new WeakMap<NoteNode, Promise<boolean>>();
+
+export function editNote(state: NoteState, edit: NoteEdit): void {
+  const { note } = edit;
+  if (!isEditable(note)) return;
+  note.setContent(edit.content);
+  note.setName(edit.name ?? note.getName());
+  note.setSummary(edit.summary ?? note.getSummary());
+  note.setThumbUrl(edit.thumbUrl ?? note.getThumbUrl());
+  if (edit.isEmpty) state.emptied.add(note);
+  else state.emptied.delete(note);
+}
+
+/** The requests that change one note go out one after the other. */
+export function inTurn<Result>(note: NoteNode, request: () => Promise<Result>): Promise<Result> {
+  const result = (lastRequests.get(note) ?? Promise.resolve()).then(request, request);
+  lastRequests.set(note, result);
+  return result;
+}
+
+/** Answers whether the service has the text that the note held at this call, or a later one. */
+export function saveNote(state: NoteState, note: NoteNode): Promise<boolean> {
+  const save =
+    waitingSaves.get(note) ??
+    inTurn(note, async () => {
+      waitingSaves.delete(note);
+      return !needsSaving(state, note) || send(state, note);
+    });
+  waitingSaves.set(note, save);
+  return save;
+}
+
+/** Answers whether all of them were saved. */
+export async function saveAll(state: NoteState): Promise<boolean> {
+  const results = await Promise.all(unsavedNotes(state).map((note) => saveNote(state, note)));
+  return results.every(Boolean);
+}
+
+export function unsavedNotes(state: NoteState): NoteNode[] {
+  return [...state.drafts, ...state.known.values()].filter(
+    (note) => needsSaving(state, note) || note.getStatus() === 'saving',
+  );
+}
+
+function needsSaving(state: NoteState, note: NoteNode): boolean {
+  return note.isChanged() && isEditable(note) && !state.emptied.has(note);
+}
+
+async function send(state: NoteState, note: NoteNode): Promise<boolean> {
+  const content = note.getContent();
+  if (note.getNoteType() === NoteType.richText && picturesIn(content) > MOST_PICTURES) {
+    zvToast.warn('笔记图片个数超过限制,请删除图片后再试,笔记保存失败');
+    return false;
+  }
+  note.setStatus('saving');
+  try {
+    const answer = await write(state, note);
+    if (answer.diff_version !== note.getDiffVersion()) {
+      note.setDiffVersion(answer.diff_version ?? Date.now());
+      note.setModifyTime(answer.note_mtime ?? Date.now());
+    }
+  } catch (failure) {
+    // The request may have arrived all the same, so no text counts as saved any more.
+    note.setOriContent('');
+    note.setStatus('');
+    zvToast.error(`保存失败:${failureText(failure, '')}`);
+    return false;
+  }
+  note.setOriContent(content);
+  note.setStatus('saved');
+  setTimeout(() => note.getStatus() === 'saved' && note.setStatus(''), SAVED_MARK_TIME);
+  state.noteList = sorted(state.noteList);
+  store.commit('control/setRecentNeedUpdate', true);
+  return true;
+}
+
+/** Text for a note that was deleted elsewhere becomes a new note. */
+async function write(state: NoteState, note: NoteNode) {
+  const request = requestOf(note);
+  if (note.getId()) {
+    try {
+      const reqData = { ...request, note_id: note.getId(), local_mtime: note.getDiffVersion() };
+      return await noteService.modifyNote({ reqData, cacheNote: cachedForm(note) });
+    } catch (failure) {
+      if ((failure as { ret?: number }).ret !== resultCodes.noteGone) throw failure;
+    }
+  }
+  const answer = await noteService.addNote(request);
+  giveId(state, note, answer.note_id ?? '');
+  return answer;
+}
+
+function giveId(state: NoteState, note: NoteNode, id: string): void {
+  // A list may have brought the note before the answer to its save did.
+  const twin = state.known.get(id);
+  state.noteList = [...new Set(state.noteList.map((each) => (each === twin ? note : each)))];
+  if (state.curEditNoteNode === twin) {
+    note.setSelected(true);
+    state.curEditNoteNode = note;
+  }
+  state.known.delete(note.getId());
+  state.drafts.delete(note);
+  state.known.set(id, note);
+  note.setId(id);
+  recount(state);
+}
+
+function requestOf(note: NoteNode) {
+  const content = note.getContent();
+  const common = {
+    note_type: note.getNoteType(),
+    note_summary: note.getSummary(),
+    group_id: note.getGroupId(),
+  };
+  if (note.getNoteType() === NoteType.markdown) {
+    return {
+      ...common,
+      note_title: note.getName(),
+      item_markdown: { markdown_content: content },
+      thumb_url: note.getThumbUrl() || NO_PICTURE,
+    };
+  }
+  const thumb = note.getThumbUrl().replace(/^(https?:\/\/)?([^/]+\/mv_tls_gate=)+/i, NO_PICTURE);
+  return {
+    ...common,
+    note_subtype: note.getNoteSubType(),
+    note_title: note.getName() || '图片笔记',
+    item_htmltext: { note_html_content: content },
+    thumb_url: picturesIn(content) > 0 ? thumb : NO_PICTURE,
+  };
+}
+
+function cachedForm(note: NoteNode) {
+  return {
+    note_basic_info: {
+      note_id: note.getId(),
+      note_subtype: note.getNoteSubType(),
+      note_type: note.getNoteType(),
+      note_title: note.getName(),
+      note_summary: note.getSummary(),
+      group_id: note.getGroupId(),
+      note_md5: note.getNoteMD5(),
+      thumb_url: note.getThumbUrl(),
+      note_ctime: note.getCreateTime(),
+    },
+  };
+}
+
+function picturesIn(html: string): number {
+  return html.match(/<img\b/gi)?.length ?? 0;
+}
+
+/** New notes first, then the latest. Deleted ones keep the order in which they were deleted. */
+export function sorted(notes: NoteNode[]): NoteNode[] {
+  if (notes[0]?.hasDeleted()) return notes;
+  const rank = (note: NoteNode) => (note.getId() ? note.getModifyTime() : Number.MAX_SAFE_INTEGER);
+  return [...notes].sort((left, right) => rank(right) - rank(left));
+}

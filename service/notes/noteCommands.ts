@@ -1,0 +1,140 @@
+import { resultCodes, type NoteAddMsgReq } from '@protocol';
+import type { CommandContext, Commands } from '../commands/command';
+import { mapInSteps } from '../commands/inSteps';
+import { RECYCLE_BIN_DAYS } from '../commands/limits';
+import { Refusal } from '../refusal';
+import { ActivityAction } from '../store/activity';
+import { UNGROUPED } from '../store/noteGroups';
+import type { Note, NoteFields } from '../store/notes';
+import { noteHead, NoteType, wholeNote } from './noteItems';
+import { wordsOf } from './wordsOf';
+
+export const KEPT_FOR = RECYCLE_BIN_DAYS * 24 * 60 * 60 * 1000;
+
+const NO_PICTURE = 'http://';
+const WHOLE_LIST = -1;
+
+const blank: NoteFields = {
+  group_id: UNGROUPED,
+  type: NoteType.richText,
+  subtype: 0,
+  title: '',
+  summary: '',
+  thumb: '',
+};
+
+export const noteCommands: Commands = {
+  NoteAdd(context, request) {
+    const fields = fieldsOf(context, request, blank);
+    const text = textOf(fields, contentOf(request) ?? '');
+    const note = context.store.notes.add(context.account.uin, fields, text);
+    return { note_id: note.key, ...written(context, note) };
+  },
+
+  NoteModify(context, request) {
+    const { notes } = context.store;
+    const note = requireNote(context, request.note_id);
+    const fields = fieldsOf(context, request, note);
+    const before = notes.textOf(note).content;
+    const content = contentOf(request) ?? before;
+    const names = Object.keys(fields) as (keyof NoteFields)[];
+    if (content === before && names.every((name) => fields[name] === note[name])) {
+      return { diff_version: note.version, note_mtime: note.modified };
+    }
+    return written(context, notes.change(note, fields, textOf(fields, content)));
+  },
+
+  NoteDetail(context, request) {
+    const note = requireNote(context, request.note_id, request.is_from_recycle);
+    return { item: wholeNote(context.store, note) };
+  },
+
+  NoteInfoRefresh(context, request) {
+    context.store.notes.touch(requireNote(context, request.note_id));
+    return {};
+  },
+
+  NotePageListGet({ store, account }, { group_id = 0, offset = 0, count }) {
+    const group = Math.max(0, group_id);
+    const page = store.notes.list(account.uin, group, offset, count || WHOLE_LIST);
+    const total_count = store.notes.count(account.uin, group);
+    const items = page.map((note) => noteHead(store, note));
+    return { items, total_count, finish_flag: offset + page.length >= total_count };
+  },
+
+  NoteRecycleGet({ store, account }, { offset = 0, count }) {
+    const page = store.notes.listDeleted(account.uin, offset, count || WHOLE_LIST);
+    const total_count = store.notes.countDeleted(account.uin);
+    const note_item_list = page.map((note) => noteHead(store, note));
+    return { note_item_list, total_count, finish_flag: offset + page.length >= total_count };
+  },
+
+  *NoteDelete(context, { note_ids = [] }) {
+    yield* mapInSteps(note_ids, (key) => {
+      const note = findNote(context, key);
+      if (note) context.store.notes.recycle(note, KEPT_FOR);
+    });
+    return {};
+  },
+
+  *NoteRecycleRestore(context, { note_ids = [] }) {
+    const results = yield* mapInSteps(note_ids, (key) => {
+      const note = findNote(context, key, true);
+      if (!note) return undefined;
+      context.store.notes.restore(note);
+      return { note_id: key, retcode: 0 };
+    });
+    return { rsp_item_list: results };
+  },
+
+  *NoteRecycleClear(context, { note_ids = [] }) {
+    yield* mapInSteps(note_ids, (key) => {
+      const note = findNote(context, key, true);
+      if (note) context.store.notes.clear(note);
+    });
+    return {};
+  },
+};
+
+/** The caller's own note, in the recycle bin or outside it. */
+export function findNote({ store, account }: CommandContext, key?: string, isDeleted = false) {
+  const note = store.notes.byKey(account.uin, key);
+  return note && (note.clear_time !== null) === isDeleted ? note : undefined;
+}
+
+export function requireNote(context: CommandContext, key?: string, isDeleted = false): Note {
+  const note = findNote(context, key, isDeleted);
+  if (!note) throw new Refusal(resultCodes.noteGone);
+  return note;
+}
+
+function fieldsOf(
+  { store, account }: CommandContext,
+  request: NoteAddMsgReq,
+  before: NoteFields,
+): NoteFields {
+  const group = store.noteGroups.find(account.uin, request.group_id ?? before.group_id);
+  const thumb = request.thumb_url ?? before.thumb;
+  return {
+    group_id: group?.id ?? UNGROUPED,
+    type: request.note_type ?? before.type,
+    subtype: request.note_subtype ?? before.subtype,
+    title: request.note_title ?? before.title,
+    summary: request.note_summary ?? before.summary,
+    thumb: thumb === NO_PICTURE ? '' : thumb,
+  };
+}
+
+function contentOf({ item_markdown, item_htmltext }: NoteAddMsgReq): string | undefined {
+  return item_markdown?.markdown_content ?? item_htmltext?.note_html_content;
+}
+
+function textOf({ type }: NoteFields, content: string) {
+  return { content, words: wordsOf(type, content) };
+}
+
+/** However often a note is saved, it is one entry of a day's activity. */
+function written({ store, account }: CommandContext, note: Note) {
+  store.activity.add(account.uin, ActivityAction.written, { note: note.id }, note.key);
+  return { diff_version: note.version, note_mtime: note.modified };
+}

@@ -1,0 +1,158 @@
+import { createHash } from 'node:crypto';
+import { believedTime } from './believedTime';
+import type { Database } from './database';
+import { newKey } from './keys';
+
+/** What a writer says of a note. */
+export interface NoteFields {
+  group_id: number;
+  type: number;
+  subtype: number;
+  title: string;
+  summary: string;
+  thumb: string;
+}
+
+/** A note without its content. */
+export interface Note extends NoteFields {
+  id: number;
+  key: string;
+  uin: number;
+  md5: string;
+  /** Grows with every change. */
+  version: number;
+  created: number;
+  modified: number;
+  /** When a note of the recycle bin ends; null outside it. */
+  clear_time: number | null;
+}
+
+export interface NoteText {
+  content: string;
+  /** The content without its markup, for the search. */
+  words: string;
+}
+
+const head = `id, key, uin, group_id, type, subtype, title, summary, thumb, md5, version, created,
+  modified, clear_time`;
+const live = 'uin = @uin AND clear_time IS NULL AND (@group = 0 OR group_id = @group)';
+const deleted = 'uin = @uin AND clear_time IS NOT NULL';
+
+/** Where a method takes a group, 0 means all of them; a count of -1 has no limit. */
+export class Notes {
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
+
+  byId(id: number): Note | undefined {
+    return this.select('id = @id', { id })[0];
+  }
+
+  /** Also one that lies in the recycle bin. */
+  byKey(uin: number, key = ''): Note | undefined {
+    return this.select('key = @key AND uin = @uin', { key, uin })[0];
+  }
+
+  textOf({ id }: Note): NoteText {
+    return this.database
+      .prepare<[number], NoteText>('SELECT content, words FROM notes WHERE id = ?')
+      .get(id)!;
+  }
+
+  list(uin: number, group: number, offset = 0, count = -1): Note[] {
+    const page = 'ORDER BY modified DESC, id DESC LIMIT @count OFFSET @offset';
+    return this.select(`${live} ${page}`, { uin, group, offset, count });
+  }
+
+  count(uin: number, group: number): number {
+    return this.countWhere(live, { uin, group });
+  }
+
+  listDeleted(uin: number, offset: number, count: number): Note[] {
+    const page = 'ORDER BY clear_time DESC, id DESC LIMIT @count OFFSET @offset';
+    return this.select(`${deleted} ${page}`, { uin, offset, count });
+  }
+
+  countDeleted(uin: number): number {
+    return this.countWhere(deleted, { uin });
+  }
+
+  /** The latest notes that hold the keyword in that column, whatever the case of its letters. */
+  search(uin: number, column: 'title' | 'words', keyword: string, count: number): Note[] {
+    return this.select(
+      `${live} AND instr(lower(${column}), lower(@keyword)) ORDER BY modified DESC LIMIT @count`,
+      { uin, group: 0, keyword, count },
+    );
+  }
+
+  add(uin: number, fields: NoteFields, text: NoteText): Note {
+    return this.database
+      .prepare<object, Note>(
+        `INSERT INTO notes (key, uin, group_id, type, subtype, title, summary, thumb, md5, version,
+           created, modified, words, content)
+         VALUES (@key, @uin, @group_id, @type, @subtype, @title, @summary, @thumb, @md5, @now,
+           @now, @now, @words, @content) RETURNING ${head}`,
+      )
+      .get({ ...fields, ...text, key: newKey(), uin, md5: md5Of(text), now: this.now() })!;
+  }
+
+  change({ id }: Note, fields: NoteFields, text: NoteText): Note {
+    return this.database
+      .prepare<object, Note>(
+        `UPDATE notes SET group_id = @group_id, type = @type, subtype = @subtype, title = @title,
+           summary = @summary, thumb = @thumb, md5 = @md5, version = max(version + 1, @now),
+           modified = @now, words = @words, content = @content
+         WHERE id = @id RETURNING ${head}`,
+      )
+      .get({ ...fields, ...text, id, md5: md5Of(text), now: this.now() })!;
+  }
+
+  touch(note: Note): void {
+    this.set(note, 'modified', this.now());
+  }
+
+  move(note: Note, group: number): void {
+    this.set(note, 'group_id', group);
+  }
+
+  recycle(note: Note, keptFor: number): void {
+    this.set(note, 'clear_time', this.now() + keptFor);
+  }
+
+  restore(note: Note): void {
+    this.set(note, 'clear_time', null);
+  }
+
+  clear({ id }: Note): void {
+    this.database.prepare('DELETE FROM notes WHERE id = ?').run(id);
+  }
+
+  clearAll(uin: number): void {
+    this.database.prepare('DELETE FROM notes WHERE uin = ?').run(uin);
+  }
+
+  clearEnded(): void {
+    const time = believedTime(this.database, this.now());
+    this.database.prepare('DELETE FROM notes WHERE clear_time <= ?').run(time);
+  }
+
+  private select(condition: string, values: object): Note[] {
+    return this.database
+      .prepare<object, Note>(`SELECT ${head} FROM notes WHERE ${condition}`)
+      .all(values);
+  }
+
+  private countWhere(condition: string, values: object): number {
+    const query = this.database.prepare(`SELECT count(*) FROM notes WHERE ${condition}`);
+    return query.pluck().get(values) as number;
+  }
+
+  private set({ id }: Note, column: 'modified' | 'group_id' | 'clear_time', value: number | null) {
+    this.database.prepare(`UPDATE notes SET ${column} = ? WHERE id = ?`).run(value, id);
+  }
+}
+
+function md5Of({ content }: NoteText): string {
+  return createHash('md5').update(content).digest('hex');
+}
