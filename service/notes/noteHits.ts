@@ -1,7 +1,7 @@
 import type { CommandContext } from '../commands/command';
 import type { HitSource } from '../search/searchAreas';
 import { summaryOf } from '../search/searchCommands';
-import { noteHead } from './noteItems';
+import { wholeNote } from './noteItems';
 
 const NOTE_HIT = 3;
 const MOST_HITS = 50;
@@ -14,7 +14,7 @@ export const noteHits: HitSource = {
 function hits({ store, account }: CommandContext, column: 'title' | 'words', keyword: string) {
   return store.notes.search(account.uin, column, keyword, MOST_HITS).map((note) => ({
     type: NOTE_HIT,
-    note_item: noteHead(store, note),
+    note_item: wholeNote(store, note),
     search_high_light_info: {
       summary: column === 'words' ? summaryOf(store.notes.textOf(note).words, keyword) : '',
     },

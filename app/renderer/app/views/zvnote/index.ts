@@ -1,3 +1,9 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { store } from '@core/store';
+import { noteModule } from '@features/notes';
+import { keepNotesSaved } from './keepNotesSaved';
+import ZvNotePage from './ZvNotePage.vue';
 
-export default placeholderPage('笔记');
+store.registerModule('zvnote', noteModule);
+keepNotesSaved();
+
+export default ZvNotePage;

@@ -1,0 +1,45 @@
+import type { ShellWindow } from '@shell/api';
+import { within } from '../common';
+
+export interface UnsavedWorkParts {
+  /** The main window, while it has a page. */
+  window(): Pick<ShellWindow, 'send'> | undefined;
+  /** Answers whether the user gives the work up. */
+  askToGiveUp(): Promise<boolean>;
+}
+
+const LONGEST_SAVE = 10_000;
+
+/** What the user wrote in the main window and the service doesn't have yet. */
+export class UnsavedWork {
+  private isThere_ = false;
+  private saved_: (isSaved: boolean) => void = () => {};
+  private settling_: Promise<boolean> | undefined;
+
+  constructor(private readonly parts_: UnsavedWorkParts) {}
+
+  get isThere(): boolean {
+    return this.isThere_;
+  }
+
+  /** The window's messages. */
+  readonly channels = {
+    'zv:unsavedWork': (isThere: unknown) => void (this.isThere_ = isThere === true),
+    'zv:workSaved': (isSaved: unknown) => this.saved_(isSaved === true),
+  };
+
+  /** Has it saved, and asks the user when that fails. Answers whether the client may end. */
+  settle(): Promise<boolean> {
+    return (this.settling_ ??= this.saveOrAsk_().finally(() => (this.settling_ = undefined)));
+  }
+
+  private async saveOrAsk_(): Promise<boolean> {
+    const window = this.parts_.window();
+    if (!window) return true;
+    const answer = new Promise<boolean>((resolve) => (this.saved_ = resolve));
+    window.send('zv:saveWork');
+    const mayEnd = (await within(answer, LONGEST_SAVE, () => false)) || (await this.parts_.askToGiveUp());
+    if (mayEnd) this.isThere_ = false;
+    return mayEnd;
+  }
+}

@@ -1,0 +1,71 @@
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import type { NoteNode } from '@shared/model/noteNode';
+import { openDialog, zvConfirm, zvToast, type MenuEntry } from '@shared/ui';
+import ZvNoteMoveGroup from './ZvNoteMoveGroup.vue';
+
+const actions = { share, modifyGroup, remove, revert, removePermently };
+
+type NoteEntry = MenuEntry<keyof typeof actions>;
+
+const shareEntry: NoteEntry = { name: '分享', icon: 'share', method: 'share' };
+const groupEntry: NoteEntry = { name: '更改分组', icon: 'import', method: 'modifyGroup' };
+const removeEntry: NoteEntry = { name: '删除', icon: 'trash', method: 'remove' };
+const deletedNoteMenuItems: NoteEntry[] = [
+  { name: '还原', icon: 'undo', method: 'revert' },
+  { name: '永久删除', icon: 'trash', method: 'removePermently' },
+];
+
+export function toolbarEntries(note: NoteNode | null): NoteEntry[] {
+  return note?.hasDeleted() ? deletedNoteMenuItems : [shareEntry, removeEntry];
+}
+
+export function menuEntries(note: NoteNode): NoteEntry[] {
+  if (note.hasDeleted()) return deletedNoteMenuItems;
+  if (isBlankDraft(note)) return [removeEntry];
+  return [shareEntry, { ...groupEntry, split: true }, removeEntry];
+}
+
+export function runEntry(method: string, note: NoteNode): void {
+  void actions[method as keyof typeof actions](note);
+}
+
+/** Only a note that the service knows can change its group, so a new one is saved first. */
+export async function modifyGroup(note: NoteNode): Promise<void> {
+  if (isBlankDraft(note)) return zvToast.error('空笔记不支持更改分组，请写完笔记后更改哦~');
+  if (!note.getId()) await store.dispatch('zvnote/saveNote', note);
+  if (note.getId()) openDialog(ZvNoteMoveGroup, (onClose) => ({ curNoteNode: note, onClose }));
+}
+
+async function share(note: NoteNode): Promise<void> {
+  if (isBlankDraft(note)) return zvToast.error('空笔记不支持分享');
+  if (await store.dispatch('zvnote/saveNote', note)) {
+    emitter.emit('operator:action', 'share', [note] as never, { mod: 'note' });
+  }
+}
+
+function remove(note: NoteNode): void {
+  zvConfirm.info({
+    title: '删除笔记',
+    msg: '确定要删除这个笔记吗？',
+    desc: note.getId() ? '已删除的笔记可以在"最近删除"找回' : '',
+    ok: () => void store.dispatch('zvnote/removeNote', note),
+  });
+}
+
+function revert(note: NoteNode): Promise<void> {
+  return store.dispatch('zvnote/revertNote', note);
+}
+
+function removePermently(note: NoteNode): void {
+  zvConfirm.alert({
+    title: '永久删除笔记',
+    msg: '确定要永久删除这个笔记吗？',
+    desc: '笔记将被彻底删除，无法恢复',
+    ok: () => void store.dispatch('zvnote/removeNotePermently', note),
+  });
+}
+
+function isBlankDraft(note: NoteNode): boolean {
+  return !note.getId() && store.state.zvnote!.emptied.has(note);
+}
