@@ -1,9 +1,8 @@
-import type { ShellWindow } from '@shell/api';
 import { within } from '../common';
+import type { ManagedWindow } from '../windows';
 
 export interface UnsavedWorkParts {
-  /** The main window, while it has a page. */
-  window(): Pick<ShellWindow, 'send'> | undefined;
+  window(): ManagedWindow | undefined;
   /** Answers whether the user gives the work up. */
   askToGiveUp(): Promise<boolean>;
 }
@@ -35,10 +34,11 @@ export class UnsavedWork {
 
   private async saveOrAsk_(): Promise<boolean> {
     const window = this.parts_.window();
-    if (!window) return true;
+    if (!window?.hasPage) return true;
     const answer = new Promise<boolean>((resolve) => (this.saved_ = resolve));
     window.send('zv:saveWork');
-    const mayEnd = (await within(answer, LONGEST_SAVE, () => false)) || (await this.parts_.askToGiveUp());
+    const mayEnd =
+      (await within(answer, LONGEST_SAVE, () => false)) || (await this.parts_.askToGiveUp());
     if (mayEnd) this.isThere_ = false;
     return mayEnd;
   }

@@ -16,6 +16,7 @@ import { mainWindowSize } from './mainWindowSize';
 import { applicationMenu, trayMenu, type MenuActions } from './menus';
 import { ModalWindow } from './modalWindow';
 import { offerToRemoveOutdated, type SkipPreference } from './outdatedVersion';
+import { UnsavedWork } from './unsavedWork';
 import { QuitSequence, type QuitParts } from './quitSequence';
 
 /** The part of the native bridge that the application object uses. */
@@ -48,6 +49,13 @@ export class ZyvoApp extends Disposable {
   private readonly applicationMenu_: Menu;
   private readonly tray_: Tray;
   private readonly quitSequence_: QuitSequence;
+  private readonly unsavedWork_ = new UnsavedWork({
+    window: () => this.window(),
+    askToGiveUp: () => {
+      this.focusOrReOpen();
+      return this.confirm_('您可能有数据没有保存', '仍然退出', 0);
+    },
+  });
   private stopTrayClicks_: () => void = () => {};
   private isConfirming_ = false;
   private modal_: ModalWindow | undefined;
@@ -188,14 +196,16 @@ export class ZyvoApp extends Disposable {
     logger.info(`[app] modal handle js api ${call.namespace}/${call.method}`);
   }
 
-  /** The orderly way out. Only the first one runs; others answer false. */
-  quit(relaunch = false, forUpdate = false): Promise<boolean> {
+  /** The orderly way out. Only the first one runs; others answer false, as does one that the user stops. */
+  async quit(relaunch = false, forUpdate = false): Promise<boolean> {
+    if (this.unsavedWork_.isThere && !(await this.unsavedWork_.settle())) return false;
     return this.quitSequence_.run(relaunch === true, forUpdate === true);
   }
 
   /** Has the login program forget the account, then starts the client again. */
   async logout(): Promise<void> {
     logger.info('[app] logout');
+    if (this.unsavedWork_.isThere && !(await this.unsavedWork_.settle())) return;
     const answered = this.parts_.account.logout().catch((error: unknown) => {
       logger.error(`[app] the login program did not switch the account: ${String(error)}`);
     });
@@ -219,6 +229,7 @@ export class ZyvoApp extends Disposable {
       this.parts_.windows.get('settings')?.window,
     );
     if (response !== 1) return;
+    if (this.unsavedWork_.isThere && !(await this.unsavedWork_.settle())) return;
     const prepared = this.parts_.account.restartForClearCache();
     this.hideWindow_();
     try {
@@ -237,13 +248,13 @@ export class ZyvoApp extends Disposable {
   }
 
   /** One question at a time: whoever asks meanwhile gets a no. */
-  private async confirm_(detail: string): Promise<boolean> {
+  private async confirm_(detail: string, yes = '确认', defaultId = 1): Promise<boolean> {
     if (this.isConfirming_) return false;
     this.isConfirming_ = true;
     const main = this.window()?.window;
     try {
       const { response } = await this.parts_.shell.dialogs.showMessageBox(
-        { message: '提示', detail, buttons: ['取消', '确认'], defaultId: 1, cancelId: 0 },
+        { message: '提示', detail, buttons: ['取消', yes], defaultId, cancelId: 0 },
         main?.isVisible() && !main.isMinimized() ? main : undefined,
       );
       return response === 1;
@@ -320,6 +331,7 @@ export class ZyvoApp extends Disposable {
   private bindEvent_(): void {
     const { shell, windows } = this.parts_;
     const channels: Record<string, (...values: unknown[]) => void> = {
+      ...this.unsavedWork_.channels,
       'zv:quit': () => void this.quit(),
       'zv:logout': () => void this.logout(),
       'zv:refresh': () => void this.refresh(),

@@ -37,6 +37,7 @@ export const frameParts: FrameParts = shallowReactive({
   teamAccount: defineAsyncComponent(() => import('./account/ZvTeamAccount.vue')),
   spaceInfo: ZvSpaceInfo,
   teamSpaceInfo: defineAsyncComponent(() => import('./account/ZvTeamSpaceInfo.vue')),
+  noteButton: defineAsyncComponent(() => import('./buttons/ZvNoteBtn.vue')),
   announce: zvAnnouncement.info,
 });
 
