@@ -8,9 +8,11 @@ import { startAppeals } from './appeals';
 import { AccountRoad } from './http/accountRoad';
 import { CommandTable, startDrive } from './commands';
 import { startDocuments } from './documents';
+import { showInvitation, startGroups } from './groups';
 import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
+import { startInboxes } from './inbox';
 import { startMail } from './mail';
 import { startNotes } from './notes';
 import { Outbox } from './outbox';
@@ -98,12 +100,14 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     now,
     log,
   };
+  const roads = [startTransfer(core), startPages(core)];
   const parts: ServicePart[] = [
     startDrive(core),
-    startTransfer(core),
+    ...roads,
+    startGroups(core, roads),
+    startInboxes(core),
     startSearch(core, options.restBeforeReading),
-    startPages(core),
-    startShares(core),
+    startShares(core, showInvitation),
     startMail(core),
     startViewer(core),
     startDocuments(core),

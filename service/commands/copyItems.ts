@@ -75,7 +75,7 @@ export function* checkCopyFits(actor: Actor, batch: ItemBatch, target: Folder): 
 function* copyFolder(actor: Actor, source: Folder, findTarget: () => Folder): Steps<Folder> {
   const { folders, recycleBin } = actor.store;
   checkPlace(actor, source, findTarget());
-  const draft = recycleBin.addDraft(findTarget(), source.name);
+  const draft = recycleBin.addDraft(findTarget(), source.name, actor.caller.uin);
   try {
     const growing = copyContent(actor, source, draft);
     while (!growing.next().done) {
@@ -119,7 +119,8 @@ function* copyContent(actor: Actor, source: Folder, copy: Folder): Steps {
     }
     for (const child of children.filter(isOpen)) {
       const name = freeFolderNameIn(actor, to, child.name);
-      waiting.push({ from: child, to: folders.add(to, name), lastFile: 0, lastFolder: 0 });
+      const made = folders.add(to, name, actor.caller.uin);
+      waiting.push({ from: child, to: made, lastFile: 0, lastFolder: 0 });
     }
     yield;
   }

@@ -9,7 +9,7 @@ import { dirItem } from './items';
 import { DEEPEST_FOLDER } from './limits';
 import { checkRoom } from './room';
 
-const MERGE_INTO_EXISTING = 2;
+export const MERGE_INTO_EXISTING = 2;
 const MADE_BY_USER = 1;
 const TOP_OF_UPLOAD = 2;
 
@@ -23,7 +23,7 @@ export const folderCommands: Commands = {
     if (taken) throw new Refusal(resultCodes.folderNameTaken);
     checkDepth(context, parent, 1);
     checkRoom(context.store, parent, 1);
-    const folder = context.store.folders.add(parent, name);
+    const folder = context.store.folders.add(parent, name, context.caller.uin);
     const type = request.create_type ?? MADE_BY_USER;
     if (type === MADE_BY_USER || type === TOP_OF_UPLOAD) {
       context.rights.record(context.caller, { action: 'made', item: folder });

@@ -1,4 +1,4 @@
-import type { DirItem, FileItem } from '@protocol';
+import type { DirItem, FileItem, ItemExtInfo } from '@protocol';
 import { readDetails, type DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { CommandContext } from './command';
@@ -7,11 +7,14 @@ import type { CommandContext } from './command';
 export interface Place {
   key: string;
   parentKey: string;
+  /** Of a folder that collects files. */
+  inboxKey?: string;
 }
 
 /** The place of what lies in the folder. */
 export function placeIn(context: CommandContext, folder: Folder): Place {
-  return { key: folder.key, parentKey: parentKeyOf(context, folder) };
+  const inboxKey = context.store.inboxes.ofFolder(folder.id)?.key;
+  return { key: folder.key, parentKey: parentKeyOf(context, folder), inboxKey };
 }
 
 export function parentKeyOf(context: CommandContext, folder: Folder): string {
@@ -30,11 +33,12 @@ export function dirItem(context: CommandContext, folder: Folder, place?: Place):
     dir_ctime: folder.created,
     dir_mtime: folder.modified,
     dir_attr: 0,
+    ...collecting(context, folder),
   };
 }
 
 export function fileItem(context: CommandContext, file: DriveFile, place?: Place): FileItem {
-  const { key, parentKey } = place ?? placeOfFile(context, file);
+  const { key, parentKey, inboxKey } = place ?? placeOfFile(context, file);
   return {
     file_id: file.key,
     pdir_key: key,
@@ -47,7 +51,11 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
     file_ctime: file.created,
     file_mtime: file.modified,
     file_version: file.version,
-    ext_info: { ...readDetails(file), ...thumbnailAddresses(context, file) },
+    ext_info: {
+      ...readDetails(file),
+      ...thumbnailAddresses(context, file),
+      ...(inboxKey && collected(context, file, inboxKey)),
+    },
   };
 }
 
@@ -73,6 +81,20 @@ export function thumbnailAddresses(
       : context.keys.create(context.caller, file, Number.MAX_SAFE_INTEGER, true);
   const address = `${context.address}/thumb/${key}`;
   return { thumb_url: address, https_url: address };
+}
+
+/** Only its owner learns the key by which a folder collects. */
+function collecting({ store, drive }: CommandContext, folder: Folder): Pick<DirItem, 'ext_info'> {
+  const inbox = folder.space === drive ? store.inboxes.ofFolder(folder.id) : undefined;
+  if (!inbox) return {};
+  const isClosed = inbox.is_closed === 1;
+  return { ext_info: { inbox_key: inbox.key, dir_bit_flag: 1, is_user_close_inbox: isClosed } };
+}
+
+function collected(context: CommandContext, file: DriveFile, inboxKey: string): ItemExtInfo {
+  if (file.space !== context.drive) return {};
+  const sender = context.store.inboxes.senderOf(file.id);
+  return { inbox_key: inboxKey, upload_nickname: sender ?? context.account.nickname };
 }
 
 function placeOfFolder(context: CommandContext, folder: Folder): Place {

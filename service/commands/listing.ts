@@ -15,6 +15,7 @@ import { MOST_ITEMS } from './limits';
 import { PART_LENGTH, readInTurns } from './longAnswer';
 
 const FOLDERS_ONLY = 1;
+const USUAL_PAGE = 100;
 
 export const listingCommands: SlowCommands = {
   async DiskDirBatchList(context, request) {
@@ -26,6 +27,14 @@ export const listingCommands: SlowCommands = {
     return new EncodedAnswer(joinListings(listings));
   },
 };
+
+/** One page of a folder, never a long one. */
+export function listPage(context: CommandContext, wanted: DirListReqItem): DirListing {
+  const count = Math.min(wanted.count || USUAL_PAGE, PART_LENGTH);
+  const part = findPart(context, { ...wanted, count });
+  if (!part) throw new Refusal(resultCodes.folderGone);
+  return listPart(context, part);
+}
 
 /** What is wanted of a folder, counted over its folders and then its files. */
 interface FolderPart {

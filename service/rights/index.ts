@@ -38,6 +38,12 @@ export class Rights {
     if (this.isFrozen(need, space)) throw new Refusal(resultCodes.accountRestricted);
   }
 
+  /** Whether a caller who may add to the file's folder may give the file a new content. */
+  allowsReplacing(caller: Caller, file: Item): boolean {
+    const need = this.ruleAt(file).rule.replacingNeeds;
+    return !need || this.allows(caller, need, file);
+  }
+
   record({ uin }: Caller, deed: Deed): void {
     const { rule, space } = this.ruleAt(deed.item);
     rule.record?.(uin, deed, space);

@@ -54,6 +54,8 @@ export interface SpaceRule {
   allows(question: Question): boolean;
   /** The code of a no. Without one, the item is as unknown as one that never was. */
   refusalCode?(question: Question): number | undefined;
+  /** What a new version needs of the file beside `add`; who lacks it gets a file of their own. */
+  replacingNeeds?: Need;
   /** Without it, nothing that is done in such a space is recorded. */
   record?(uin: number, deed: Deed, space: Space): void;
   /** Milliseconds for which deleted items can be restored. Without it they are gone at once. */

@@ -13,7 +13,7 @@ import { ShareGate } from './shareGate';
 import { SharePasswords } from './sharePasswords';
 
 /** Share links, and the ways by which they are passed on. */
-export function startShares(core: ServiceCore, showInvitation?: InvitationPage): ServicePart {
+export function startShares(core: ServiceCore, showInvitation: InvitationPage): ServicePart {
   core.rights.defineLinks(linkRule(core));
   const passwords = new SharePasswords(join(core.dataFolder, 'shares.key'));
   const gate = new ShareGate(core, passwords);

@@ -24,6 +24,8 @@ h1 { line-height: 26px }
 
 .mark { flex: none; width: 48px; margin-bottom: 4px; border-radius: 50%; background: #e4ecff;
   color: #245eeb; font: 700 24px/48px sans-serif }
+.greeting { display: grid; justify-items: center; gap: 4px; padding: 8px 0; text-align: center;
+  overflow-wrap: anywhere }
 .mark.alert { background: #fdecec; color: #c9353a }
 .mark.done { background: #e9f9f0; color: #14804a }
 .quiet { color: #626b79 }

@@ -14,6 +14,8 @@ export interface Folder {
   modified: number;
   /** Entry of the recycle bin with which the folder went there. */
   recycled: number | null;
+  /** Who made it or copied it there; none where the service did. */
+  creator: number | null;
 }
 
 export interface FolderSize {
@@ -140,12 +142,17 @@ export class Folders {
       .get(id) as number;
   }
 
-  add(parent: Pick<Folder, 'space' | 'recycled'> & { id: number | null }, name: string): Folder {
+  add(
+    parent: Pick<Folder, 'space' | 'recycled'> & { id: number | null },
+    name: string,
+    creator?: number,
+  ): Folder {
     const now = this.now();
     const id = this.database
       .prepare(
-        `INSERT INTO folders (key, space, parent, name, name_order, created, modified, recycled)
-         VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
+        `INSERT INTO folders (key, space, parent, name, name_order, created, modified, recycled,
+           creator)
+         VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?)`,
       )
       .run(
         newKey(),
@@ -156,6 +163,7 @@ export class Folders {
         now,
         now,
         parent.recycled,
+        creator ?? null,
       ).lastInsertRowid;
     return this.byId(Number(id))!;
   }

@@ -6,6 +6,8 @@ import { openDatabase, openSnapshot, type Database } from './database';
 import { Feedback } from './feedback';
 import { Files } from './files';
 import { Folders } from './folders';
+import { Groups } from './groups';
+import { Inboxes } from './inboxes';
 import { LibraryFiles } from './libraryFiles';
 import { NoteGroups } from './noteGroups';
 import { Notes } from './notes';
@@ -36,6 +38,8 @@ export class Store {
   readonly spaces: Spaces;
   readonly folders: Folders;
   readonly files: Files;
+  readonly groups: Groups;
+  readonly inboxes: Inboxes;
   readonly trees: Trees;
   readonly recycleBin: RecycleBin;
   readonly uploads: Uploads;
@@ -62,6 +66,8 @@ export class Store {
     this.feedback = new Feedback(database, now);
     this.folders = new Folders(database, now);
     this.files = new Files(database, now);
+    this.groups = new Groups(database, this.spaces, now);
+    this.inboxes = new Inboxes(database);
     this.trees = new Trees(database, this.folders);
     this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, now);
     this.uploads = new Uploads(database, this.files, now);

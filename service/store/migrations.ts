@@ -465,6 +465,40 @@ const steps: readonly string[] = [
   ALTER TABLE activity_items ADD COLUMN note INTEGER REFERENCES notes ON DELETE CASCADE;
   CREATE INDEX activity_of_note ON activity_items (note);
   `,
+  `
+  ALTER TABLE folders ADD COLUMN creator INTEGER;
+
+  CREATE TABLE shared_groups (
+    space INTEGER PRIMARY KEY REFERENCES spaces,
+    description TEXT NOT NULL,
+    type INTEGER NOT NULL,
+    news TEXT NOT NULL DEFAULT '',
+    news_time INTEGER NOT NULL DEFAULT 0
+  ) STRICT;
+  CREATE TABLE group_members (
+    id INTEGER PRIMARY KEY,
+    space INTEGER NOT NULL REFERENCES shared_groups ON DELETE CASCADE,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    has_news INTEGER NOT NULL DEFAULT 0,
+    UNIQUE (space, uin)
+  ) STRICT;
+  CREATE INDEX groups_of_member ON group_members (uin);
+
+  CREATE TABLE inboxes (
+    key TEXT PRIMARY KEY,
+    folder INTEGER NOT NULL UNIQUE REFERENCES folders ON DELETE CASCADE,
+    is_closed INTEGER NOT NULL DEFAULT 0,
+    deadline INTEGER NOT NULL DEFAULT 0
+  ) STRICT, WITHOUT ROWID;
+  CREATE TABLE inbox_senders (
+    file INTEGER PRIMARY KEY REFERENCES files ON DELETE CASCADE,
+    name TEXT NOT NULL
+  ) STRICT;
+  -- Only folders of a drive collect.
+  CREATE TRIGGER inbox_left AFTER UPDATE OF space ON folders WHEN old.space != new.space BEGIN
+    DELETE FROM inboxes WHERE folder = old.id;
+  END;
+  `,
 ];
 
 /**

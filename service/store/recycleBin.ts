@@ -64,10 +64,10 @@ export class RecycleBin {
   }
 
   /** A folder that nobody sees until it is restored. A restart clears it. */
-  addDraft(place: Folder, name: string): Folder {
+  addDraft(place: Folder, name: string, creator?: number): Folder {
     const entry = this.addEntry(place, 0, LIFETIME_OF_DRAFTS);
     this.setState(entry, 'draft');
-    return this.folders.add({ id: null, space: place.space, recycled: entry }, name);
+    return this.folders.add({ id: null, space: place.space, recycled: entry }, name, creator);
   }
 
   isDraft({ key }: Folder): boolean {
@@ -164,6 +164,13 @@ export class RecycleBin {
   clear(entry: number): Steps {
     this.setState(entry, 'cleared');
     return this.purge('id = ?', entry);
+  }
+
+  /** A space's top folder is gone for ever at once, with all in it; the steps free the room. */
+  clearTop(top: Folder): Steps {
+    const entry = this.addEntry(top, 0, 0);
+    this.trees.detach(top, entry);
+    return this.clear(entry);
   }
 
   clearAll(space: number): Steps {

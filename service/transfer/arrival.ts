@@ -22,11 +22,21 @@ export function putFile(
   file: ArrivingFile,
   arrival: Arrival = {},
 ): DriveFile {
-  const made = actor.store.uploads.putFile(folder, file);
+  const replace = file.replace && mayReplace(actor, folder, file.name);
+  const made = actor.store.uploads.putFile(folder, { ...file, replace });
   const action = arrival.action ?? (made.version > 1 ? 'replaced' : 'uploaded');
   actor.rights.record(actor.caller, { action, item: made, batch: file.batch || undefined });
   arrival.alongside?.(made);
   return made;
+}
+
+export function mayReplace(
+  { store, rights, caller }: Actor,
+  folder: Folder,
+  name: string,
+): boolean {
+  const taken = store.files.inFolder(folder.id, name);
+  return !taken || rights.allowsReplacing(caller, taken);
 }
 
 /**

@@ -18,7 +18,7 @@ import { newKey } from '../store/keys';
 import { checkName } from '../store/names';
 import type { Upload } from '../store/uploads';
 import { COOKIE_NAME, type AccessKeys } from './accessKeys';
-import { putFile } from './arrival';
+import { mayReplace, putFile } from './arrival';
 import type { BlobStore } from './blobStore';
 import { LIFETIME_OF_KEYS } from './downloadRoad';
 import type { PackageRoad } from './packageRoad';
@@ -127,7 +127,7 @@ function announceUpload(
     name,
     size,
     sha,
-    replace: request.file_exist_option === REPLACE_EXISTING,
+    replace: option === REPLACE_EXISTING && mayReplace(context, folder, name),
     details: detailsOf(request),
     modified: request.file_attr_mtime || context.now(),
     batch: request.ext_info?.batch_id ?? '',

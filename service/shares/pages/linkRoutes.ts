@@ -23,7 +23,7 @@ export type InvitationPage = (visit: Visit, top: Folder, inviter: number) => Pro
 export function linkRoutes(
   gate: ShareGate,
   saving: Saving,
-  showInvitation?: InvitationPage,
+  showInvitation: InvitationPage,
 ): Routes {
   const pages: Record<string, Page> = {
     dir: (visit, key) => showItems(visit, requireFolder(visit.guest, 'read', key)),
@@ -40,7 +40,7 @@ export function linkRoutes(
       const admitted = await letIn(visit, gate);
       if (!admitted) return;
       const { share, guest } = admitted;
-      if (share.kind === 'invitation' && showInvitation) {
+      if (share.kind === 'invitation') {
         return await showInvitation(visit, guest.store.shares.folders(share.id)[0], share.maker);
       }
       const wish = Object.keys(pages).find((name) => query.has(name));

@@ -1,0 +1,130 @@
+import { createWriteStream, mkdirSync, rmSync } from 'node:fs';
+import { statfs, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { resultCodes } from '@protocol';
+import { checkSpace } from '../commands/access';
+import { LARGEST_FILE } from '../commands/limits';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import { newKey } from '../store/keys';
+import { fittedName } from '../store/names';
+import { requireCollection, type Collection } from './collection';
+
+/** What a visitor says of a file before its bytes come. */
+export interface Announcement {
+  name: string;
+  size: number;
+  sender: string;
+}
+
+interface Delivery extends Announcement {
+  inboxKey: string;
+  space: number;
+  path: string;
+  received: number;
+  isDone: boolean;
+  lastHeard: number;
+  /** Pieces are written one after the other, also a repeated one whose first try still hangs. */
+  turn: Promise<unknown>;
+  reading?: Readable;
+}
+
+const MOST_AT_ONCE = 200;
+const PATIENCE = 10 * 60 * 1000;
+
+/**
+ * Visitors' files on their way into collecting folders. They come piece by piece, so that a broken
+ * connection costs one piece. Only bytes that have come take room: announcing blocks nobody.
+ */
+export class Deliveries {
+  private readonly all = new Map<string, Delivery>();
+  private readonly folder: string;
+
+  constructor(private readonly core: ServiceCore) {
+    this.folder = join(core.dataFolder, 'collected');
+    rmSync(this.folder, { recursive: true, force: true });
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+  }
+
+  /** Answers the id under which the pieces come. */
+  async begin(inboxKey: string, file: Announcement): Promise<string> {
+    const collection = requireCollection(this.core, inboxKey);
+    if (file.size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
+    this.dropForgotten();
+    await this.checkFits(collection, file.size);
+    const { space } = collection.folder;
+    if (this.unfinishedIn(space).length >= MOST_AT_ONCE) throw new Refusal(resultCodes.inboxBusy);
+    const id = newKey();
+    const path = join(this.folder, id);
+    const progress = { received: 0, isDone: false, lastHeard: this.core.now() };
+    this.all.set(id, { ...file, ...progress, inboxKey, space, path, turn: Promise.resolve() });
+    await writeFile(path, '', { mode: 0o600 });
+    return id;
+  }
+
+  /** Takes `length` bytes that belong at `offset`. With the last ones the file is in its folder. */
+  async receive(id: string, offset: number, length: number, piece: Readable): Promise<void> {
+    const delivery = this.all.get(id);
+    if (!delivery) throw new Refusal(resultCodes.uploadGone);
+    delivery.reading?.destroy();
+    const writing = delivery.turn.then(() => this.write(delivery, offset, length, piece));
+    delivery.turn = writing.catch((error: unknown) => error instanceof Refusal && this.drop(id));
+    await writing;
+  }
+
+  dropForgotten(): void {
+    for (const [id, { lastHeard }] of this.all) {
+      if (lastHeard + PATIENCE < this.core.now()) this.drop(id);
+    }
+  }
+
+  private async write(delivery: Delivery, offset: number, length: number, piece: Readable) {
+    if (delivery.isDone) return;
+    const { path, size, received } = delivery;
+    if (offset > received || offset + length > size) throw new Refusal(resultCodes.badRequest);
+    delivery.lastHeard = this.core.now();
+    await this.checkFits(requireCollection(this.core, delivery.inboxKey), size - received);
+    delivery.reading = piece;
+    try {
+      await pipeline(piece, createWriteStream(path, { flags: 'r+', start: offset }));
+    } finally {
+      delivery.reading = undefined;
+    }
+    delivery.received = Math.max(received, offset + length);
+    if (delivery.received === size) await this.finish(delivery);
+  }
+
+  private async finish(delivery: Delivery): Promise<void> {
+    const { core } = this;
+    const { actor, folder } = requireCollection(core, delivery.inboxKey);
+    await core.intake.take(actor, {
+      path: delivery.path,
+      folderKey: folder.key,
+      name: fittedName(delivery.name),
+      batch: folder.key,
+      alongside(file) {
+        requireCollection(core, delivery.inboxKey);
+        core.store.inboxes.noteSender(file.id, delivery.sender);
+      },
+    });
+    delivery.isDone = true;
+  }
+
+  private async checkFits({ actor, folder }: Collection, missing: number): Promise<void> {
+    const waiting = this.unfinishedIn(folder.space).reduce((sum, each) => sum + each.received, 0);
+    checkSpace(actor, folder, waiting + missing);
+    const { bavail, bsize } = await statfs(this.folder);
+    if (missing > bavail * bsize) throw new Refusal(resultCodes.noSpaceLeft);
+  }
+
+  private unfinishedIn(space: number): Delivery[] {
+    return [...this.all.values()].filter((each) => each.space === space && !each.isDone);
+  }
+
+  private drop(id: string): void {
+    this.all.delete(id);
+    rmSync(join(this.folder, id), { force: true });
+  }
+}

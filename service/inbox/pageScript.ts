@@ -1,0 +1,85 @@
+/** Small enough to come through the slowest line before a request's time is over. */
+export const PIECE_SIZE = 4 * 1024 * 1024;
+
+/** Sends the chosen files one after the other, and tries a piece again when the line breaks. */
+export const inboxScript = `
+const find = (selector, within = document) => within.querySelector(selector);
+const [drop, chooser, time] = [find('.drop'), find('[type=file]'), find('time')];
+let queue = Promise.resolve();
+let unfinished = 0;
+
+if (time) {
+  const manner = { dateStyle: 'long', timeStyle: 'short' };
+  time.textContent = new Date(time.dateTime).toLocaleString('zh-CN', manner);
+}
+onbeforeunload = (event) => { if (unfinished > 0) event.preventDefault(); };
+chooser.onchange = () => {
+  for (const file of chooser.files) enqueue(file, addRow(file));
+  chooser.value = '';
+};
+ondragover = (event) => { event.preventDefault(); drop.classList.add('is-over'); };
+ondragleave = () => drop.classList.remove('is-over');
+ondrop = (event) => {
+  event.preventDefault();
+  drop.classList.remove('is-over');
+  for (const item of event.dataTransfer.items) {
+    const file = item.getAsFile();
+    if (!file) continue;
+    if (item.webkitGetAsEntry()?.isDirectory) show(addRow(file), 'is-failed', '请先压缩文件夹');
+    else enqueue(file, addRow(file));
+  }
+};
+
+function addRow(file) {
+  const row = find('template').content.firstElementChild.cloneNode(true);
+  find('.name', row).textContent = find('.name', row).title = file.name;
+  find('button', row).onclick = () => enqueue(file, row);
+  return find('.sent').appendChild(row);
+}
+
+function show(row, state, text) {
+  row.className = state;
+  find('.state', row).textContent = text;
+}
+
+function enqueue(file, row) {
+  unfinished += 1;
+  find('button', row).hidden = true;
+  show(row, '', '等待上传');
+  queue = queue
+    .then(() => send(file, row))
+    .then(() => show(row, 'is-done', '上传成功'))
+    .catch((error) => {
+      show(row, 'is-failed', error.message);
+      find('button', row).hidden = false;
+    })
+    .finally(() => (unfinished -= 1));
+}
+
+async function send(file, row) {
+  show(row, '', '正在上传');
+  const facts = { name: file.name, size: file.size, sender: find('#sender').value };
+  const { id } = await ask('POST', location.pathname, new URLSearchParams(facts));
+  let offset = 0;
+  do {
+    const piece = file.slice(offset, offset + ${PIECE_SIZE});
+    await ask('PUT', '/inbox/piece/' + id + '?offset=' + offset, piece, ({ loaded }) => {
+      find('.meter i', row).style.width = (100 * (offset + loaded)) / file.size + '%';
+    });
+    offset += piece.size;
+  } while (offset < file.size);
+}
+
+async function ask(method, address, body, onprogress = null) {
+  for (const pause of [0, 1, 2, 4, 8]) {
+    if (pause) await new Promise((resolve) => setTimeout(resolve, pause * 1000));
+    const request = Object.assign(new XMLHttpRequest(), { responseType: 'json', timeout: 300000 });
+    request.upload.onprogress = onprogress;
+    request.open(method, address);
+    await new Promise((resolve) => { request.onloadend = resolve; request.send(body); });
+    if (request.status === 200) return request.response;
+    if (request.status) throw new Error(request.response?.msg ?? '上传失败');
+  }
+  throw new Error('网络连接中断');
+}
+`;
