@@ -1,6 +1,5 @@
 import type { DirItem, FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import type { GroupOwner } from '@shared/requests/shareService';
 import type { ModuleShape } from './storeTypes';
 
 type Takes<Payload> = (first: never, payload: Payload) => void;
@@ -49,12 +48,6 @@ export interface ExpectedViewModules {
   safebox: ModuleShape<{ status: string; safeToken: string; loginTimeout: boolean }>;
   search: ModuleShape<{ keyword: string }, object, object, SearchActions>;
   teamSearch: ModuleShape<object, object, object, SearchActions>;
-  sharedir: ModuleShape<
-    { curShareDirNode: { getOwner(): GroupOwner } },
-    { inRootNode: () => boolean },
-    object,
-    { createShareDir: Plain; addFromZyvo: Plain; location: Takes<FileNode> }
-  >;
   teamFile: ModuleShape<
     object,
     { isInRoot: () => boolean; uploadEnable: () => boolean; createEnable: () => boolean },

@@ -7,6 +7,8 @@ import { download } from './download';
 import { edit } from './edit';
 import { explore } from './explore';
 import { fileInfo } from './fileInfo';
+import { add2sharedir, store2zyvo } from './groupCopies';
+import { closeInbox, inbox } from './inbox';
 import { location } from './location';
 import { copyTo, move, moveOutSafebox, moveTo } from './move';
 import { notOpenYet } from './notOpenYet';
@@ -51,11 +53,11 @@ export const operator = {
   preview,
   onlineEdit: notOpenYet,
   cancelOnlineEdit: (_node: FileNode) => {},
-  add2sharedir: notOpenYet,
-  store2zyvo: notOpenYet,
-  inbox: notOpenYet,
+  add2sharedir,
+  store2zyvo,
+  inbox,
   decompress,
-  closeInbox: notOpenYet,
+  closeInbox,
   explore,
   pdfTransfer,
   fileInfo,

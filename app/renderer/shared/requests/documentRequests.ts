@@ -29,6 +29,10 @@ export function documentRequests(service: BaseService) {
       return service.send('ZyvoInboxAdd', { dir_item: dirItem });
     },
 
+    fetchInboxInfo({ dirItem }: { dirItem: DirItem }) {
+      return service.send('ZyvoInboxInfoGet', { dir_item: dirItem });
+    },
+
     modifyInboxAccessPolicy(options: { inboxKey: string; isCloseInbox: boolean }) {
       return service.send('ZyvoInboxAccessPolicySet', {
         inbox_key: options.inboxKey,

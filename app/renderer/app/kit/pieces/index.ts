@@ -8,3 +8,4 @@ export { default as ZvPagination } from './ZvPagination.vue';
 export { default as ZvProgressBar } from './ZvProgressBar.vue';
 export { default as ZvSearchBar } from './ZvSearchBar.vue';
 export { default as ZvSwitch } from './ZvSwitch.vue';
+export { default as ZvContentRules } from './ZvContentRules.vue';

@@ -7,8 +7,8 @@ import { FileNode } from '@shared/model/fileNode';
 import { registerSpace, type FolderPage, type Space } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { Listing } from '@core/listing';
+import { folderSource } from '@core/listing/folderSource';
 import { store } from '@core/store';
-import { folderSource } from './folderSource';
 import { markDirty, newFolderIn, stepInto } from './folderTree';
 import { leaveFolder } from './leaveFolder';
 import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
@@ -93,7 +93,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   }
 
   /** Pictures may arrive by the hundred each second; a listing for each would never end. */
-  const fetchThumbnails = throttle(contentsChanged, 1000);
+  const relistSoon = throttle(contentsChanged, 1000);
 
   const parts = viewParts(options, { shown: ({ curNode }) => curNode ?? undefined, listing });
   return {
@@ -156,9 +156,14 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         if (curNode?.getId() !== destDirKey) return contentsChanged(context, destDirKey);
         const node = new FileNode(fileInfo);
         const replaced = curNode.getKid(node.getId());
-        if (node.isImage() || node.isVideo()) fetchThumbnails(context, destDirKey);
+        if (node.isImage() || node.isVideo()) relistSoon(context, destDirKey);
         else if (replaced) replaced.update(node);
         else curNode.unshiftNode(node);
+      },
+      /** For arrivals of which only a listing tells all. */
+      relistSoon(context: Context<State>, key: string): void {
+        if (context.state.curNode?.getId() === key) relistSoon(context, key);
+        else contentsChanged(context, key);
       },
       moveToDir: contentsChanged,
       copyToDir: contentsChanged,

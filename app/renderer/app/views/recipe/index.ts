@@ -5,6 +5,7 @@ export { default as FolderViewPage } from './FolderViewPage.vue';
 export { keepListed } from './keepListed';
 export { useItemView, type ItemView, type ItemViewOptions } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
+export { leaveFolder } from './leaveFolder';
 export { libraryMenuItems, libraryToolbarItems } from './libraryMenus';
 export { libraryOptions } from './libraryOptions';
 export { Library, librarySource } from './librarySource';

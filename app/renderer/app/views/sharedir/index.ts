@@ -1,3 +1,16 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { router } from '@core/router';
+import { store } from '@core/store';
+import { sharedirModule } from './sharedirModule';
+import ZvSharedir from './ZvSharedir.vue';
 
-export default placeholderPage('共享组');
+store.registerModule('sharedir', sharedirModule);
+
+router.beforeResolve((to, from) => {
+  if (to.name === 'sharedir' && to.path.includes('/sharedir/')) {
+    void store.dispatch('sharedir/openDirByKey', to.path.split('/').at(-1)!);
+  } else if (from.path.includes('/sharedir/') && to.path === '/disk/sharedir') {
+    void store.dispatch('sharedir/returnRoot');
+  }
+});
+
+export default ZvSharedir;

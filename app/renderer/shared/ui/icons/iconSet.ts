@@ -26,6 +26,7 @@ import {
   SearchX,
   SquareM,
   Undo2,
+  UserPlus,
   Zap,
 } from 'lucide-vue-next';
 import type { Component } from 'vue';
@@ -57,6 +58,8 @@ export const iconSet: Record<string, Component> = {
   download: drawn.download,
   add: drawn.add,
   import: FolderInput,
+  storage: FolderInput,
+  invite: UserPlus,
   'new-folder': FolderPlus,
   refresh: drawn.refresh,
   search: drawn.search,

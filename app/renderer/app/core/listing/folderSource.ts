@@ -1,15 +1,15 @@
-import type { SdkError } from '@bridge';
+import type { LoadParams, SdkError } from '@bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { mapAnswers } from '@shared/requests/answers';
 import type { FolderPage, Space } from '@shared/spaces';
-import type { ListingPage, ListingSource } from '@core/listing';
-import type { Order } from './viewParts';
+import type { ListingSource } from './listing';
+import type { ListingPage } from './pageChain';
 
 /** Lists the folders of a space. */
 export function folderSource(options: {
   space(): Space;
-  order(): Order;
-  listed(folder: FileNode, page: FolderPage): void;
+  order(): Omit<LoadParams, 'start'>;
+  listed?(folder: FileNode, page: FolderPage): void;
   failed(error: SdkError): void;
 }): ListingSource<FileNode, FileNode> {
   return {
@@ -18,7 +18,7 @@ export function folderSource(options: {
       const count = start === 0 ? firstCount(folder, order.count) : order.count;
       const place = { dirKey: folder.getId(), pdirKey: folder.getPdirKey() };
       return mapAnswers(options.space().list(place, { ...order, start, count }), (page) => {
-        options.listed(folder, page);
+        options.listed?.(folder, page);
         return read(page);
       });
     },

@@ -1,0 +1,38 @@
+import type { ShareDirUser } from '@protocol';
+import { report } from '@shared/base/report';
+import { failureText } from '@shared/base/failureText';
+import { ShareDirNode } from '@shared/model/shareDirNode';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import { zvToast } from '@shared/ui';
+
+const MOST_SHOWN_MEMBERS = 4;
+
+export async function fetchGroups(): Promise<ShareDirNode[]> {
+  const { dir_list = [] } = await shareServices('PERSON').fetchShareDirList();
+  return dir_list.map((record) => new ShareDirNode(record));
+}
+
+/** A group that is still to be named, and that the service doesn't know yet. */
+export function unnamedGroup(user: ShareDirUser): ShareDirNode {
+  const record = {
+    dir_item: { dir_key: '__temp__', dir_name: `${user.nickname}创建的共享组` },
+    user_list: [user],
+    recent_op_info: { create_time: Date.now(), desc: `${user.nickname}创建了共享组` },
+  };
+  return new ShareDirNode(record, { tempcreate: true });
+}
+
+/** None when the service refuses; the user has been told why. */
+export async function createGroup(dirName: string): Promise<ShareDirNode | undefined> {
+  report.hot('sharedir_create');
+  try {
+    return new ShareDirNode((await shareServices('PERSON').createShareDir({ dirName })).dir!);
+  } catch (error) {
+    zvToast.error(failureText(error));
+    return undefined;
+  }
+}
+
+export function shownMembers(group: ShareDirNode): ShareDirUser[] {
+  return group.getUserList().slice(0, MOST_SHOWN_MEMBERS);
+}

@@ -1,0 +1,56 @@
+import { store } from '@core/store';
+import { failureText } from '@shared/base/failureText';
+import { storage } from '@shared/base/storage';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { toFullDirItem } from '@shared/requests/itemRecords';
+import { openDialog, zvConfirm, zvToast } from '@shared/ui';
+import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
+
+const showFailure = (error: unknown) => zvToast.error(failureText(error));
+
+/** Lets anyone put files into the folder, and shows the link for it. */
+export async function inbox(nodes: Nodes, { mod }: OperatorOptions = {}): Promise<void> {
+  const folder = firstOf(nodes);
+  if (!folder) return;
+  if (!storage.get('isNewUser')) storage.set('isNewUser', 'yes');
+  const [inboxInfo, { ZvInboxDialog }] = await Promise.all([
+    diskServices('PERSON')
+      .addInbox({ dirItem: toFullDirItem(folder) })
+      .catch(showFailure),
+    import('@features/inbox'),
+  ]);
+  if (!inboxInfo) return;
+  await openDialog(ZvInboxDialog, (finish) => ({
+    inboxInfo,
+    inboxName: folder.getName(),
+    isNewUser: storage.get('isNewUser') === 'yes',
+    onClose: finish,
+  })).answer;
+  refreshView(mod);
+}
+
+export function closeInbox(nodes: Nodes, { mod }: OperatorOptions = {}): void {
+  const folder = firstOf(nodes);
+  if (!folder) return;
+  zvConfirm.info({
+    title: '停止收集',
+    msg: '确定要停止收集文件吗？',
+    desc: '停止收集后将不会再收到文件',
+    ok: () => stopCollecting(folder, mod).catch(showFailure),
+  });
+}
+
+async function stopCollecting(folder: FileNode, mod: string | undefined): Promise<void> {
+  const drive = diskServices('PERSON');
+  const inboxKey =
+    folder.getExtInfo().inbox_key ||
+    (await drive.fetchInboxInfo({ dirItem: toFullDirItem(folder) })).inbox_info!.inbox_key!;
+  await drive.modifyInboxAccessPolicy({ inboxKey, isCloseInbox: true });
+  refreshView(mod);
+  zvToast.ok('已停止收集文件');
+}
+
+function refreshView(mod: string | undefined): void {
+  if (mod !== 'search') store.view(mod).dispatch('refresh');
+}

@@ -1,0 +1,45 @@
+import { store } from '@core/store';
+import { failureText } from '@shared/base/failureText';
+import { report } from '@shared/base/report';
+import type { ShareDirNode } from '@shared/model/shareDirNode';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import { zvConfirm, zvToast } from '@shared/ui';
+
+/** The two ways to be done with a group: its creator's, and that of the other members. */
+const partings = {
+  disband: {
+    title: '解散共享组',
+    msg: '确定要解散该共享组吗？',
+    desc: '解散共享组后，共享组的所有文件将丢失',
+    send: (group: ShareDirNode) =>
+      shareServices('PERSON').deleteShareDir({
+        dirKey: group.getId(),
+        pdirKey: group.getPdirKey(),
+        owner: group.getOwner(),
+      }),
+  },
+  quit: {
+    title: '退出共享组',
+    msg: '确定要退出该共享组吗？',
+    desc: '退出共享组后，您将失去共享组的访问权限',
+    send: (group: ShareDirNode) =>
+      shareServices('PERSON').leaveShareDir({
+        dirKey: group.getId(),
+        uin: Number(store.state.userInfo.uin),
+      }),
+  },
+};
+
+export function askToPart(way: keyof typeof partings, group: ShareDirNode, done: () => void): void {
+  const { send, ...question } = partings[way];
+  async function part(): Promise<void> {
+    report.hot(`sharedir_${way}`);
+    await send(group);
+    done();
+    zvToast.ok(`${question.title}成功`);
+  }
+  zvConfirm.alert({
+    ...question,
+    ok: () => part().catch((error: unknown) => zvToast.error(failureText(error))),
+  });
+}

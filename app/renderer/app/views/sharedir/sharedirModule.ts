@@ -1,0 +1,192 @@
+import type { SdkError } from '@bridge';
+import { defineModule } from '@core/defineModule';
+import { emitter } from '@core/emitter';
+import { Listing } from '@core/listing';
+import { store } from '@core/store';
+import { chooseFilesDialog } from '@features/chooseFiles';
+import { createGroup, fetchGroups, unnamedGroup, userAsMember } from '@features/groups';
+import { newDriveRoot } from '@features/upload/destinations';
+import { resultCodes } from '@protocol';
+import { failureText } from '@shared/base/failureText';
+import { report } from '@shared/base/report';
+import { support } from '@shared/base/support';
+import { FileNode } from '@shared/model/fileNode';
+import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
+import { groupSpace, registerSpace } from '@shared/spaces';
+import { zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { folderView, leaveFolder, onlyShown, showAreaMenu, type FolderViewState } from '../recipe';
+import { askToPart } from './parting';
+
+declare module '@core/store' {
+  interface ViewModules {
+    sharedir: typeof sharedirModule;
+  }
+}
+
+interface SharedirState extends FolderViewState {
+  /** Its children are the groups. */
+  rootNode: FileNode;
+  curNode: FileNode;
+  /** None while the list of groups is shown. */
+  curShareDirNode: ShareDirNode | null;
+}
+
+type Context = { state: SharedirState };
+
+const ROOT_KEY = '__sharedir__';
+const BY_NAME = 1;
+const BY_TIME = 2;
+const rootMenuItems = [
+  { name: '刷新', method: 'refresh' },
+  { name: '新建共享组', method: 'createShareDir' },
+];
+
+/** Pages of a folder may still be asked for after the user has gone back to the list. */
+let lastOwner = { share_root_dir_uin: 0, share_root_dir_key: '' };
+
+const view = folderView<SharedirState>({
+  alias: 'sharedir',
+  space: () => groupSpace(lastOwner),
+  sortField: BY_TIME,
+  sortReverse: (sortField, ascending) => (sortField === BY_NAME ? !ascending : ascending),
+  headerItems: [
+    { text: '名称', name: 'name', sortable: true, reverse: true, sortField: BY_NAME },
+    { text: '共享人', name: 'owner', sortable: false },
+    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: BY_TIME },
+  ],
+  sortMenu: [
+    { name: '文件名', value: BY_NAME, reverse: true },
+    { name: '上次修改时间', value: BY_TIME, reverse: false },
+  ],
+  menuItems: () =>
+    onlyShown<MenuEntry>([
+      support.sliceUpload() && { name: '上传文件', method: 'uploadFile' },
+      support.folderUpload() && { name: '上传文件夹', method: 'uploadFolder' },
+      { name: '从Zyvo添加文件', method: 'addFromZyvo' },
+    ]),
+  opened(state, folder): void {
+    const group = groupOf(folder)!;
+    state.curShareDirNode = group;
+    lastOwner = group.getOwner();
+    if (folder === group) group.clearRedDot();
+  },
+  listFailed(state, error): void {
+    showFailure(error);
+    if (error.ret === resultCodes.notInGroup) void returnRoot({ state });
+  },
+});
+
+// An item keeps its group, whichever is open by the time an operation asks.
+registerSpace('sharedir', (node) => groupSpace(groupOf(node)?.getOwner() ?? lastOwner));
+
+const groupList = new Listing<FileNode, FileNode>({
+  request: () => fetchGroups().then((nodes) => ({ nodes, hidden: 0, finished: true })),
+  failed: showFailure,
+});
+
+/** Enter and then leaving the field make one group. */
+let isCreating = false;
+
+/** The user's shared groups, and the folders of the open one. */
+export const sharedirModule = defineModule({
+  state(): SharedirState {
+    const rootNode = new FileNode({ dir_key: ROOT_KEY, pdir_key: ROOT_KEY, dir_name: '共享组' });
+    return { ...view.state(), rootNode, curNode: rootNode, curShareDirNode: null };
+  },
+
+  getters: {
+    ...view.getters,
+    inRootNode: (state: SharedirState): boolean => !state.curShareDirNode,
+    hasListFailed: (): boolean => groupList.hasFailed,
+  },
+
+  mutations: view.mutations,
+
+  actions: {
+    ...view.actions,
+    loadShareDirList,
+    loadShareDirFileList: view.actions.loadMoreFiles,
+    returnRoot,
+    openDirNode,
+    openDirByKey: (context, key: string): Promise<void> =>
+      openDirNode(context, context.state.rootNode.getKid(key, true) ?? context.state.rootNode),
+    async location(context, node: FileNode): Promise<void> {
+      const key = node.isDir() ? node.getId() : node.getPdirKey();
+      const folder = context.state.rootNode.getKid(key, true);
+      if (folder) await openDirNode(context, folder);
+    },
+    refresh(context): Promise<void> {
+      if (context.state.curShareDirNode) return view.actions.refresh(context);
+      leaveFolder(context.state.rootNode);
+      return loadShareDirList(context);
+    },
+    refreshShareDirNode: (context, folder: FileNode): void =>
+      view.actions.copyToDir(context, folder.getId()),
+    // What an upload answers doesn't say who brought the file.
+    insertFileNode: (context, { destDirKey }: { destDirKey: string }): void =>
+      view.actions.relistSoon(context, destDirKey),
+
+    createShareDir({ state: { rootNode } }): void {
+      rootNode.unshiftNode(unnamedGroup(userAsMember()));
+    },
+    async submitCreateShareDir({ state: { rootNode } }, unnamed: FileNode): Promise<void> {
+      if (isCreating) return;
+      isCreating = true;
+      const group = await createGroup(unnamed.getTempname());
+      isCreating = false;
+      if (!group) return;
+      rootNode.removeNode(unnamed);
+      rootNode.unshiftNode(group);
+      zvToast.ok('创建共享组成功');
+    },
+    disband: (context, group: ShareDirNode): void =>
+      askToPart('disband', group, () => forget(context, group)),
+    quit: (context, group: ShareDirNode): void =>
+      askToPart('quit', group, () => forget(context, group)),
+    share(_context, group: ShareDirNode): void {
+      report.hot('sharedir_share2friend');
+      emitter.emit('operator:action', 'share', [group], { mod: 'sharedir' });
+    },
+    addFromZyvo({ state }): Promise<void> {
+      report.hot('sharedir_addfromzyvo');
+      const options = { mod: 'sharedir', destShareDirNode: state.curNode, owner: lastOwner };
+      return chooseFilesDialog.show({
+        title: '从Zyvo添加文件',
+        submitText: '添加到共享组',
+        rootNode: newDriveRoot(),
+        submit: (nodes) => emitter.emit('operator:action', 'add2sharedir', nodes, options),
+      });
+    },
+    showEmptyContextMenu(context, position: Position): void {
+      if (context.state.curShareDirNode) view.actions.showEmptyContextMenu(context, position);
+      else showAreaMenu('sharedir', rootMenuItems, position);
+    },
+  },
+});
+
+/** What is listed already stays in view until the answer comes. */
+function loadShareDirList({ state }: Context): Promise<void> {
+  return groupList.load(state.rootNode);
+}
+
+function openDirNode(context: Context, folder: FileNode): Promise<void> {
+  return groupOf(folder) ? view.actions.openDirNode(context, folder) : returnRoot(context);
+}
+
+async function returnRoot({ state }: Context): Promise<void> {
+  if (!state.curShareDirNode) return;
+  leaveFolder(state.curNode);
+  if (store.getters['sharedir/activated']) store.commit('control/triggerSelectionMode', false);
+  state.curShareDirNode = null;
+  state.curNode = state.rootNode;
+  await loadShareDirList({ state });
+}
+
+function forget({ state }: Context, group: ShareDirNode): void {
+  state.rootNode.removeNode(group);
+  if (state.curShareDirNode === group) void returnRoot({ state });
+}
+
+function showFailure(error: SdkError): void {
+  zvToast.error(failureText(error));
+}
