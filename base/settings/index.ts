@@ -44,6 +44,11 @@ export interface Settings {
   usageReportAddress: string;
   /** Host through which notes load pictures of other sites; empty: they load directly. */
   imageGateway: string;
+  /** Pages that pass a share link on to friends; empty: the service's own. */
+  keshShareAddress: string;
+  keshnookShareAddress: string;
+  /** Domain of the accounts' mail addresses; empty: the service's host. */
+  mailDomain: string;
   /** Keeps the passwords in stored transfers unreadable. */
   recordPassphrase: string;
   /** Ed25519 key (SPKI, base64) with which updates are signed; without one none is installed. */
@@ -81,6 +86,9 @@ const environmentNames: Record<keyof Settings, string> = {
   antiForgeryValue: 'ZYVO_ANTI_FORGERY_VALUE',
   usageReportAddress: 'ZYVO_USAGE_REPORT_ADDRESS',
   imageGateway: 'ZYVO_IMAGE_GATEWAY',
+  keshShareAddress: 'ZYVO_KESH_SHARE_ADDRESS',
+  keshnookShareAddress: 'ZYVO_KESHNOOK_SHARE_ADDRESS',
+  mailDomain: 'ZYVO_MAIL_DOMAIN',
   recordPassphrase: 'ZYVO_RECORD_PASSPHRASE',
   updateKey: 'ZYVO_UPDATE_KEY',
   updateConfig: 'ZYVO_UPDATE_CONFIG',
@@ -117,6 +125,9 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     antiForgeryValue: '2718',
     usageReportAddress: '',
     imageGateway: '',
+    keshShareAddress: '',
+    keshnookShareAddress: '',
+    mailDomain: '',
     recordPassphrase: 'qhvmzrkeotwbjxnaypdlsgcu',
     updateKey: '',
     updateConfig: '',

@@ -16,6 +16,7 @@ import { pdfTransfer } from './pdfTransfer';
 import { preview } from './preview';
 import { remove } from './remove';
 import { rename, submitRename } from './rename';
+import { playShared, saveShared, share, shareEdit } from './share';
 
 type Operator = typeof operator;
 
@@ -48,8 +49,8 @@ export const operator = {
   downloadNormal: download,
   location,
   edit,
-  share: notOpenYet,
-  shareEdit: notOpenYet,
+  share,
+  shareEdit,
   preview,
   onlineEdit: notOpenYet,
   cancelOnlineEdit: (_node: FileNode) => {},
@@ -61,6 +62,6 @@ export const operator = {
   explore,
   pdfTransfer,
   fileInfo,
-  saveShared: notOpenYet,
-  playShared: notOpenYet,
+  saveShared,
+  playShared,
 };

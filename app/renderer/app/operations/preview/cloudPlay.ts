@@ -60,7 +60,7 @@ async function fetchPlayData(film: FileNode, space: Space): Promise<DiskFileClou
   return diskOf(space.downloadContext.team_uin).checkCloudPlayFile(toFileItem(film), context.owner);
 }
 
-function playRequest(film: FileNode, answer: DiskFileCloudPlayMsgRsp): VideoPlayRequest {
+export function playRequest(film: FileNode, answer: DiskFileCloudPlayMsgRsp): VideoPlayRequest {
   const original = answer.origin_video_play_info;
   const sharp = answer.hd_video_exists ? answer.hd_video_play_info : undefined;
   return {

@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { store } from '@core/store';
+import { shareModule } from './shareModule';
+import ZvShareView from './ZvShareView.vue';
 
-export default placeholderPage('分享链接');
+store.registerModule('share', shareModule);
+
+export default ZvShareView;

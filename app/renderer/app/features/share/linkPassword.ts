@@ -1,0 +1,65 @@
+import { ref } from 'vue';
+import { failureText } from '@shared/base/failureText';
+import { report } from '@shared/base/report';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import { zvToast } from '@shared/ui';
+import { isSharePassword, randomPassword } from './sharePassword';
+
+/**
+ * The password of a new link while its dialog is open. Each wish waits for the one before it, so
+ * that the last one holds and none is sent twice. `saved` is told what the service has taken.
+ */
+export function useLinkPassword(shareKey: string, saved: (password: string) => void) {
+  const service = shareServices('ZYVO_TEAM');
+  /** What the field holds. */
+  const pwd = ref('');
+  /** What the service holds. */
+  const oriPwd = ref('');
+  let lastWish = Promise.resolve();
+
+  function inTurn(wish: () => Promise<void>): void {
+    lastWish = lastWish.then(wish).catch((error) => zvToast.error(failureText(error)));
+  }
+
+  function settle(password: string): void {
+    oriPwd.value = password;
+    saved(password);
+  }
+
+  function add(): void {
+    inTurn(async () => {
+      if (oriPwd.value) return;
+      const password = randomPassword();
+      report.hot('sharebox_addpwd');
+      await service.createSharePassword({ shareKey, password });
+      settle((pwd.value = password));
+    });
+  }
+
+  function remove(): void {
+    inTurn(async () => {
+      if (!oriPwd.value) return;
+      try {
+        await service.removeSharePassword({ shareKey });
+        settle('');
+      } finally {
+        pwd.value = oriPwd.value;
+      }
+    });
+  }
+
+  function commit(): void {
+    const password = pwd.value;
+    if (!password) return remove();
+    if (!isSharePassword(password)) return zvToast.error('请输入6位数字或字母');
+    inTurn(async () => {
+      if (!oriPwd.value || password === oriPwd.value) return;
+      report.hot('sharebox_modpwd');
+      await service.modifySharePassword({ shareKey, password });
+      settle(password);
+      zvToast.ok('修改成功');
+    });
+  }
+
+  return { pwd, oriPwd, add, remove, commit };
+}

@@ -1,0 +1,47 @@
+import type { SharedNode } from '@features/share';
+import { failureText } from '@shared/base/failureText';
+import type { FileNode } from '@shared/model/fileNode';
+import { zvToast } from '@shared/ui';
+import type { OperatorOptions } from '../operatorOptions';
+
+type Shared = SharedNode | readonly SharedNode[];
+
+export interface ShareOptions extends OperatorOptions {
+  /** Others may edit the document. */
+  shareEdit?: boolean;
+}
+
+export interface SaveSharedOptions {
+  payload: { shareKey: string; sharePwd?: string };
+  finish?: (result: { isMyShare: boolean; fileList: FileNode[]; shareKey: string }) => void;
+}
+
+export interface PlaySharedOptions {
+  payload: { shareKey: string; fileId: string; pDirKey: string };
+}
+
+/** Makes a link over files, folders, notes or a shared group, and shows it. */
+export async function share(nodes: Shared, options: ShareOptions = {}): Promise<void> {
+  const list = [nodes].flat();
+  if (list.length > 0) await (await import('./makeLink')).shareItems(list, options);
+}
+
+/** Shows the address at which others edit the first item. */
+export async function shareEdit(nodes: Shared, _options?: OperatorOptions): Promise<void> {
+  const list = [nodes].flat();
+  if (list.length > 0) await (await import('./makeLink')).inviteToEdit(list);
+}
+
+/** Saves all that a link holds into a folder that the user chooses. */
+export async function saveShared(options: SaveSharedOptions): Promise<void> {
+  await (await import('./saveLink')).saveLink(options).catch(tellUnlessGivenUp);
+}
+
+/** Plays a video of a link without saving it. */
+export async function playShared(options: PlaySharedOptions): Promise<void> {
+  await (await import('./playFromLink')).playFromLink(options).catch(tellUnlessGivenUp);
+}
+
+function tellUnlessGivenUp(error: unknown): void {
+  if (error !== undefined) zvToast.error(failureText(error));
+}

@@ -1,0 +1,91 @@
+import type { SdkError } from '@bridge';
+import { store } from '@core/store';
+import { zvAppealDialog } from '@features/itemNotices';
+import { openShareDialog, type SharedNode } from '@features/share';
+import type { ZyvoShareAddV2MsgReq } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
+import { namespace } from '@shared/base/console';
+import { failureText } from '@shared/base/failureText';
+import { serviceAddress } from '@shared/base/serviceAddress';
+import type { FileNode } from '@shared/model/fileNode';
+import { ShareLinkNode } from '@shared/model/shareLinkNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import { zvToast } from '@shared/ui';
+import type { ShareOptions } from './index';
+
+const logger = namespace('operator');
+let isSharing = false;
+
+export function shareItems(fileNodes: SharedNode[], { shareEdit }: ShareOptions): Promise<void> {
+  return alone(async () => {
+    logger.log('start share');
+    const shareInfo = await shareServices('PERSON')
+      .share(shareRequest(fileNodes, shareEdit))
+      .catch((error: SdkError) => tellOfRefusal(fileNodes, error));
+    if (!shareInfo) return;
+    const link = new ShareLinkNode(shareInfo);
+    store.commitIfLoaded('share/unshift', link);
+    store.commit('control/setRecentNeedUpdate', true);
+    await openShareDialog({
+      ...{ fileNodes, shareInfo, shareEdit, editUrl: shareInfo.editUrl },
+      onPasswordSaved: (password) => link.setSharePwd(password),
+    });
+  });
+}
+
+export function inviteToEdit(fileNodes: SharedNode[]): Promise<void> {
+  return alone(async () => {
+    logger.log('start shareEdit');
+    const document = fileNodes[0]!;
+    const answer = await diskServices('PERSON')
+      .fetchDocKey({ pdirKey: document.getPdirKey?.() ?? '', fileId: document.getId() })
+      .catch((error: unknown) => zvToast.error(failureText(error)));
+    if (!answer) return;
+    const editUrl = serviceAddress(`/${answer.doc_item?.doc_key}`);
+    await openShareDialog({ fileNodes, shareInfo: {}, shareEdit: true, editUrl });
+  });
+}
+
+/** From the request until its dialog is closed no other link is made: the user would never see it. */
+async function alone(share: () => Promise<void>): Promise<void> {
+  if (isSharing) return;
+  isSharing = true;
+  await share().finally(() => (isSharing = false));
+}
+
+function shareRequest(nodes: SharedNode[], isEditable?: boolean): ZyvoShareAddV2MsgReq {
+  const first = nodes[0]!;
+  const notes = nodes.filter((node) => node.isNote());
+  const items = nodes.filter((node) => !node.isNote());
+  const isGroup = first.isShareDir?.() ?? false;
+  const more = `等${nodes.length}个${notes.length > 0 ? '文件和笔记' : '文件'}`;
+  return {
+    note_list: notes.map((note) => note.getId()),
+    dir_list: items
+      .filter((node) => node.isDir?.())
+      .map((node) => ({
+        pdir_key: node.getPdirKey?.(),
+        dir_key: node.getId(),
+        ...(isGroup && node === first && { owner_uin: node.getOwnerUin?.() }),
+      })),
+    file_list: items
+      .filter((node) => !node.isDir?.())
+      .map((node) => ({ pdir_key: node.getPdirKey?.(), file_id: node.getId() })),
+    share_type: isGroup ? 1 : 0,
+    share_name: first.getName() + (nodes.length > 1 ? more : ''),
+    ...(isEditable && { is_editable: true }),
+  };
+}
+
+function tellOfRefusal(nodes: SharedNode[], error: SdkError): void {
+  const { ret, msg } = error;
+  logger.error(`share fail ret: ${ret} msg: ${msg}`);
+  if (ret === resultCodes.contentBlocked || ret === resultCodes.sharingDisabled) {
+    void zvAppealDialog.show({ fileNodes: nodes as FileNode[], error, operation: 'share' });
+  } else if (ret === resultCodes.accountRestricted) {
+    void store.dispatch('userInfo/showSpaceDialog', { isShow: true, isFromActionForbidden: true });
+  } else {
+    zvToast.error(failureText(error));
+  }
+}

@@ -1,0 +1,51 @@
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import { chooseSaveFolder, openShared, type ShareInfo } from '@features/share';
+import { newDriveRoot } from '@features/upload/destinations';
+import { pause } from '@shared/base/pause';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import { zvToast } from '@shared/ui';
+import type { SaveSharedOptions } from './index';
+
+const FINISHED = 100;
+const QUERY_PAUSE = 500;
+
+export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<void> {
+  const share = await openShared(payload.shareKey, payload.sharePwd);
+  const { isOwner, fileList, shareKey } = share;
+  if (!isOwner) {
+    const folder = await chooseSaveFolder(newDriveRoot());
+    if (!folder) return;
+    // One that fails half-way has brought items too.
+    await copyInto(folder, share).finally(() => showArrivals(folder));
+    zvToast.ok('转存成功');
+    for (const node of fileList) {
+      node.setPdirKey(folder.getId());
+      node.setPPdirKey(folder.getPdirKey());
+    }
+  }
+  finish?.({ isMyShare: isOwner, fileList, shareKey });
+}
+
+/** The service refuses the question about a task that has failed or is gone. */
+async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise<void> {
+  const service = shareServices('PERSON');
+  const target = { dstPdirKey: folder.getId(), dstPpdirKey: folder.getPdirKey() };
+  const { save_session_key: saveSessionKey = '' } = await service.saveShareTo({
+    shareKey,
+    pwd,
+    ...target,
+  });
+  while ((await service.queryShareSaveProgress({ saveSessionKey })).status !== FINISHED) {
+    await pause(QUERY_PAUSE);
+  }
+}
+
+function showArrivals(folder: FileNode): void {
+  const drive = store.view('disk');
+  if (drive.openFolder()?.getId() === folder.getId()) drive.dispatch('refresh');
+  emitter.emit('files:changed');
+  store.commit('control/setRecentNeedUpdate', true);
+  void store.dispatch('userInfo/loadSpaceFlowInfo');
+}
