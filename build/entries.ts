@@ -30,6 +30,8 @@ export const pages: Record<string, string> = {
   app: 'app/renderer/app/index.html',
   worker: 'app/renderer/common/worker/index.html',
   preview: 'app/renderer/common/preview/index.html',
+  settings: 'app/renderer/common/settings/index.html',
+  promly: 'app/renderer/common/promly/index.html',
   update: 'app/renderer/common/update/index.html',
   login: 'companions/login/page/index.html',
   player: 'companions/player/page/index.html',

@@ -212,7 +212,8 @@ export interface AutoLauncherBridge {
   getLastHttpProxy(): HttpProxy;
   setLastHttpProxy(proxy: HttpProxy): void;
   loadProxy(): Promise<HttpProxy>;
-  saveCurrentProxy(): void;
+  /** Resolves when the login program has stored it. */
+  saveCurrentProxy(): Promise<void>;
   setProxyToProcess(proxy: HttpProxy): void;
 }
 

@@ -5,6 +5,8 @@
  * Events: `on` answers a disposer that removes the listener again.
  */
 
+import type { Proxy } from '@base/http';
+
 export type Disposer = () => void;
 
 export interface Events<Map extends object> {
@@ -322,6 +324,8 @@ export interface Shell {
   readonly system: System;
   createWindow(options: WindowOptions): ShellWindow;
   windows(): ShellWindow[];
+  /** From now on pages reach all but this machine through that proxy; without one, directly. */
+  setProxy(proxy: Proxy | undefined): void;
   /** Without a place for tray icons on this system: a tray that shows nothing. */
   createTray(icon: string, tooltip: string, menu: MenuItem[]): Tray;
   /**

@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
+import type { Proxy } from '@base/http';
 import type {
   Disposer,
   Menu,
@@ -13,6 +14,7 @@ import type {
 import { DesktopApplication } from './application/application';
 import { Browser } from './chromium/browser';
 import { PageFiles, type PageFile } from './chromium/pageFiles';
+import { ProxyRelay } from './chromium/proxyRelay';
 import { serveStartPage } from './chromium/startPage';
 import { ChromiumWindow, type WindowSurroundings } from './chromium/window';
 import { BrowserCookies } from './cookies';
@@ -50,6 +52,7 @@ class ChromiumShell implements Shell {
   private readonly dialogWindows = new Map<ShellWindow, DialogListener>();
   private readonly dialogPages = new Map<string, string>();
   private readonly surroundings: WindowSurroundings;
+  private readonly relay = new ProxyRelay();
   private starting?: Promise<Browser>;
   private browser?: Browser;
   private applicationMenu: MenuItem[] = [];
@@ -62,7 +65,10 @@ class ChromiumShell implements Shell {
       ready: () => browser().then(() => {}),
       closeWindows: () => this.windows().forEach((window) => window.close()),
       hasWindows: () => this.windows().length > 0,
-      closeBrowser: async () => this.browser?.close(),
+      closeBrowser: async () => {
+        this.relay.close();
+        await this.browser?.close();
+      },
       focus: () =>
         this.windows()
           .find((window) => window.isVisible())
@@ -115,6 +121,10 @@ class ChromiumShell implements Shell {
     return [...this.clientWindows].filter((window) => !window.isHiddenPage);
   }
 
+  setProxy(proxy: Proxy | undefined): void {
+    this.relay.setProxy(proxy);
+  }
+
   createTray(icon: string, tooltip: string, items: MenuItem[]): Tray {
     return openTray(this.options.name, icon, tooltip, items);
   }
@@ -138,6 +148,7 @@ class ChromiumShell implements Shell {
       environment: process.env,
       servedOrigin: this.options.origin,
       localServices: this.options.localServices ?? [],
+      proxyAddress: await this.relay.open(),
       schemes: this.options.schemes ?? [],
       // Only where nobody sees its window before it is wanted.
       startPage: this.headless || native ? await startPage : undefined,

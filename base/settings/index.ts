@@ -107,7 +107,7 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     environment.ZYVO_DATA || environment.XDG_CONFIG_HOME || join(homedir(), '.config');
   const settings: Settings = {
     serviceAddress: 'http://zyvo.localhost:21080',
-    pagesOrigin: 'http://app.zyvo.localhost',
+    pagesOrigin: '',
     applicationData,
     serviceData: join(applicationData, 'ZyvoService'),
     mailServer: '',
@@ -147,7 +147,14 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     const isNumber = typeof settings[name as keyof Settings] === 'number';
     Object.assign(settings, { [name]: isNumber ? Number(value) : value });
   }
+  settings.pagesOrigin ||= pagesOriginBelow(settings.serviceAddress);
   return settings;
+}
+
+function pagesOriginBelow(serviceAddress: string): string {
+  const { protocol, hostname } = new URL(serviceAddress);
+  const hasNoDomain = hostname === 'localhost' || /^[\d.]+$|^\[/.test(hostname);
+  return hasNoDomain ? 'http://app.zyvo.localhost' : `${protocol}//app.${hostname}`;
 }
 
 function readSettingsFile(path: string | undefined): Partial<Settings> {

@@ -28,7 +28,7 @@ it('starts the client at login, whatever its path is', async () => {
   await vi.waitFor(async () => expect(await entry.isEnabled()).toBe(false));
 });
 
-it('keeps the proxy in force apart from the one that is being edited', () => {
+it('keeps the proxy in force apart from the one that is being edited', async () => {
   const saveProxy = vi.fn(() => Promise.resolve());
   const service = new AutoLauncherService(createLoginEntry([], '/nowhere'), () => ({
     loadProxy: () => Promise.resolve(proxy),
@@ -39,9 +39,9 @@ it('keeps the proxy in force apart from the one that is being edited', () => {
   service.setHttpProxy(proxy);
   expect(JSON.stringify(service.getHttpProxy())).toBe(JSON.stringify(proxy));
   expect(service.getLastHttpProxy()).toEqual(none);
-  service.saveCurrentProxy();
+  await service.saveCurrentProxy();
   service.setHttpProxy({ ...proxy, netType: 'none' });
   expect(service.getHttpProxy()).toEqual(none);
-  service.saveCurrentProxy();
+  await service.saveCurrentProxy();
   expect(saveProxy.mock.calls).toEqual([[proxy], [undefined]]);
 });

@@ -62,13 +62,8 @@ export class AutoLauncherService {
     return this.roads_().loadProxy();
   }
 
-  saveCurrentProxy(): void {
-    const proxy = this.proxy_.netType === 'http' ? this.getHttpProxy() : undefined;
-    this.roads_()
-      .saveProxy(proxy)
-      .catch((error: unknown) => {
-        logger.error(`[autoLaunch] the proxy can't be saved: ${String(error)}`);
-      });
+  async saveCurrentProxy(): Promise<void> {
+    await this.roads_().saveProxy(this.proxy_.netType === 'http' ? this.getHttpProxy() : undefined);
   }
 
   setProxyToProcess(proxy: HttpProxy): void {

@@ -57,6 +57,7 @@ function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
     createUpload: () => holder('upload') as unknown as UploadService,
     createDownload: () => holder('download') as unknown as DownloadService,
     proxyLoaded: () => void steps.push('proxy loaded'),
+    setPagesProxy: vi.fn(),
     verifyProxy: () => Promise.resolve(),
     dialogs: desktop.shell.dialogs,
     cookies: desktop.shell.cookies,

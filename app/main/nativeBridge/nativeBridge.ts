@@ -46,6 +46,8 @@ export interface NativeBridgeParts {
   createDownload(): DownloadService;
   /** The user's proxy as the login program keeps it. */
   proxyLoaded(proxy: HttpProxy): void;
+  /** For what the windows load themselves: pictures and pages of the service. */
+  setPagesProxy(proxy: HttpProxy): void;
   verifyProxy: VerifyProxy;
   dialogs: Dialogs;
   cookies: Cookies;
@@ -110,6 +112,7 @@ export class NativeBridge {
     if (proxy) {
       this.parts_.proxyLoaded(proxy);
       this.parts_.sdk.setProxy(proxy);
+      this.parts_.setPagesProxy(proxy);
     }
     const answer = await Promise.race([
       this.patientLogin_(rsp.data),
@@ -234,6 +237,7 @@ export class NativeBridge {
   setProxy(proxy: HttpProxy): void {
     this.proxy_ = proxy;
     this.parts_.sdk.setProxy(proxy);
+    this.parts_.setPagesProxy(proxy);
     this.download_?.setProxy(proxy);
     this.upload_?.setProxy(proxy);
   }

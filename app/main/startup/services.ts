@@ -1,5 +1,3 @@
-import { existsSync } from 'node:fs';
-import { join } from 'node:path';
 import { readSettings } from '@base/settings';
 import type { LoginInfo } from '@bridge';
 import { loadFileClipboard } from '@native/sdk/clipboard';
@@ -7,7 +5,7 @@ import { loadEventMonitor } from '@native/sdk/monitor';
 import type { Shell } from '@shell';
 import { AutoLauncherService, createLoginEntry } from '../autoLaunch';
 import { createBridgeScript } from '../bridge';
-import { enviroment, execPath, logger, memorize, takeProxyFrom } from '../common';
+import { enviroment, logger, memorize, takeProxyFrom, toProxy } from '../common';
 import { ipcInteraction } from '../companions';
 import { DownloadService } from '../download';
 import { ShellNotifier } from '../dragOut';
@@ -38,11 +36,7 @@ export function createServices(shell: Shell) {
     feedbackSite,
     tolliAppId,
   });
-  const windows = new WindowsService(
-    shell,
-    () => createBridgeScript(bridgeFacts()),
-    (page) => existsSync(join(execPath(), '..', 'renderer', page, 'index.html')),
-  );
+  const windows = new WindowsService(shell, () => createBridgeScript(bridgeFacts()));
   const autoLauncherService: AutoLauncherService = new AutoLauncherService(
     createLoginEntry(clientCommand(), applicationData),
     () => nativeBridge,
@@ -53,6 +47,7 @@ export function createServices(shell: Shell) {
     createUpload: () => new UploadService(),
     createDownload: () => new DownloadService(),
     proxyLoaded: (proxy) => autoLauncherService.setHttpProxy(proxy),
+    setPagesProxy: (proxy) => shell.setProxy(toProxy(proxy)),
     verifyProxy: verifyHttpProxy(serviceAddress),
     dialogs: shell.dialogs,
     cookies: shell.cookies,

@@ -1,5 +1,4 @@
 import { EventEmitter } from 'node:events';
-import type { SdkError } from '@bridge';
 import type { ShellWindow } from '@shell/api';
 import { Disposable, logger } from '../common';
 import type { PageOptions, WindowsService } from './windowsService';
@@ -38,10 +37,7 @@ export class Controller extends Disposable {
   }
 }
 
-/**
- * A controller over the window of one page; several may share the window. Making one fails with a
- * record for the user while there is no such page.
- */
+/** A controller over the window of one page; several may share the window. */
 export class PageController extends Controller {
   protected window_: ShellWindow | undefined;
 
@@ -51,7 +47,6 @@ export class PageController extends Controller {
     options: PageOptions,
   ) {
     super(name);
-    if (!windows_.isBuilt(name)) throw { ret: -1, msg: '该功能暂未开放' } satisfies SdkError;
     const window = windows_.open(name, options).window;
     this.window_ = window;
     window.once('closed', () => {

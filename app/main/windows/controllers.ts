@@ -80,8 +80,8 @@ export class UIPromly extends PageController {
     super('promly', windows, {
       width: 329,
       height: 400,
-      x: workArea.width - 331,
-      y: workArea.height - 402,
+      x: workArea.x + workArea.width - 331,
+      y: workArea.y + workArea.height - 402,
       frame: false,
       resizable: false,
       skipTaskbar: true,

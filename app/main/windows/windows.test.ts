@@ -8,18 +8,12 @@ import { RenderStore, UiService, WindowsService } from './index';
 let desktop: FakeShell;
 let windows: WindowsService;
 let ui: UiService;
-let missingPage = '';
 let players: (VideoPlayer & { played: VideoPlayRequest[] })[];
 
 beforeEach(() => {
   desktop = new FakeShell();
   players = [];
-  missingPage = '';
-  windows = new WindowsService(
-    desktop.shell,
-    () => 'the bridge',
-    (page) => page !== missingPage,
-  );
+  windows = new WindowsService(desktop.shell, () => 'the bridge');
   ui = new UiService({
     shell: desktop.shell,
     windows,
@@ -66,12 +60,6 @@ describe('windows', () => {
 });
 
 describe('controllers', () => {
-  it('open no window for a page that is not there, and tell the user', () => {
-    missingPage = 'settings';
-    expect(() => ui.settings()).toThrow(expect.objectContaining({ msg: '该功能暂未开放' }));
-    expect(desktop.opened).toHaveLength(0);
-  });
-
   it('shares one settings window, with one menu and one resize', () => {
     const closed = vi.fn();
     ui.settings().on('close', closed);

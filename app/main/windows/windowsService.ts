@@ -18,8 +18,6 @@ export class WindowsService {
   constructor(
     private readonly shell_: Shell,
     private readonly bridgeScript_: () => string,
-    /** Whether this version of the client has the page. */
-    readonly isBuilt: (page: string) => boolean = () => true,
   ) {}
 
   /** The window of that name as it is, or a new one that shows the page. */

@@ -23,6 +23,8 @@ export interface BrowserSettings {
   servedOrigin: string;
   /** Addresses of this machine or network that those pages may use. */
   localServices: string[];
+  /** The proxy for all that is not this machine. */
+  proxyAddress: string;
   /** The program's own schemes. */
   schemes: string[];
 }
@@ -37,6 +39,8 @@ const unwantedFeatures = [
   'PaintHolding',
   'NetworkTimeServiceQuerying',
   'AutofillServerCommunication',
+  // A page is asked for at the address that the program gave.
+  'HttpsUpgrades',
   // Pages of the address bar and a spare process, which would compete with the first window.
   'WebUIOmniboxPopup',
   'WebUIOmniboxAimPopup',
@@ -149,6 +153,9 @@ export class BrowserProcess {
       `--gcm-checkin-url=${NOWHERE}`,
       `--component-updater=url-source=${NOWHERE}`,
       ...(scaleFactor ? [`--force-device-scale-factor=${scaleFactor}`] : []),
+      `--proxy-server=${this.settings.proxyAddress}`,
+      // These pages come from the disk, whatever their scheme says.
+      `--unsafely-treat-insecure-origin-as-secure=${this.settings.servedOrigin}`,
       '--metrics-recording-only',
       '--no-pings',
       '--password-store=basic',

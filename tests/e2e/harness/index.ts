@@ -8,6 +8,7 @@ export { processesOf } from './endLeftovers';
 export { desktopForTest, openDrive, type OpenDrive } from './forTest';
 export { freePort } from './freePort';
 export { chooseFromMenu, itemNamed, namesOnScreen } from './listedItems';
+export { startLoopbackProxy, type LoopbackProxy } from './loopbackProxy';
 export { namedService, recordingBrowser, webWindow } from './webPages';
 export { prepareClient, type ClientOptions, type ClientWindows } from './preparedClient';
 export { reachesService } from './reachesService';

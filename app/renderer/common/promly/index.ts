@@ -1,0 +1,4 @@
+import { mountPage } from '@shared/ui/mountPage';
+import PromlyPage from './PromlyPage.vue';
+
+mountPage(PromlyPage, 'promly');

@@ -1,0 +1,4 @@
+import { mountPage } from '@shared/ui/mountPage';
+import SettingsContainer from './SettingsContainer.vue';
+
+mountPage(SettingsContainer, 'settings');
