@@ -65,8 +65,8 @@ export async function startTestService(
     ...options,
     dataFolder,
   });
-  // Not every system finds the names below localhost.
-  const address = service.address.replace('zyvo.localhost', '127.0.0.1');
+  // Not every system finds the names below localhost, and none those below "test".
+  const address = service.address.replace(/zyvo\.localhost|[\w.]+\.test\b/, '127.0.0.1');
   return {
     ...service,
     dataFolder,

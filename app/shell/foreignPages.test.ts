@@ -31,6 +31,7 @@ beforeAll(async () => {
     const html = { 'content-type': 'text/html' };
     if (url === '/nothing') response.writeHead(204).end();
     else if (url === '/call') response.writeHead(302, { location: 'test://redirected' }).end();
+    else if (url === '/mail') response.writeHead(302, { location: 'mailto:a@b.test' }).end();
     else if (url === '/take-over') response.writeHead(200, html).end(takeOver);
     else if (url === '/objecting') response.writeHead(200, html).end(objecting);
     else if (url === '/picture') {
@@ -139,6 +140,30 @@ test('a call is told with the origin that made it, wherever the page only set ou
   await vi.waitFor(() => expect(calls).toEqual([['test://direct', stranger]]), patiently);
   await window.evaluate(`void (location.href = '${friend}/call')`);
   await vi.waitFor(() => expect(calls[1]).toEqual(['test://redirected', friend]), patiently);
+});
+
+test.each(['test://call', 'mailto:a@b.test'])(
+  'a frame of a foreign page does not leave the web by %s',
+  async (address) => {
+    const window = await openWebPage(`${friend}/page`);
+    const refused = await window.evaluate(`new Promise((resolve) => {
+    addEventListener('securitypolicyviolation', ({ effectiveDirective }) => resolve(effectiveDirective));
+    setTimeout(resolve, ${patiently.timeout}, 'nothing');
+    document.body.append(Object.assign(document.createElement('iframe'), { src: '${address}' }));
+  })`);
+    expect(refused).toBe('frame-src');
+  },
+);
+
+test('a frame that a server sends out of the web only fails', async () => {
+  const window = await openWebPage(`${friend}/page`);
+  const loads = await window.evaluate(`new Promise((resolve) => {
+    const frame = Object.assign(document.createElement('iframe'), { src: '${friend}/page' });
+    let loads = 0;
+    frame.onload = () => (++loads === 1 ? (frame.contentWindow.location = '${friend}/mail') : resolve(loads));
+    document.body.append(frame);
+  })`);
+  expect(loads).toBe(2);
 });
 
 test.each(['/page', '/locked'])('the close button works on the foreign %s', async (path) => {

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { vi } from 'vitest';
+import type { Proxy } from '@base/http';
 import { createShell, type Shell, type ShellOptions } from './index';
 
 export interface TestShell {
@@ -17,6 +18,7 @@ export interface TestShell {
 export async function openTestShell(
   options: Partial<ShellOptions> = {},
   display?: string,
+  proxy?: Proxy,
 ): Promise<TestShell> {
   delete process.env.DISPLAY;
   if (display) process.env.DISPLAY = display;
@@ -33,6 +35,7 @@ export async function openTestShell(
     ...options,
   });
   shell.application.on('window-all-closed', () => {});
+  shell.setProxy(proxy);
   await shell.application.whenReady();
   return {
     shell,

@@ -55,10 +55,11 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     const { requestId, frameId, request, resourceType } = paused;
     const isTopFrame = frameId === targetId;
     if (paused.responseStatusCode !== undefined) {
-      const target = isTopFrame && redirectOutOfTheWeb(paused);
+      const target = redirectOutOfTheWeb(paused);
       if (!target) return session.post('Fetch.continueRequest', { requestId });
-      handlers.redirected(target, new URL(request.url).origin);
-      session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      if (isTopFrame) handlers.redirected(target, new URL(request.url).origin);
+      const errorReason = isTopFrame ? 'Aborted' : 'BlockedByClient';
+      session.post('Fetch.failRequest', { requestId, errorReason });
     } else if (isTopFrame && resourceType === 'Document' && !handlers.mayNavigate(request.url)) {
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else if (!request.url.startsWith(`${origin}/`)) {
