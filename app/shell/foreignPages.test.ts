@@ -158,9 +158,9 @@ test.each(['test://call', 'mailto:a@b.test'])(
 test('a frame that a server sends out of the web only fails', async () => {
   const window = await openWebPage(`${friend}/page`);
   const loads = await window.evaluate(`new Promise((resolve) => {
-    const frame = Object.assign(document.createElement('iframe'), { src: '${friend}/page' });
+    const frame = Object.assign(document.createElement('iframe'), { src: '${stranger}/page' });
     let loads = 0;
-    frame.onload = () => (++loads === 1 ? (frame.contentWindow.location = '${friend}/mail') : resolve(loads));
+    frame.onload = () => (++loads === 1 ? (frame.contentWindow.location = '${stranger}/mail') : resolve(loads));
     document.body.append(frame);
   })`);
   expect(loads).toBe(2);

@@ -91,6 +91,7 @@ it('keeps its settings over a restart, and does everything through the proxy', a
   first.close();
   await chooseFromMenu(page, 'diary.txt', '预览');
   await page.frameLocator('iframe').getByText('a day at the sea').waitFor();
+  await page.reload();
 
   settings = await openSettings(client);
   await settings.getByRole('tab', { name: '网络设置' }).click();

@@ -1,4 +1,5 @@
 import type { BrowserPage } from './browser';
+import type { Session } from './connection';
 import { withContentPolicy } from './contentPolicy';
 import type { PageFile } from './pageFiles';
 
@@ -55,11 +56,10 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     const { requestId, frameId, request, resourceType } = paused;
     const isTopFrame = frameId === targetId;
     if (paused.responseStatusCode !== undefined) {
-      const target = redirectOutOfTheWeb(paused);
+      const target = isTopFrame && redirectOutOfTheWeb(paused);
       if (!target) return session.post('Fetch.continueRequest', { requestId });
-      if (isTopFrame) handlers.redirected(target, new URL(request.url).origin);
-      const errorReason = isTopFrame ? 'Aborted' : 'BlockedByClient';
-      session.post('Fetch.failRequest', { requestId, errorReason });
+      handlers.redirected(target, new URL(request.url).origin);
+      session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else if (isTopFrame && resourceType === 'Document' && !handlers.mayNavigate(request.url)) {
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else if (!request.url.startsWith(`${origin}/`)) {
@@ -86,6 +86,22 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
   }
 }
 
+/**
+ * A frame that a server sends out of the web against its page's policy would end the whole browser.
+ * Only the browser's own session sees the frames of other sites.
+ */
+export function failStrayFrames(browser: Session, isTopFrame: (frameId: string) => boolean): void {
+  browser.on<PausedRequest>('Fetch.requestPaused', (paused) => {
+    const { requestId, frameId } = paused;
+    if (!isTopFrame(frameId) && redirectOutOfTheWeb(paused)) {
+      browser.post('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
+    } else browser.post('Fetch.continueRequest', { requestId });
+  });
+  browser.post('Fetch.enable', {
+    patterns: [{ urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }],
+  });
+}
+
 const refused: PageFile = { status: 403, headers: {}, body: Buffer.alloc(0) };
 
 /** A redirect to an address that no page of the web has: such ones are calls to the program. */
@@ -93,6 +109,7 @@ function redirectOutOfTheWeb(paused: PausedRequest): string | undefined {
   const { responseStatusCode: status = 0, responseHeaders = [], request } = paused;
   const location = responseHeaders.find(({ name }) => name.toLowerCase() === 'location')?.value;
   if (status < 300 || status > 399 || !location) return undefined;
+  if (!URL.canParse(location, request.url)) return undefined;
   const target = new URL(location, request.url);
   return /^https?:$/.test(target.protocol) ? undefined : target.href;
 }
