@@ -1,9 +1,8 @@
-import protobuf from 'protobufjs';
 import descriptors from './generated/protocol.json' with { type: 'json' };
 import type { CommandAnswer, CommandName, CommandRequest } from './commands';
 import { commandNumbers, type DirListing, type ExtReqHead } from './generated/messages';
 import { commandDescriptors } from './commandDescriptors';
-import { MessageCodec } from './messageCodec';
+import { holdsLongList, MessageCodec, nest } from './messageCodec';
 
 /** The bytes of one command's request, a `MsgBody`. */
 export function encodeRequest<Name extends CommandName>(
@@ -45,6 +44,16 @@ export function decodeAnswer<Name extends CommandName>(
   return (body[`.zyvo.${name}MsgRsp_body`] ?? {}) as CommandAnswer<Name>;
 }
 
+/** As `encodeAnswer`, but it yields before each `partLength` entries of a longer list. */
+export function* encodeAnswerInParts(
+  name: CommandName,
+  answer: object,
+  partLength: number,
+): Generator<void, Uint8Array[]> {
+  if (!holdsLongList(answer, partLength)) return [encodeAnswer(name, answer as never)];
+  return joinAnswer(name, yield* codecOf(name).encodeInParts(`${name}MsgRsp`, answer, partLength));
+}
+
 /** A part of a long answer, for `joinAnswer`: readers take the lists of all parts together. */
 export function encodeAnswerPart<Name extends CommandName>(
   name: Name,
@@ -71,13 +80,6 @@ export function joinListings(listings: Uint8Array[][]): Uint8Array[] {
     'DiskDirBatchList',
     listings.flatMap((parts) => nest(listField, parts)),
   );
-}
-
-function nest(field: number, parts: Uint8Array[]): Uint8Array[] {
-  const lengthDelimited = 2;
-  const length = parts.reduce((sum, part) => sum + part.length, 0);
-  const tag = (field << 3) | lengthDelimited;
-  return [protobuf.Writer.create().uint32(tag).uint32(length).finish(), ...parts];
 }
 
 const codecs = new Map<CommandName, MessageCodec>();

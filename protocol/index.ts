@@ -8,6 +8,7 @@ export {
   decodeAnswer,
   decodeRequest,
   encodeAnswer,
+  encodeAnswerInParts,
   encodeAnswerPart,
   encodeListingPart,
   encodeRequest,

@@ -34,6 +34,11 @@ export class MessageCodec {
     return encodeAs(this.root.lookupType(`zyvo.${type}`), record);
   }
 
+  /** As `encodeMessage`, in parts: it yields before each `partLength` entries of a longer list. */
+  encodeInParts(type: string, record: object, partLength: number): Generator<void, Uint8Array[]> {
+    return partsOf(this.root.lookupType(`zyvo.${type}`), record, partLength);
+  }
+
   /** Throws when the bytes are not a `MsgBody`, or hold more than about `mostValues` values. */
   decode(bytes: Uint8Array, mostValues = Infinity): MsgBody {
     const buffer = nodeBuffer.from(bytes.buffer, bytes.byteOffset, bytes.byteLength);
@@ -50,6 +55,46 @@ function encodeAs(type: protobuf.Type, record: object): Uint8Array {
   const fault = type.verify(record);
   if (fault) throw new Error(fault);
   return type.encode(record, new KeyTextWriter()).finish();
+}
+
+function* partsOf(
+  type: protobuf.Type,
+  record: object,
+  partLength: number,
+): Generator<void, Uint8Array[]> {
+  const isLong = ([name, value]: [string, unknown]) =>
+    name in type.fields && holdsLongList(value, partLength);
+  const fields = Object.entries(record);
+  const parts = [encodeAs(type, Object.fromEntries(fields.filter((field) => !isLong(field))))];
+  for (const [name, value] of fields.filter(isLong)) {
+    if (Array.isArray(value)) {
+      for (let start = 0; start < value.length; start += partLength) {
+        yield;
+        parts.push(encodeAs(type, { [name]: value.slice(start, start + partLength) }));
+      }
+    } else {
+      const { id, resolvedType } = type.fields[name]!;
+      parts.push(
+        ...nest(id, yield* partsOf(resolvedType as protobuf.Type, value as object, partLength)),
+      );
+    }
+  }
+  return parts;
+}
+
+/** It is such a list, or a record with one at any depth. */
+export function holdsLongList(value: unknown, length: number): boolean {
+  if (Array.isArray(value)) return value.length > length;
+  const isRecord = typeof value === 'object' && value !== null && !ArrayBuffer.isView(value);
+  return isRecord && Object.values(value).some((inner) => holdsLongList(inner, length));
+}
+
+/** The parts of a message as the field with that number of another. */
+export function nest(field: number, parts: Uint8Array[]): Uint8Array[] {
+  const lengthDelimited = 2;
+  const length = parts.reduce((sum, part) => sum + part.length, 0);
+  const tag = (field << 3) | lengthDelimited;
+  return [protobuf.Writer.create().uint32(tag).uint32(length).finish(), ...parts];
 }
 
 class KeyTextWriter extends protobuf.BufferWriter {

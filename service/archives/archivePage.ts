@@ -2,8 +2,7 @@ import { compareNames } from '@base/compareNames';
 import { DEEPEST_FOLDER } from '../commands/limits';
 import { html, join, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
-import { foldersOf } from './chooseEntries';
-import type { ArchiveEntry } from './listArchive';
+import type { ArchiveContent } from './archiveContent';
 
 const MOST_SHOWN = 10_000;
 
@@ -13,29 +12,36 @@ interface Branch {
 }
 
 /** An archive's content as a tree whose folders open without a script. */
-export function archivePage(name: string, entries: ArchiveEntry[]): Markup {
-  const safe = entries.filter(({ kind }) => kind !== 'unsafe');
-  const top = treeOf(safe.slice(0, MOST_SHOWN));
+export function archivePage(name: string, content: ArchiveContent): Markup {
+  const top = treeOf(content);
+  const isCut = content.dir_list.length + content.file_list.length > MOST_SHOWN;
   const isEmpty = top.folders.size + top.files.length === 0;
   return html`${style}
     <article>
       <h1>${name}</h1>
       ${isEmpty ? html`<p class="notice">文件夹为空</p>` : rowsOf(top)}
-      ${safe.length > MOST_SHOWN ? html`<p class="hint">仅显示前${String(MOST_SHOWN)}项</p>` : ''}
+      ${isCut ? html`<p class="hint">仅显示前${String(MOST_SHOWN)}项</p>` : ''}
     </article>`;
 }
 
-function treeOf(entries: ArchiveEntry[]): Branch {
+function treeOf({ dir_list, file_list }: ArchiveContent): Branch {
   const top: Branch = { folders: new Map(), files: [] };
-  for (const entry of entries) {
-    let branch = top;
-    for (const name of foldersOf(entry).slice(0, DEEPEST_FOLDER)) {
-      if (!branch.folders.has(name)) branch.folders.set(name, { folders: new Map(), files: [] });
-      branch = branch.folders.get(name)!;
-    }
-    if (entry.kind === 'file') branch.files.push({ name: entry.names.at(-1)!, size: entry.size });
+  const folders = dir_list.slice(0, MOST_SHOWN);
+  const files = file_list.slice(0, MOST_SHOWN - folders.length);
+  for (const { dir_path, dir_name } of folders) branchAt(top, `${dir_path}/${dir_name}`);
+  for (const { file_path = '', file_name = '', file_size = 0 } of files) {
+    branchAt(top, file_path).files.push({ name: file_name, size: file_size });
   }
   return top;
+}
+
+function branchAt(top: Branch, path: string): Branch {
+  let branch = top;
+  for (const name of path.split('/').filter(Boolean).slice(0, DEEPEST_FOLDER)) {
+    if (!branch.folders.has(name)) branch.folders.set(name, { folders: new Map(), files: [] });
+    branch = branch.folders.get(name)!;
+  }
+  return branch;
 }
 
 /** A folder that is alone is open. */
@@ -50,12 +56,9 @@ function rowsOf({ folders, files }: Branch): Markup {
           ${rowsOf(branch)}
         </details>`,
     );
-  const fileRows = files
-    .sort((a, b) => compareNames(a.name, b.name))
-    .map(
-      ({ name, size }) =>
-        html`<p class="file"><bdi>${name}</bdi><span>${sizeText(size)}</span></p>`,
-    );
+  const fileRows = files.map(
+    ({ name, size }) => html`<p class="file"><bdi>${name}</bdi><span>${sizeText(size)}</span></p>`,
+  );
   return join([...folderRows, ...fileRows]);
 }
 

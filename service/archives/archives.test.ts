@@ -103,6 +103,15 @@ it.each([
   expect(contents()).toEqual(unpacked);
 });
 
+it('lists thousands of entries whole and in the order of their names', async () => {
+  const names = Array.from({ length: 2500 }, (_, number) => `${number}.txt`);
+  const file_id = stored(forgedZip(names.toReversed().map((name) => ({ name, content: '' }))));
+  expect(await list(file_id)).toHaveLength(names.length);
+  const answer = await user.command('FilePreviewCompressedFileListGet', { file_id });
+  expect(answer.has_got_list).toBe(true);
+  expect(answer.list_rsp?.file_list?.map((file) => file.file_name)).toEqual(names);
+});
+
 it('unpacks the chosen entries without the folders above them, and numbers taken names', async () => {
   const key = stored(
     packed('7z', { 'd/a.txt': 'a', 'd/ab.txt': 'no', 'd/e/f.txt': 'f', 'a.txt': 'top' }),

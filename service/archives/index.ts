@@ -5,8 +5,8 @@ import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
 import type { Caller } from '../rights';
 import { newKey } from '../store/keys';
+import type { Placed } from './chooseEntries';
 import { DecompressStatus, LISTING_TASK, Listings } from './listings';
-import type { Placed } from './placeEntries';
 import { unpack, type UnpackOrder } from './unpacking';
 
 const DAY = 24 * 60 * 60 * 1000;

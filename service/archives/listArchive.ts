@@ -15,7 +15,8 @@ export interface ArchiveEntry {
   rawName: string;
 }
 
-export type Listing = ArchiveEntry[] | 'locked' | 'excessive';
+export type NoListing = 'locked' | 'excessive';
+type Listing = ArchiveEntry[] | NoListing;
 
 class Excessive extends Error {}
 

@@ -1,5 +1,4 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { compareNames } from '@base/compareNames';
 import {
   resultCodes,
   type ArchiveList,
@@ -8,9 +7,10 @@ import {
 } from '@protocol';
 import type { ServiceCore } from '../part';
 import { Unreadable } from '../readers';
+import { openParcel } from '../readers/parcel';
 import { Refusal } from '../refusal';
 import type { DriveFile } from '../store/files';
-import type { ArchiveEntry } from './listArchive';
+import type { ArchiveContent } from './archiveContent';
 
 export const DecompressStatus = { finished: 0, running: 1 } as const;
 
@@ -26,7 +26,7 @@ type Reading = Pick<ServiceCore, 'readers' | 'blobs'>;
 
 /** Answers what an archive holds, to those who may read its file. */
 export class Listings {
-  private readonly recent = new Map<string, Promise<ArchiveEntry[]>>();
+  private readonly recent = new Map<string, Promise<ArchiveList>>();
 
   constructor(private readonly core: Reading) {}
 
@@ -44,14 +44,13 @@ export class Listings {
       : { decompress_status: DecompressStatus.running, decompress_progress: BEGUN };
   }
 
-  private async listSoon(file: DriveFile): Promise<ArchiveList | undefined> {
+  private listSoon(file: DriveFile): Promise<ArchiveList | undefined> {
     const reading = this.recent.get(file.sha) ?? this.read(file);
-    const entries = await Promise.race([reading, wait(PATIENCE, undefined, { ref: false })]);
-    return entries && listOf(entries);
+    return Promise.race([reading, wait(PATIENCE, undefined, { ref: false })]);
   }
 
-  private read(file: DriveFile): Promise<ArchiveEntry[]> {
-    const reading = entriesOf(this.core, file);
+  private read(file: DriveFile): Promise<ArchiveList> {
+    const reading = contentOf(this.core, file);
     const forget = () => void setTimeout(() => this.recent.delete(file.sha), KEPT_FOR).unref();
     this.recent.set(file.sha, reading);
     reading.then(forget, forget);
@@ -59,42 +58,23 @@ export class Listings {
   }
 }
 
-/** Refuses with the reason where there is no listing. Only who can `unlock` is asked for a password. */
-export async function entriesOf(
+/** Refuses with the reason where there is no listing. */
+export async function contentOf(
   { readers, blobs }: Reading,
   { space, sha }: Pick<DriveFile, 'space' | 'sha'>,
-  unlock?: { password?: string },
-): Promise<ArchiveEntry[]> {
-  const listing = await readers
-    .read(space, 'archiveEntries', { path: blobs.path(sha), ...unlock })
+): Promise<ArchiveContent> {
+  const content = await readers
+    .read(space, 'archiveContent', { path: blobs.path(sha) })
     .catch(blameArchive);
-  if (listing === 'locked')
-    throw new Refusal(resultCodes[unlock ? 'archivePassword' : 'archiveNamesLocked']);
-  if (listing === 'excessive') throw new Refusal(resultCodes.archiveExcessive);
-  return listing;
+  if (content === 'locked') throw new Refusal(resultCodes.archiveNamesLocked);
+  if (content === 'excessive') throw new Refusal(resultCodes.archiveExcessive);
+  return {
+    dir_list: await openParcel(content.dir_list),
+    file_list: await openParcel(content.file_list),
+  };
 }
 
 export function blameArchive(error: unknown): never {
   if (!(error instanceof Unreadable)) throw error;
   throw new Refusal(resultCodes[error.isExcessive ? 'archiveExcessive' : 'archiveUnreadable']);
-}
-
-function listOf(entries: ArchiveEntry[]): ArchiveList {
-  const placed = (wanted: ArchiveEntry['kind']) =>
-    entries
-      .filter(({ kind, names }) => kind === wanted && names.length > 0)
-      .map(({ names, size }) => ({
-        path: `/${names.slice(0, -1).join('/')}`,
-        name: names.at(-1)!,
-        size,
-      }))
-      .sort((a, b) => compareNames(a.name, b.name));
-  return {
-    dir_list: placed('folder').map(({ path, name }) => ({ dir_path: path, dir_name: name })),
-    file_list: placed('file').map(({ path, name, size }) => ({
-      file_path: path,
-      file_name: name,
-      file_size: size,
-    })),
-  };
 }

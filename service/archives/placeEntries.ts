@@ -5,31 +5,17 @@ import { freeFolderNameIn } from '../commands/placing';
 import { checkRoom } from '../commands/room';
 import type { ServiceCore } from '../part';
 import type { Folder } from '../store/folders';
-import { foldersOf, topFolderOf, type ChosenEntry } from './chooseEntries';
+import { foldersOf, isPlaced, topFolderOf, type PlacedEntry } from './chooseEntries';
 import type { Unpacking } from './unpacking';
 
 /** Files of one round share their commits. */
 const FILES_OF_ROUND = 32;
 
-/** Which of the chosen entries are in the drive. */
-export interface Placed {
-  /** All before this one. */
-  count: number;
-  /** And these, of the round that is under way. */
-  ahead: number[];
-  /** The folder of the top that is being filled; its name in the drive may have got a number. */
-  top?: { name: string; key: string };
-}
-
-export function isPlaced(placed: Placed | undefined, index: number): boolean {
-  return placed !== undefined && (index < placed.count || placed.ahead.includes(index));
-}
-
 /** Takes the unpacked files of the task's folder into the drive, each once in spite of restarts. */
 export async function placeEntries(
   { intake }: ServiceCore,
   task: Unpacking,
-  entries: ChosenEntry[],
+  entries: PlacedEntry[],
   onProgress: (part: number) => void,
 ): Promise<void> {
   const take = async (index: number, folder: Folder) => {
@@ -59,12 +45,12 @@ export async function placeEntries(
 }
 
 /** A round stays within one folder of the top. */
-function roundAt(entries: ChosenEntry[], start: number): ChosenEntry[] {
+function roundAt(entries: PlacedEntry[], start: number): PlacedEntry[] {
   const top = topFolderOf(entries[start]);
   return entries.slice(start, start + FILES_OF_ROUND).filter((entry) => topFolderOf(entry) === top);
 }
 
-function folderFor(task: Unpacking, entry: ChosenEntry): Folder {
+function folderFor(task: Unpacking, entry: PlacedEntry): Folder {
   const target = requireFolder(task, 'add', task.input.folderKey);
   const [top, ...below] = foldersOf(entry);
   if (top === undefined) return target;

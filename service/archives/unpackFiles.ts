@@ -1,8 +1,9 @@
-import { closeSync, openSync, writeFileSync } from 'node:fs';
+import { closeSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { reportProgress } from '../readers/progress';
 import { Locked, runArchiveProgram, type Archive } from './archiveProgram';
 import { listArchive, type ArchiveEntry } from './listArchive';
+import { LISTING_FILE } from './planUnpacking';
 
 /** An entry's place in the archive program's output; `path` is where it is wanted. */
 interface Stretch {
@@ -16,10 +17,11 @@ interface Stretch {
  */
 export async function unpackFiles(
   archive: Archive,
-  entries: ArchiveEntry[],
-  wanted: Set<number>,
+  numbers: number[],
   folder: string,
 ): Promise<'done' | 'locked' | 'diskFull'> {
+  const entries = JSON.parse(readFileSync(join(folder, LISTING_FILE), 'utf8')) as ArchiveEntry[];
+  const wanted = new Set(numbers);
   const only = await namesToAskFor(archive, entries, wanted);
   const stretches = entries.flatMap(({ size, rawName }, number): Stretch[] => {
     if (only && !only.has(rawName)) return [];

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { archivePage } from '../archives/archivePage';
-import { entriesOf } from '../archives/listings';
+import { contentOf } from '../archives/listings';
 import { requireFile } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import type { ServiceCore } from '../part';
@@ -46,8 +46,8 @@ export class Previewer {
     const visit = { request, response, url, isFramed: true };
     if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
     try {
-      const entries = await entriesOf(this.core, { ...access.file, sha: access.sha });
-      answerViewerPage(visit, 200, access.name, archivePage(access.name, entries));
+      const content = await contentOf(this.core, { ...access.file, sha: access.sha });
+      answerViewerPage(visit, 200, access.name, archivePage(access.name, content));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       showNotice(visit, 200, `无法预览：${error.message}`);

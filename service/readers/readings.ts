@@ -5,6 +5,7 @@ export interface Limits {
 }
 
 const usual: Limits = { milliseconds: 15_000, megabytes: 512 };
+const listing: Limits = { ...usual, milliseconds: 60_000 };
 const long: Limits = { milliseconds: 120_000, megabytes: 2048 };
 
 /**
@@ -24,9 +25,13 @@ export const readings = {
     limits: usual,
     load: async () => (await import('../viewer/markup')).documentMarkup,
   },
-  archiveEntries: {
-    limits: { ...usual, milliseconds: 60_000 },
-    load: async () => (await import('../archives/listArchive')).listArchive,
+  archiveContent: {
+    limits: listing,
+    load: async () => (await import('../archives/archiveContent')).archiveContent,
+  },
+  unpackingPlan: {
+    limits: listing,
+    load: async () => (await import('../archives/planUnpacking')).planUnpacking,
   },
   unpackedFiles: {
     limits: long,

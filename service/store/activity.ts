@@ -74,17 +74,19 @@ export class Activity {
       )
       .pluck()
       .get({ uin, day: startOfDay(now), action, batch: `${kind} ${batch}`, now }) as number;
-    const folder = item.folder ?? null;
-    const file = item.file ?? null;
+    const { folder = null, file = null, share = null, note = null } = item;
+    // With the "+" the item's own index is used; by the entry's, each file of a batch would look
+    // at all before it.
     this.database
       .prepare(
         `INSERT INTO activity_items (activity, position, folder, file, share, note)
-         SELECT @entry, coalesce(max(position), 0) + 1, @folder, @file, @share, @note
-         FROM activity_items WHERE activity = @entry
-         HAVING NOT EXISTS (SELECT 1 FROM activity_items
-           WHERE activity = @entry AND (folder = @folder OR file = @file OR note = @note))`,
+         SELECT @entry,
+           coalesce((SELECT max(position) FROM activity_items WHERE activity = @entry), 0) + 1,
+           @folder, @file, @share, @note
+         WHERE NOT EXISTS (SELECT 1 FROM activity_items
+           WHERE +activity = @entry AND (folder = @folder OR file = @file OR note = @note))`,
       )
-      .run({ entry, folder, file, share: item.share ?? null, note: item.note ?? null });
+      .run({ entry, folder, file, share, note });
   }
 
   /** The newest day before `day` that has something to show. */

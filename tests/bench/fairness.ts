@@ -3,18 +3,65 @@ import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { loadavg } from 'node:os';
 import { openSession, startTestService, type TestUser } from '../../service/testing';
+import { forgedZip } from '../samples/archives';
 import type { Figure } from './index';
 
 const FILES = 100_000;
 const LONGEST_WAIT = 200;
+const ENTRIES = 60_000;
 
-/** How long others wait while one account changes 100,000 files, with the service in its own process. */
-export async function measure(): Promise<Figure[]> {
-  return [...(await measureTree(1)), ...(await measureTree(10_000))];
+/** How long others wait while one account handles very many files, with the service in its own process. */
+export async function measure(isWanted: (name: string) => boolean): Promise<Figure[]> {
+  return [
+    ...(isWanted('trees') ? [...(await measureTree(1)), ...(await measureTree(10_000))] : []),
+    ...(isWanted('archives') ? await measureArchive() : []),
+  ];
 }
 
 async function measureTree(folders: number): Promise<Figure[]> {
-  const { dataFolder, address, dir_list } = await prepare(folders);
+  const { dir_list, ...place } = await prepare(folders);
+  return withProgram(place, async (user, other) => {
+    const figures = await measureWorks(other, `${FILES} in ${folders}`, {
+      copy: () => user.command('DiskDirFileBatchCopy', { dir_list, dst_pdir_key: user.mainFolder }),
+      deletion: () => user.command('DiskDirFileBatchDelete', { dir_list }),
+      'emptying the bin': () => user.command('DiskRecycleClear', {}),
+    });
+    const { file_total: left } = await user.command('DiskUserInfoGet', {});
+    if (left !== FILES) throw new Error(`The copy should be left, but there are ${left} files`);
+    return figures;
+  });
+}
+
+async function measureArchive(): Promise<Figure[]> {
+  const service = await startTestService();
+  const entries = Array.from({ length: ENTRIES }, (_, number) => ({
+    name: `folder ${number % 12}/文件 ${(number * 7919) % ENTRIES}.txt`,
+    content: `${number}`,
+  }));
+  const { mainFolder } = await service.addUser('busy');
+  const file_id = service.addFile(mainFolder, 'many.zip', forgedZip(entries)).key;
+  const { dataFolder, address } = service;
+  await service.close();
+  return withProgram({ dataFolder, address }, (user, other) => {
+    const finish = async ({ task_id }: { task_id?: string }) => {
+      const ask = () =>
+        user.command('FilePreviewCompressedFileProgressQuery', { file_id, task_id });
+      while (task_id && (await ask()).decompress_status !== 0);
+    };
+    const oneFolder = { decompress_type: 1, cur_dir_file_path: '/folder 0' };
+    const order = { src_file_id: file_id, dst_pdir_key: mainFolder, ...oneFolder };
+    return measureWorks(other, `${ENTRIES} entries`, {
+      listing: () => user.command('FilePreviewCompressedFileListGet', { file_id }).then(finish),
+      'unpacking a twelfth': () =>
+        user.command('FilePreviewCompressedFileDecompress', order).then(finish),
+    });
+  });
+}
+
+async function withProgram(
+  { dataFolder, address }: { dataFolder: string; address: string },
+  use: (user: TestUser, other: TestUser) => Promise<Figure[]>,
+): Promise<Figure[]> {
   const program = spawn(process.execPath, ['--import', 'tsx', 'service/index.ts'], {
     env: { ...process.env, ZYVO_SERVICE: address, ZYVO_SERVICE_DATA: dataFolder },
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -22,32 +69,32 @@ async function measureTree(folders: number): Promise<Figure[]> {
   try {
     await once(program.stdout, 'data', { signal: AbortSignal.timeout(60_000) });
     const user = await openSession(address, 'sign-in', 'busy');
-    const other = await openSession(address, 'register', 'other');
-    const works = {
-      copy: () => user.command('DiskDirFileBatchCopy', { dir_list, dst_pdir_key: user.mainFolder }),
-      deletion: () => user.command('DiskDirFileBatchDelete', { dir_list }),
-      'emptying the bin': () => user.command('DiskRecycleClear', {}),
-    };
-    const figures: Figure[] = [];
-    for (const [name, work] of Object.entries(works)) {
-      const start = performance.now();
-      const figure = await longestWait(other, work());
-      const seconds = ((performance.now() - start) / 1000).toFixed(1);
-      figures.push({
-        name: `others' longest wait, ms: ${name}, ${FILES} in ${folders}`,
-        figure,
-        aim: LONGEST_WAIT,
-        better: 'lower',
-        note: `it took ${seconds} s, load ${loadavg()[0].toFixed(0)}`,
-      });
-    }
-    const { file_total: left } = await user.command('DiskUserInfoGet', {});
-    if (left !== FILES) throw new Error(`The copy should be left, but there are ${left} files`);
-    return figures;
+    return await use(user, await openSession(address, 'register', 'other'));
   } finally {
     if (program.kill()) await once(program, 'exit');
     rmSync(dataFolder, { recursive: true, force: true });
   }
+}
+
+async function measureWorks(
+  other: TestUser,
+  amount: string,
+  works: Record<string, () => Promise<unknown>>,
+): Promise<Figure[]> {
+  const figures: Figure[] = [];
+  for (const [name, work] of Object.entries(works)) {
+    const start = performance.now();
+    const figure = await longestWait(other, work());
+    const seconds = ((performance.now() - start) / 1000).toFixed(1);
+    figures.push({
+      name: `others' longest wait, ms: ${name}, ${amount}`,
+      figure,
+      aim: LONGEST_WAIT,
+      better: 'lower',
+      note: `it took ${seconds} s, load ${loadavg()[0].toFixed(0)}`,
+    });
+  }
+  return figures;
 }
 
 async function prepare(folders: number) {
