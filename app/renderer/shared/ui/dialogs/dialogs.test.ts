@@ -30,6 +30,16 @@ describe('toasts', () => {
     expect(shown()).toEqual([]);
   });
 
+  it('are seen one at a time: the newest, and after it what is still to be read', async () => {
+    const seen = () => all('.zv-toast.is-visible:not(.is-covered)').map((each) => each.textContent);
+    zvToast.error({ message: '一条很长的消息', duration: 10_000 });
+    zvToast.ok('短');
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(seen()).toEqual(['短']);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect(seen()).toEqual(['一条很长的消息']);
+  });
+
   it('stay for an action, which runs once even when the box is used again', async () => {
     const actions = [vi.fn(), vi.fn()];
     for (const actionClick of actions) {
