@@ -3,6 +3,7 @@ import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import { spaceOf } from '@shared/spaces';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
@@ -63,6 +64,7 @@ async function createOfficeDocument(
     });
     store.commit('control/setRecentNeedUpdate', true);
     replaceBy(created);
+    emitter.emit('files:changed', mod);
     zvToast.ok('新建文档成功');
   } catch (error) {
     const msg = failureText(error);

@@ -1,5 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { serviceAddress } from '@shared/base/serviceAddress';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvToast } from '@shared/ui';
 
@@ -20,5 +21,6 @@ export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls'): void {
   const alias: string = nav.curModAlias;
   setTimeout(() => {
     store.view(alias).dispatch('refresh');
+    emitter.emit('files:changed', alias);
   }, TIME_TO_CREATE);
 }

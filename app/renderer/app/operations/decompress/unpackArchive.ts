@@ -126,6 +126,7 @@ function showArrivals(folderKey: string): void {
   const folder = drive.rootFolder()?.getKid(folderKey, true);
   if (folder && folder !== drive.openFolder()) folder.setDirty(true);
   else drive.dispatch('refresh');
+  emitter.emit('files:changed');
   store.commit('control/setRecentNeedUpdate', true);
   void store.dispatch('userInfo/loadSpaceFlowInfo');
 }

@@ -110,6 +110,7 @@ class Conversion {
   }
 
   private async finish(fileId?: string): Promise<void> {
+    emitter.emit('files:changed', this.mod);
     store.commit('control/setRecentNeedUpdate', true);
     void store.dispatch('userInfo/loadSpaceFlowInfo');
     const pdir_key = this.pdf.getPdirKey();
