@@ -12,8 +12,8 @@ const list_rsp = {
   file_list: [
     { file_path: '/', file_name: 'top.txt' },
     { file_path: '/docs', file_name: 'a.txt' },
-    { file_path: '/x/y', file_name: 'a.txt' },
     { file_path: '/x/z', file_name: 'a.txt' },
+    { file_path: '/x/y', file_name: 'a.txt' },
   ],
 };
 

@@ -1,5 +1,8 @@
 import type { ArchiveList } from '@protocol';
+import { natsort } from '@shared/base/natsort';
 import { FileNode } from '@shared/model/fileNode';
+
+const compareNames = natsort();
 
 /** The archive as a folder without children. */
 export function archiveRoot(archive: FileNode): FileNode {
@@ -35,7 +38,10 @@ export function fillArchiveTree(root: FileNode, list: ArchiveList): void {
     kids.get(folderAt(steps))!.push(file);
   }
   for (const [folder, nodes] of kids) {
-    folder.addNodes(nodes.sort((a, b) => Number(b.isDir()) - Number(a.isDir())));
+    // Files come in order; folders that only paths tell of don't.
+    const subfolders = nodes.filter((node) => node.isDir());
+    subfolders.sort((a, b) => compareNames(a.getName(), b.getName()));
+    folder.addNodes([...subfolders, ...nodes.filter((node) => !node.isDir())]);
   }
 }
 
