@@ -54,6 +54,10 @@ export const resultCodes = {
   independentPasswordSet: 400301,
   noIndependentPassword: 400302,
   tooManyTries: 400303,
+  wrongSafeboxPassword: 400311,
+  wrongAnswers: 400312,
+  wrongVerifyCode: 400313,
+  verifyCodeTooSoon: 400314,
 
   notInTeam: 400401,
 
@@ -135,6 +139,10 @@ const texts: Record<number, string> = {
   [resultCodes.independentPasswordSet]: '已设置独立密码',
   [resultCodes.noIndependentPassword]: '尚未设置独立密码',
   [resultCodes.tooManyTries]: '密码错误次数过多，请稍后再试',
+  [resultCodes.wrongSafeboxPassword]: '保险箱密码已变更，请重新验证',
+  [resultCodes.wrongAnswers]: '安全问题的答案错误',
+  [resultCodes.wrongVerifyCode]: '验证码错误或已失效',
+  [resultCodes.verifyCodeTooSoon]: '验证码刚刚已发送，请一分钟后再试',
 
   [resultCodes.notInTeam]: '你不是该团队的成员',
 

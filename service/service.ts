@@ -21,6 +21,7 @@ import type { ServiceCore, ServicePart } from './part';
 import { startPromotions } from './promotions';
 import { Readers } from './readers';
 import { Rights } from './rights';
+import { startSafebox } from './safebox';
 import { SearchAreas, startSearch } from './search';
 import { startShares } from './shares';
 import { startSite } from './site';
@@ -106,6 +107,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     ...roads,
     startGroups(core, roads),
     startInboxes(core),
+    startSafebox(core, roads),
     startSearch(core, options.restBeforeReading),
     startShares(core, showInvitation),
     startMail(core),

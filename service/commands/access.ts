@@ -1,6 +1,6 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
-import type { Item, Need } from '../rights';
+import { remembered, type Item, type Need } from '../rights';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { Space } from '../store/spaces';
@@ -16,6 +16,11 @@ export function spaceOfHead(context: CommandContext, need: Need): Space {
   const top = context.store.folders.byId(space.top_folder)!;
   context.rights.check(context.caller, need, top, resultCodes.notAllowed);
   return space;
+}
+
+/** For a command that brings no token. A space that wants one asks whether the session has one. */
+export function withoutToken<Asker extends Actor>(actor: Asker): Asker {
+  return { ...actor, caller: remembered(actor.caller) };
 }
 
 export function may({ rights, caller }: Actor, need: Need, item: Item): boolean {

@@ -1,3 +1,4 @@
+import { isGeneratorObject } from 'node:util/types';
 import type { CommandMessages, CommandName, ExtReqHead } from '@protocol';
 import type { WrongTries } from '../accounts/wrongTries';
 import type { Caller, Rights } from '../rights';
@@ -61,4 +62,10 @@ export function joinCommands<Group extends object>(groups: (Group | undefined)[]
   const twice = names.find((name, index) => names.indexOf(name) !== index);
   if (twice) throw new Error(`The command ${twice} is registered twice`);
   return Object.fromEntries(entries) as Group;
+}
+
+/** A command's work as steps, whether it takes any or not. */
+export function* stepsOf<Answer>(run: () => Answer | Steps<Answer>): Steps<Answer> {
+  const answer = run();
+  return isGeneratorObject(answer) ? yield* answer as Steps<Answer> : (answer as Answer);
 }

@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
-import { findFolder, may, requireFolder } from './access';
+import { findFolder, may, requireFolder, withoutToken } from './access';
 import type { Actor, Commands } from './command';
 import { mapInSteps } from './inSteps';
 import { dirItem } from './items';
@@ -45,7 +45,8 @@ export const folderCommands: Commands = {
   },
 
   DiskDirQuery(context, request) {
-    const size = context.store.folders.size(requireFolder(context, 'read', request.dir_key).id);
+    const folder = requireFolder(withoutToken(context), 'read', request.dir_key);
+    const size = context.store.folders.size(folder.id);
     return {
       total_dir_count: size.folders,
       total_file_count: size.files,
@@ -66,7 +67,7 @@ export const folderCommands: Commands = {
     const { folders } = context.store;
     return {
       dir_info_list: yield* mapInSteps(request.dir_list, (key) => {
-        const folder = findFolder(context, 'read', key);
+        const folder = findFolder(withoutToken(context), 'read', key);
         if (!folder) return undefined;
         const bytes = request.get_all ? folders.size(folder.id).bytes : folders.ownBytes(folder.id);
         return { dir_key: key, total_file_size: bytes };

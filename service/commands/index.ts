@@ -1,12 +1,16 @@
-import { isGeneratorObject } from 'node:util/types';
 import { commandNumbers, resultCodes, type CommandName } from '@protocol';
 import { Refusal } from '../refusal';
 import type { ServiceCore, ServicePart } from '../part';
 import { driveRule } from '../rights/driveRule';
-import type { Steps } from '../store/commits';
 import { accountCommands } from './account';
 import { activityCommands } from './activity';
-import { EncodedAnswer, joinCommands, type CommandContext, type Commands } from './command';
+import {
+  EncodedAnswer,
+  joinCommands,
+  stepsOf,
+  type CommandContext,
+  type Commands,
+} from './command';
 import { fileCommands } from './files';
 import { folderCommands } from './folders';
 import { refuseFrozenAccount } from './frozenAccount';
@@ -83,9 +87,4 @@ export class CommandTable {
     for (const work of afterwards) work();
     return answer instanceof EncodedAnswer ? answer.parts : encodeInTurns(name, answer);
   }
-}
-
-function* stepsOf(run: () => object): Steps<object> {
-  const answer = run();
-  return isGeneratorObject(answer) ? yield* answer as Steps<object> : answer;
 }

@@ -23,7 +23,9 @@ export const listingCommands: SlowCommands = {
     const only = wanted.length === 1 ? findPart(context, wanted[0]) : undefined;
     if (only && only.end - only.start <= PART_LENGTH)
       return { dir_list: [listPart(context, only)] };
-    const listings = await readInTurns(context, (reader) => listFolders(reader, wanted));
+    const listings = await readInTurns(context, (reader) =>
+      listFolders(reader, wanted, encodeListingPart),
+    );
     return new EncodedAnswer(joinListings(listings));
   },
 };
@@ -34,6 +36,21 @@ export function listPage(context: CommandContext, wanted: DirListReqItem): DirLi
   const part = findPart(context, { ...wanted, count });
   if (!part) throw new Refusal(resultCodes.folderGone);
   return listPart(context, part);
+}
+
+/** The listings as records, for a command that wraps them in an answer of its own. */
+export async function readListings(
+  context: CommandContext,
+  wanted: DirListReqItem[],
+): Promise<DirListing[]> {
+  const listings = await readInTurns(context, (reader) =>
+    listFolders(reader, wanted, (part) => part),
+  );
+  return listings.map((parts) => ({
+    ...parts.at(-1),
+    dir_list: parts.flatMap((part) => part.dir_list ?? []),
+    file_list: parts.flatMap((part) => part.file_list ?? []),
+  }));
 }
 
 /** What is wanted of a folder, counted over its folders and then its files. */
@@ -66,27 +83,35 @@ function findPart(context: CommandContext, wanted: DirListReqItem): FolderPart |
   };
 }
 
-/** The encoded parts of each folder's listing. Several folders together must not be very long. */
-function* listFolders(context: CommandContext, wanted: DirListReqItem[]): Steps<Uint8Array[][]> {
-  const listings: Uint8Array[][] = [];
+/** The packed parts of each folder's listing. Several folders together must not be very long. */
+function* listFolders<Packed>(
+  context: CommandContext,
+  wanted: DirListReqItem[],
+  pack: (part: DirListing) => Packed,
+): Steps<Packed[][]> {
+  const listings: Packed[][] = [];
   let items = 0;
   for (const entry of wanted) {
     const part = findPart(context, entry);
     items += part ? part.end - part.start : 0;
     if (wanted.length > 1 && items > MOST_ITEMS) throw new Refusal(resultCodes.tooManyItems);
     const gone = { retcode: resultCodes.folderGone, dir_key: entry.dir_key, finish_flag: true };
-    listings.push(part ? yield* listInParts(context, part) : [encodeListingPart(gone)]);
+    listings.push(part ? yield* listInParts(context, part, pack) : [pack(gone)]);
     yield;
   }
   return listings;
 }
 
-function* listInParts(context: CommandContext, whole: FolderPart): Steps<Uint8Array[]> {
-  const parts: Uint8Array[] = [];
+function* listInParts<Packed>(
+  context: CommandContext,
+  whole: FolderPart,
+  pack: (part: DirListing) => Packed,
+): Steps<Packed[]> {
+  const parts: Packed[] = [];
   let { start } = whole;
   do {
     const end = Math.min(whole.end, start + PART_LENGTH);
-    parts.push(encodeListingPart(listPart(context, { ...whole, start, end })));
+    parts.push(pack(listPart(context, { ...whole, start, end })));
     start = end;
     yield;
   } while (start < whole.end);

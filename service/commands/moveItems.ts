@@ -17,7 +17,7 @@ export function moveItems(
   actor: Actor,
   batch: ItemBatch,
   targetKey: string | undefined,
-  reach: 'same space' | 'any space',
+  reach: 'same space' | 'any space' | { from: number },
 ): Steps<ItemResults> {
   const { store, rights, caller } = actor;
   const count = (batch.dir_list?.length ?? 0) + (batch.file_list?.length ?? 0);
@@ -25,6 +25,9 @@ export function moveItems(
 
   const targetOf = (item: Item, measure: () => { items: number; bytes: number }): Folder => {
     const target = requireFolder(actor, 'add', targetKey);
+    if (typeof reach === 'object' && item.space !== reach.from) {
+      throw new Refusal(resultCodes.otherSpace);
+    }
     if (item.space === target.space) return target;
     if (reach === 'same space') throw new Refusal(resultCodes.otherSpace);
     const { items, bytes } = measure();

@@ -1,11 +1,10 @@
 import { join } from 'node:path';
 import { resultCodes } from '@protocol';
-import { checkSpace, findFile, requireFile, requireFolder } from '../commands/access';
+import { checkSpace, findFile, requireFile, requireFolder, withoutToken } from '../commands/access';
 import type { Actor } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
 import { Unreadable } from '../readers';
 import { Refusal } from '../refusal';
-import { remembered } from '../rights';
 import { fittedName } from '../store/names';
 import type { RunningTask } from '../tasks';
 import type { OfficeKind } from './convertPdf';
@@ -98,9 +97,4 @@ async function convert(
 function folderOf(actor: Actor, fileKey: string) {
   const { folder } = requireFile(actor, 'read', fileKey);
   return requireFolder(actor, 'add', actor.store.folders.byId(folder!)?.key);
-}
-
-/** These commands bring no token. A space that wants one asks whether the session has one. */
-function withoutToken(actor: Actor): Actor {
-  return { ...actor, caller: remembered(actor.caller) };
 }

@@ -1,8 +1,6 @@
 import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { resultCodes, type CommandMessages, type CommandName } from '@protocol';
-import type { CommandContext } from '../commands/command';
-import { fileCommands } from '../commands/files';
 import type { ServiceCore, ServicePart } from '../part';
 import type { Space } from '../store/spaces';
 import { CommandError, post, startTestService, type TestService, type TestUser } from '../testing';
@@ -32,22 +30,7 @@ function startSpaces(started: ServiceCore): ServicePart[] {
   core.rights.define('club', {
     allows: ({ caller, item }) => members.has(caller.uin) && item.name !== 'secret of the board',
   });
-  const withToken = (context: CommandContext, safeToken?: string) => ({
-    ...context,
-    caller: { ...context.caller, proof: { safeToken } },
-  });
-  return [
-    {
-      commands: {
-        *SafeBoxFileBatchDownload(context, { safe_req, safe_token }) {
-          const opened = withToken(context, safe_token);
-          const { file_list } = yield* fileCommands.DiskFileBatchQuery(opened, safe_req!);
-          const addresses = file_list.map((file) => ({ download_url: file.ext_info!.thumb_url }));
-          return { safe_rsp: { file_list: addresses } };
-        },
-      },
-    },
-  ];
+  return [];
 }
 
 beforeEach(async () => {
@@ -134,11 +117,8 @@ it('gives nothing of a space with a token rule to ordinary commands', async () =
 
 it('shows pictures of such a space while it is open, and lets no browser keep them', async () => {
   const file = service.addFile(addSpace('vault').top, 'secret.jpg', content);
-  const { safe_rsp } = await owner.command('SafeBoxFileBatchDownload', {
-    safe_req: { file_list: [{ file_id: file.key }] },
-    safe_token: 'token',
-  });
-  const address = safe_rsp!.file_list![0].download_url!;
+  const caller = { uin: owner.tickets.uin, session: '', proof: { safeToken: 'token' } };
+  const address = `${service.address}/thumb/${core.keys.create(caller, file, Number.MAX_SAFE_INTEGER, true)}`;
   const response = await fetch(address);
   expect(await response.text()).toBe(content.toString());
   expect(response.headers.get('cache-control')).toBe('no-store');

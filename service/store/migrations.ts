@@ -499,6 +499,25 @@ const steps: readonly string[] = [
     DELETE FROM inboxes WHERE folder = old.id;
   END;
   `,
+  `
+  CREATE TABLE safeboxes (
+    uin INTEGER PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+    space INTEGER NOT NULL REFERENCES spaces ON DELETE CASCADE,
+    password TEXT NOT NULL,
+    wrong_tries INTEGER NOT NULL,
+    wrong_day INTEGER NOT NULL
+  ) STRICT;
+
+  -- Also of users who have an independent password and no safebox.
+  CREATE TABLE recovery_methods (
+    uin INTEGER PRIMARY KEY REFERENCES accounts ON DELETE CASCADE,
+    phone TEXT,
+    mail TEXT,
+    first_question INTEGER,
+    second_question INTEGER,
+    answers TEXT
+  ) STRICT;
+  `,
 ];
 
 /**

@@ -116,7 +116,9 @@ function announceUpload(
     store.files.byKey(request.file_id ?? '') ??
     (mayBeRepeated ? store.files.inFolder(folder.id, name) : undefined);
   if (arrived?.folder === folder.id && arrived.sha === sha) {
-    return { file_exist: true, ...placeOf(arrived) };
+    // Who may only put things in doesn't learn what they are called now.
+    const filename = may(context, 'read', arrived) ? arrived.name : name;
+    return { file_exist: true, ...placeOf(arrived), filename };
   }
   checkRoom(store, folder, 1);
 

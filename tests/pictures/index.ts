@@ -16,6 +16,7 @@ import { takeSettings } from './settings';
 import { takeTransfers } from './transfers';
 import { takeOperations } from './operations';
 import { takePreviews } from './previews';
+import { takeSafebox } from './safebox';
 
 /** Takes the page as it is now, in every size, or in the one that its window always has. */
 export type Camera = (page: Page, name: string, fixed?: ViewportSize) => Promise<void>;
@@ -44,6 +45,7 @@ await takeOperations(take);
 await takeFeeds(take);
 await takePreviews(take);
 await takeArchives(take);
+await takeSafebox(take);
 await takeAccount(take);
 await takeSettings(take);
 await takeComponents(take);

@@ -79,6 +79,10 @@ export class ZyvoSDKV8 {
     this.context_ = context;
     if (!context.relq) return;
     context.relq.driveChanged = () => this.spaces_.forEach(({ lists }) => lists.driveChanged());
+    context.relq.itemsHidden = () => {
+      this.spaces_.forEach(({ lists }) => lists.reset());
+      this.cache_.call('erase').catch((error: Error) => this.log_(error.message, 3));
+    };
   }
 
   registerGlobalContext(context: ZyvoGlobalContextV8): void {

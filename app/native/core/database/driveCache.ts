@@ -62,6 +62,13 @@ export class DriveCache {
     return true;
   }
 
+  /** Begins with new files: what is merely deleted stays readable in the old ones. */
+  erase(): void {
+    this.database_.close();
+    if (this.path_) removeCache(this.path_);
+    this.open(this.path_);
+  }
+
   /** Writes what the last call left to be written, so that nobody has to wait for it. */
   flush(): void {
     this.lists_.flush();

@@ -30,6 +30,8 @@ export class RelqSDKJSObject {
   private readonly loginManager_ = new LoginManager((type, info) => this.openSession_(type, info));
   /** Told when a raw command has changed the drive. */
   driveChanged: () => void = () => {};
+  /** Told when items have gone where their names are secret. */
+  itemsHidden: () => void = () => {};
   private agent_ = '';
   private isClosed_ = false;
 
@@ -74,6 +76,7 @@ export class RelqSDKJSObject {
     this.send(Number(number), body).then(
       (answer) => {
         if (changingCommands.has(Number(number))) this.driveChanged();
+        if (Number(number) === commandNumbers.SafeBoxMoveIn) this.itemsHidden();
         done(0, answer);
       },
       (error: unknown) => done(failureCode(error), new Uint8Array()),

@@ -1,4 +1,5 @@
 import { emitter } from '@core/emitter';
+import { store } from '@core/store';
 import type { WindowEvents } from '@core/windowEvents';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
@@ -22,6 +23,7 @@ export function loadDelayedModules(): void {
   );
   void load(() => import('@views/taskmanager'), uploadEvents);
   void load(() => import('@views/search'), []);
+  void load(() => import('@views/safebox').then(() => store.dispatch('safebox/loadPubicKey')), []);
 }
 
 /** From then on events are done at once; nobody waits for those that nobody took. */

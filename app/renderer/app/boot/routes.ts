@@ -17,7 +17,7 @@ const views: [name: string, path: string, load: LoadPage][] = [
   ['audio', '/disk/audio', () => import('@views/audio')],
   ['recycle', '/disk/recycle', () => import('@views/recycle')],
   ['share', '/disk/share', () => import('@views/share')],
-  ['safebox', '/disk/safebox', loadSafebox],
+  ['safebox', '/disk/safebox', () => import('@views/safebox')],
   ['note', '/disk/note', () => import('@views/zvnote')],
   ['sharedir', '/disk/sharedir/:id?', () => import('@views/sharedir')],
   ['taskmanager', '/disk/taskmanager', () => import('@views/taskmanager')],
@@ -38,10 +38,4 @@ export function addViewRoutes(frame: Component): void {
     component: frame,
     children: views.map(([name, path, load]) => ({ name, path, component: load })),
   });
-}
-
-/** The safebox's module also holds its password dialogs. */
-async function loadSafebox(): Promise<{ default: Component }> {
-  const { default: components } = await import('@views/safebox');
-  return { default: components.safebox };
 }

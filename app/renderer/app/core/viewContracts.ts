@@ -45,7 +45,6 @@ type SearchActions = { onFocus: Plain; onBlur: Plain; onSearch: Takes<string> };
  * the place of the one here.
  */
 export interface ExpectedViewModules {
-  safebox: ModuleShape<{ status: string; safeToken: string; loginTimeout: boolean }>;
   search: ModuleShape<{ keyword: string }, object, object, SearchActions>;
   teamSearch: ModuleShape<object, object, object, SearchActions>;
   teamFile: ModuleShape<

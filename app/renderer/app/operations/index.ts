@@ -11,6 +11,7 @@ import { add2sharedir, store2zyvo } from './groupCopies';
 import { closeInbox, inbox } from './inbox';
 import { location } from './location';
 import { copyTo, move, moveOutSafebox, moveTo } from './move';
+import { move2safebox } from './move2safebox';
 import { notOpenYet } from './notOpenYet';
 import { pdfTransfer } from './pdfTransfer';
 import { preview } from './preview';
@@ -39,7 +40,7 @@ export const operator = {
   move,
   moveTo,
   moveOutSafebox,
-  move2safebox: notOpenYet,
+  move2safebox,
   copy,
   paste,
   cut,

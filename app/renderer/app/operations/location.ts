@@ -18,8 +18,9 @@ export async function location(nodes: Nodes, _options?: OperatorOptions): Promis
   const node: PlacedNode | undefined = firstOf(nodes);
   if (!node) return;
   node.setSelected(false);
-  const { control, nav } = store.state;
-  const isSafeboxSearch = control.searching && nav.curModAlias === 'safebox';
+  const { control, nav, safebox } = store.state;
+  const isSafeboxSearch =
+    control.searching && nav.curModAlias === 'safebox' && safebox?.status === 'opened';
   const category = isSafeboxSearch ? 'safebox' : node.getCategory?.();
   if (category === 'sharedir') return locateInGroup(node);
   await openFolder(spaceOf(category, node), node.isDir() ? node.getId() : node.getPdirKey());

@@ -145,7 +145,7 @@ export class FileNode extends FileRecord {
   addNodes(nodes: readonly FileNode[] = []): void {
     const added = this.children().append(nodes);
     if (added < nodes.length) {
-      console.debug(`${nodes.length - added} children of ${this._name} alread exists`);
+      console.debug(`${nodes.length - added} children of ${this.getId()} alread exists`);
     }
     if (added > 0) this._kids_changes += 1;
   }

@@ -206,7 +206,7 @@ export class FileRecord {
     // Asking for the protocol reads the cookies, which is too slow for every tile of a scrolling list.
     const address = (secure === plain || constants.IS_HTTPS ? secure : plain || secure) || '';
     if (!address) {
-      console.debug(`getThumbUrl ${this._name} is empty`);
+      console.debug(`getThumbUrl ${this._id} is empty`);
       return '';
     }
     if (!isImage) return `${address}/${size ?? 64}`;

@@ -9,6 +9,7 @@ import type {
 import { headOf } from '@protocol/commands';
 import { bridge } from '../bridge';
 import { bussType } from '../base/businessTypes';
+import { noticingTokenEnd } from './safeTokenEnd';
 
 /** Requests for one space: the user's own drive, or the team space that is current. */
 export class BaseService {
@@ -47,7 +48,7 @@ export class BaseService {
     data: CommandRequest<Name> = {},
     extReqHead: ExtReqHead = headOf(this.space()),
   ): Promise<CommandAnswer<Name>> {
-    return bridge().relq.invoke({ name, extReqHead, data });
+    return noticingTokenEnd(bridge().relq.invoke({ name, extReqHead, data }));
   }
 
   /** Another user's share belongs to none of this user's spaces, so its head names only a saved one. */

@@ -3,6 +3,7 @@ import type { CommandAnswer, CommandName } from '@protocol';
 import { bridge } from '../bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { account } from './account';
+import { noticeTokenEnd } from './safeTokenEnd';
 
 let loginUin: number | string | undefined;
 
@@ -18,6 +19,7 @@ export const request = {
     try {
       return await bridge().relq.invoke(command);
     } catch (error) {
+      noticeTokenEnd(error);
       throw isLoginOver(error as SdkError)
         ? { ...(error as SdkError), errorType: 'login:invalid' }
         : error;

@@ -1,9 +1,10 @@
-import type { FolderLoadParams } from '@bridge';
+import type { FolderLoadParams, SafeBoxRecord, SdkReadbale } from '@bridge';
 import type { SafeAnswer, SafeStrategy } from '@protocol';
 import type { FileNode } from '../model/fileNode';
 import { unwrapped } from './answers';
 import type { BaseService } from './baseService';
 import { toItemLists } from './itemRecords';
+import { noticeTokenEnd, noticingTokenEnd } from './safeTokenEnd';
 
 interface SafeMoveOptions {
   fileNodes: readonly FileNode[];
@@ -101,7 +102,7 @@ export function safeboxRequests(service: BaseService) {
       safeToken: string;
     }) {
       const { pdirKey, dirName } = options.safeReq;
-      return service.disk().createSafeBoxDir(pdirKey, dirName, options.safeToken);
+      return noticingTokenEnd(service.disk().createSafeBoxDir(pdirKey, dirName, options.safeToken));
     },
 
     fetchSafeBoxDirPath({ dirKey, safeToken }: { dirKey: string; safeToken: string }) {
@@ -113,9 +114,16 @@ export function safeboxRequests(service: BaseService) {
       dirKey: string;
       safeToken: string;
       loadParams: FolderLoadParams;
-    }) {
+    }): SdkReadbale<SafeBoxRecord> {
       const { dirKey, safeToken, loadParams } = options;
-      return unwrapped(service.disk().fetchSafeBoxList(dirKey, safeToken, loadParams));
+      const answers = unwrapped(service.disk().fetchSafeBoxList(dirKey, safeToken, loadParams));
+      return {
+        then: (received, failed) =>
+          answers.then(received, (failure) => {
+            noticeTokenEnd(failure);
+            failed?.(failure);
+          }),
+      };
     },
 
     renameSafeBoxDir(options: {

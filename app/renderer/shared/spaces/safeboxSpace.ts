@@ -1,3 +1,4 @@
+import type { FolderLoadParams } from '@bridge';
 import { mapAnswers } from '../requests/answers';
 import { namespace as diskServices } from '../requests/diskServices';
 import { passage } from './passage';
@@ -12,25 +13,23 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
     if (answer.safe_token) token.renew(answer.safe_token);
     return answer;
   }
+  const list = (dirKey: string, loadParams: FolderLoadParams = {}) =>
+    mapAnswers(
+      drive.fetchSafeBoxDirFileBatchList({ dirKey, loadParams, ...proof() }),
+      (answer) => renewing(answer).safe_rsp.dir_list[0]!,
+    );
 
   return {
     home: { alias: 'safebox', path: '/disk/safebox', name: '保险箱' },
     hasRecycleBin: false,
     showsInRecent: false,
     uploadContext: { category: 'safebox' },
-    downloadContext: {},
+    downloadContext: { safebox: true },
     addressContext: () => ({ safe_token: token.get(), handleResponse: renewing }),
 
-    list: ({ dirKey }, loadParams) =>
-      mapAnswers(
-        drive.fetchSafeBoxDirFileBatchList({ dirKey, loadParams, ...proof() }),
-        (answer) => renewing(answer).safe_rsp.dir_list[0]!,
-      ),
-    listFolders: ({ dirKey }) =>
-      mapAnswers(
-        drive.fetchSafeBoxDirFileBatchList({ dirKey, loadParams: {}, ...proof() }),
-        (answer) => renewing(answer).safe_rsp.dir_list[0]!.dir_list ?? [],
-      ),
+    list: ({ dirKey }, loadParams) => list(dirKey, loadParams),
+    listFolders: ({ dirKey }) => mapAnswers(list(dirKey), (page) => page.dir_list ?? []),
+    listAll: async (dirKey) => list(dirKey),
     path: async (dirKey) =>
       renewing(await drive.fetchSafeBoxDirPath({ dirKey, ...proof() })).items ?? [],
     async createDir({ dirKey }, dirName) {

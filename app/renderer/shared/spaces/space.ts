@@ -20,6 +20,8 @@ export interface Space {
   list(folder: FolderPlace, loadParams: LoadParams): SdkReadbale<FolderPage>;
   /** All folders in a folder; may answer twice. A space whose items can be moved has it. */
   listFolders?(folder: FolderPlace): SdkReadbale<DirItem[]>;
+  /** All that is in a folder, for transfers. A space has it where the drive's listing won't do. */
+  listAll?(dirKey: string): Promise<FolderPage>;
   /** The folders from the space's top down to this one. */
   path?(dirKey: string): Promise<DirItem[]>;
   createDir(parent: FolderPlace, name: string): Promise<DirItem>;
@@ -38,7 +40,12 @@ export interface Space {
     category: 'disk' | 'safebox' | 'sharedir' | 'team';
     extraInfo?: { owner?: GroupOwner; team_uin?: number };
   };
-  readonly downloadContext: { sharedir?: true; owner?: GroupOwner; team_uin?: number };
+  readonly downloadContext: {
+    safebox?: true;
+    sharedir?: true;
+    owner?: GroupOwner;
+    team_uin?: number;
+  };
 }
 
 /** A folder as requests name it. */

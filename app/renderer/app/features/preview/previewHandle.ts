@@ -13,6 +13,8 @@ export interface PreviewEvents {
   /** An empty address: it could not be had. */
   rawdone: [picture: FileNode, address: string];
   removedone: [node: FileNode];
+  /** The item may no longer be shown. */
+  close: [];
 }
 
 export type PreviewHandle = Bus<PreviewEvents>;

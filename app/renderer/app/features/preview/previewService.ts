@@ -1,6 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { archivePageAddress } from '@shared/previewers';
-import { openDialog } from '@shared/ui';
+import { openDialog, type OpenDialog } from '@shared/ui';
 import { ZvPreviewCompress, ZvPreviewCompressPage } from '../archives';
 import { previewAddress } from './previewAddress';
 import { createPreviewHandle, type PreviewHandle } from './previewHandle';
@@ -8,7 +8,12 @@ import type { PreviewOptions } from './previewOptions';
 import ZvPreviewDoc from './ZvPreviewDoc.vue';
 import ZvPreviewImage from './ZvPreviewImage.vue';
 
-type Previewer = (node: FileNode, options: PreviewOptions, handle: PreviewHandle) => unknown;
+type Previewer = (
+  node: FileNode,
+  options: PreviewOptions,
+  handle: PreviewHandle,
+) => Opened | Promise<Opened>;
+type Opened = OpenDialog<void> | undefined;
 
 /** Lays a previewer over the window, and over those that are open already. */
 export const previewService = {
@@ -21,7 +26,8 @@ export const previewService = {
     const open = node && previewerOf(node);
     if (!open) return undefined;
     const handle = createPreviewHandle();
-    open(node, options, handle);
+    const opening = Promise.resolve(open(node, options, handle));
+    handle.once('close', () => void opening.then((previewer) => previewer?.close()));
     return handle;
   },
 };
@@ -37,7 +43,7 @@ const previewPictures: Previewer = (fileNode, options, handle) => {
   const { actions, uin, alwaysOwn, watermarkText } = options;
   // The picture itself leaves its folder when it is deleted.
   const folder = fileNode.getParent();
-  openDialog(ZvPreviewImage, (close) => ({
+  return openDialog(ZvPreviewImage, (close) => ({
     fileNode,
     source: options.getKidImages ?? (() => folder?.getKidImages?.() ?? []),
     handle,
@@ -59,6 +65,7 @@ const previewDocument: Previewer = async (fileNode, options, handle) => {
     onClose: close,
   }));
   handle.once('removedone', previewer.close);
+  return previewer;
 };
 
 const previewArchive: Previewer = (node, options, handle) =>
@@ -66,7 +73,7 @@ const previewArchive: Previewer = (node, options, handle) =>
 
 const previewListing: Previewer = (fileNode, options, handle) => {
   const { teamId, shareKey, reportType, mod: busitype, watermarkText } = options;
-  openDialog(ZvPreviewCompress, (close) => ({
+  return openDialog(ZvPreviewCompress, (close) => ({
     ...{ fileNode, teamId, shareKey, reportType, busitype, watermarkText },
     onDecompress(entries) {
       handle.emit('decompress', entries);
@@ -79,7 +86,7 @@ const previewListing: Previewer = (fileNode, options, handle) => {
 const previewArchivePage: Previewer = async (fileNode, options) => {
   const address = await previewAddress(fileNode, options);
   if (!address) return;
-  openDialog(ZvPreviewCompressPage, (close) => ({
+  return openDialog(ZvPreviewCompressPage, (close) => ({
     fileNode,
     url: archivePageAddress(address),
     watermarkText: options.watermarkText,

@@ -1,4 +1,4 @@
 /** The transfer list's store module `manager`: every top-level task, and what is done with them. */
 export { registerManager } from './managerModule';
 export type { ManagerState } from './summary';
-export { isSafeboxGroup, type ListedParent, type ListedTask } from './listedTask';
+export { isSafeboxGroup, wantsPassword, type ListedParent, type ListedTask } from './listedTask';

@@ -1,3 +1,4 @@
+import type { RootState } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import type { RecordedTask } from '@transfer/records';
 import type { ParentTask } from '@transfer/tasks';
@@ -16,6 +17,11 @@ export type ListedParent = ListedTask & ParentTask;
 
 export function isSafeboxGroup(task: ListedTask): boolean {
   return task.getBizType() === 'belong';
+}
+
+/** The safebox's tasks neither show nor go on again until its password is given. */
+export function wantsPassword(task: ListedTask, { safebox }: RootState): boolean {
+  return isSafeboxGroup(task) && (safebox?.loginTimeout ?? true);
 }
 
 export function isOfTeam(task: ListedTask): boolean {

@@ -40,6 +40,7 @@ function openWindow(answers: Record<string, unknown>) {
     'download.setTotalCallback': () => {},
     'env.localEditBackupPath': '/backup',
     'sdk.disk.fetchDirFileListAll': () => Promise.resolve({}),
+    'sdk.disk.fetchSafeBoxList': async () => ({ safe_rsp: { dir_list: [{}] } }),
     'sdk.disk.checkUploadFile': arrived,
     'upload.createEncrypt': (_id: string, path: string, tell: TransferCallback) => {
       setTimeout(() => tell({ type: 'done', data: { file_sha: [path], file_size: 4096 } }));

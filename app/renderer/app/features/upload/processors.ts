@@ -74,7 +74,7 @@ function processor(destination: Destination): UploadProcessor {
       } catch (error) {
         const { ret, msg } = toErrorInfo(error);
         const category = task.getFileNode().getCategory();
-        logger.log(`${category} createdir ${place.dirName} fail: ret: ${ret} msg: ${msg}`);
+        logger.log(`${category} createdir in ${place.pdirKey} fail: ret: ${ret} msg: ${msg}`);
         throw error;
       }
     },

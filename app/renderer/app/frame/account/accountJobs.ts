@@ -32,6 +32,11 @@ export function useAccountJobs(): { isSafeboxOpen: Readonly<Ref<boolean>> } {
   );
 
   watch(
+    () => store.state.safebox?.status,
+    (status) => (isSafeboxOpen.value ||= Boolean(status) && status !== 'unopen'),
+  );
+
+  watch(
     () => userInfo.notionLoaded,
     (loaded) => {
       const isQuiet =

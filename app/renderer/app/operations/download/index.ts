@@ -3,10 +3,9 @@ import { registerManager } from '@features/transfers';
 import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { spaceOf } from '@shared/spaces';
 import { openDialog, showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import { zvDownload, type DownloadTask, type ShareProtocolInfo } from '@transfer/download';
-import type { Nodes, OperatorOptions } from '../operatorOptions';
+import { callerSpace, type Nodes, type OperatorOptions } from '../operatorOptions';
 import DownloadToDialog from './DownloadToDialog.vue';
 
 export interface DownloadWishes extends OperatorOptions, Partial<ShareProtocolInfo> {
@@ -21,7 +20,7 @@ export interface DownloadWishes extends OperatorOptions, Partial<ShareProtocolIn
 export function download(items: Nodes, wishes: DownloadWishes = {}): void {
   const nodes = 'length' in items ? [...items] : [items];
   if (nodes.length === 0) return;
-  const shareDir = spaceOf(wishes.mod, nodes[0]).downloadContext;
+  const shareDir = callerSpace(wishes, nodes[0]).downloadContext;
   const { savePath, finished, protocol, share_key, file_owner, pwd } = wishes;
   if ((wishes.dnd || wishes.shortcut) && savePath) {
     return list(zvDownload.submitDownload(savePath, nodes, shareDir, finished));

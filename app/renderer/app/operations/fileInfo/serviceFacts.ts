@@ -1,6 +1,7 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
+import type { Space } from '@shared/spaces';
 
 /** What lies in the folder at any depth, in words. The folder learns its size. */
 export async function fetchContents(folder: FileNode): Promise<string> {
@@ -29,9 +30,11 @@ export async function fetchSizes(folders: FileNode[]): Promise<void> {
 }
 
 /** The names of the folders above the item; empty where the service tells none. */
-export async function fetchPath(node: FileNode): Promise<string> {
+export async function fetchPath(node: FileNode, space?: Space): Promise<string> {
   const dir_key = node.isDir() ? node.getId() : node.getPdirKey();
-  const { items = [] } = await request.webapp({ name: 'LibDirPathGet', data: { dir_key } });
+  const { items = [] } = space?.downloadContext.safebox
+    ? { items: await space.path?.(dir_key) }
+    : await request.webapp({ name: 'LibDirPathGet', data: { dir_key } });
   const above = node.isDir() ? items.slice(0, -1) : items;
   return above.map(({ dir_name }) => dir_name).join(' / ');
 }

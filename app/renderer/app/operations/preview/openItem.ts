@@ -11,11 +11,12 @@ import { openPreviewer, type Options } from './openPreviewer';
 
 export async function openItem(node: FileNode, options: Options): Promise<void> {
   const space = callerSpace(options, node);
-  const { owner } = space.downloadContext;
+  const { owner, safebox } = space.downloadContext;
   console.log(`[operator] preview a file of type ${node.getType()} in ${options.mod}`);
   if (!node.canPreview()) await offerDownload(node, options);
   else if (node.isVideo()) await playInCloud(node, space);
-  else if (node.isMorvaneDoc()) openOnlineDocument(node, options, owner);
+  // The safebox is open to this client, not to a browser.
+  else if (node.isMorvaneDoc() && !safebox) openOnlineDocument(node, options, owner);
   else await openPreviewer(node, options, space);
 }
 

@@ -66,6 +66,7 @@ function optionsFor(node: FileNode, { mod }: Options, space: Space): PreviewOpti
 }
 
 function serve(handle: PreviewHandle, opened: FileNode, options: Options, space: Space): void {
+  if (space.downloadContext.safebox) emitter.once('safebox:closed', () => handle.emit('close'));
   handle.on('share', (node) => emitter.emit('operator:action', 'share', [node], options));
   handle.on('download', (node) => emitter.emit('operator:action', 'download', [node], options));
   handle.on('remove', (node) => {

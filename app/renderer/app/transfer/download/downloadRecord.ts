@@ -96,6 +96,7 @@ function parseNode(stored: unknown, isFolder: boolean): FileNode | undefined {
 }
 
 function parseShareDir(stored: unknown): DownloadOptions['shareDir'] {
+  if (fields(stored).safebox === true) return { safebox: true };
   const team_uin = number(fields(stored).team_uin);
   if (team_uin) return { team_uin };
   const owner = fields(fields(stored).owner);

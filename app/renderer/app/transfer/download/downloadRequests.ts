@@ -3,7 +3,9 @@ import type { DownloadItem } from '@protocol';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
+import { downloadUrlService } from '@shared/requests/downloadUrlService';
 import { namespace as shareServices } from '@shared/requests/shareServices';
+import { spaceOf, type FolderPage } from '@shared/spaces';
 import type { AddressBatches } from './addressBatches';
 import type { DownloadOptions } from './downloadOptions';
 
@@ -37,7 +39,7 @@ export async function fetchDownloadInfo(
 export async function listFolder(
   options: DownloadOptions,
 ): Promise<{ nodes: FileNode[]; size?: number }> {
-  const { file_list, dir_list, size } = await requestListing(options);
+  const { file_list = [], dir_list = [], size } = await requestListing(options);
   const { fileNode: folder } = options;
   const place = { pdir_key: folder.getId(), ppdir_key: folder.getPdirKey() };
   const nodes = [...file_list, ...dir_list].map((item) => new FileNode({ ...item, ...place }));
@@ -60,6 +62,9 @@ async function requestAddress(
     const answer = await drive.requestProtocolDownloadFile(DOWNLOAD_TYPE, item, protocol);
     return answer.file_list?.[0] ?? (answer as DownloadItem);
   }
+  if (shareDir?.safebox) {
+    return downloadUrlService.getSingleUrl(fileNode, spaceOf('safebox').addressContext?.());
+  }
   if (shareDir?.sharedir && shareDir.owner) {
     return drive.requestShareDirDownloadFile(DOWNLOAD_TYPE, item, shareDir.owner);
   }
@@ -68,13 +73,11 @@ async function requestAddress(
   );
 }
 
-type Listing = Awaited<ReturnType<ReturnType<typeof diskServices>['fetchWholeShareDirInfo']>>;
-
 async function requestListing({
   fileNode,
   protocol,
   shareDir,
-}: DownloadOptions): Promise<Listing & { size?: number }> {
+}: DownloadOptions): Promise<FolderPage & { size?: number }> {
   const drive = diskServices('PERSON');
   const dirKey = fileNode.getId();
   if (shareDir?.sharedir && shareDir.owner) {
@@ -86,7 +89,8 @@ async function requestListing({
   }
   if (protocol) return drive.fetchWholeShareDirInfo(dirKey, fileNode.getName(), protocol.share_key);
   const [listing, details] = await Promise.all([
-    bridge().sdk.disk.fetchDirFileListAll(dirKey),
+    (shareDir?.safebox && spaceOf('safebox').listAll?.(dirKey)) ??
+      bridge().sdk.disk.fetchDirFileListAll(dirKey),
     drive.fetchDirInfo([dirKey]),
   ]);
   return { ...listing, size: details.dir_info_list?.[0]?.total_file_size };

@@ -87,7 +87,7 @@ export abstract class zvTask extends Task {
 
   /** Drives the task towards a state, as far as its graph lets it. */
   changeState(wanted: TaskState): void {
-    console.log(`${this.name_} change state ${wanted}`);
+    console.log(`task ${this.uniqueId_} change state ${wanted}`);
     switch (wanted) {
       case TaskState.IDLE:
       case TaskState.PENDING:

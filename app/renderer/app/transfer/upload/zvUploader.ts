@@ -1,5 +1,6 @@
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
+import { spaceOf, type Space } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { zvTaskQueue, type zvTask } from '../tasks';
 import { BelongTask, type BelongInfo } from './belongTask';
@@ -64,7 +65,7 @@ async function submitUpload(
   }
   const options: ConflictOptions = bIgnoreConflictCheck
     ? { cancelQueue: new Set(), rewriteQueue: new Set(file_exist_option ? fileNodes : []) }
-    : await settleConflicts(destDir, fileNodes);
+    : await settleConflicts(destDir, fileNodes, spaceOf(belongInfo?.name));
   const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
   if (!belongInfo) {
     tasks.forEach(zvUploader.addTask);
@@ -75,8 +76,9 @@ async function submitUpload(
   return group;
 }
 
-async function settleConflicts(destDir: FileNode, nodes: readonly LocalFileNode[]) {
-  const list = (dirKey: string) => bridge().sdk.disk.fetchDirFileListAll(dirKey);
+async function settleConflicts(destDir: FileNode, nodes: readonly LocalFileNode[], space: Space) {
+  const list = (dirKey: string) =>
+    space.listAll?.(dirKey) ?? bridge().sdk.disk.fetchDirFileListAll(dirKey);
   const options = await new ConflictCheck(destDir, nodes, { list, ask: popConflictTip }).check();
   if (!options) throw new Error('the user stopped the transfer');
   return options;

@@ -67,7 +67,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     });
 
   async function openDirNode({ state }: Context<State>, folder: FileNode): Promise<void> {
-    logger.log('open folder', folder.getName(), folder.getId(), 'at', Date.now());
+    logger.log('open folder', folder.getId(), 'at', Date.now());
     if (state.curNode && state.curNode !== folder) leaveFolder(state.curNode);
     state.curNode = folder;
     options.opened?.(state, folder);
@@ -107,6 +107,11 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
 
     mutations: {
       ...parts.mutations,
+      /** Nothing is held or listed until the next `setRoot`. */
+      dropTree(state: State): void {
+        listing(state).stop();
+        Object.assign(state, { rootNode: null, curNode: null, rootNodeInited: false });
+      },
       unshiftToCurNode: ({ curNode }: State, node: FileNode) => curNode?.unshiftNode(node),
       removeFromCurNode: ({ curNode }: State, node: FileNode) => curNode?.removeNode(node),
       unshiftToDirNode: (_: State, { fileNode, dirNode }: Placed) => dirNode.unshiftNode(fileNode),

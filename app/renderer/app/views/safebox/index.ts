@@ -1,3 +1,6 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { register } from './register';
+import ZvSafebox from './ZvSafebox.vue';
 
-export default { safebox: placeholderPage('保险箱') };
+register();
+
+export default ZvSafebox;

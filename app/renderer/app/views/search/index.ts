@@ -1,7 +1,12 @@
 import { mountAtPageEnd } from '@shared/ui';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
-import { searchModule } from './searchModule';
+import { SAFEBOX, searchModule } from './searchModule';
 import SearchPlaces from './SearchPlaces.vue';
 
 store.registerModule('search', searchModule);
 mountAtPageEnd(SearchPlaces, {});
+
+emitter.on('safebox:closed', () => {
+  if (store.state.search!.location === SAFEBOX) store.commit('search/reset');
+});

@@ -1,6 +1,7 @@
 import type { SdkError } from '@bridge';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
+import { noticeTokenEnd } from '@shared/requests/safeTokenEnd';
 import { namespace as searchServices } from '@shared/requests/searchServices';
 import { zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
@@ -81,11 +82,15 @@ export const searchModule = defineModule({
   actions: {
     async onSearch({ state, rootState }, keyword: string): Promise<void> {
       if (!rootState.userInfo.loaded || !keyword) return;
-      const { hisList } = state;
-      const isKnown = hisList.includes(keyword);
-      keepHistory(state, isKnown ? hisList : [keyword, ...hisList].slice(0, KEPT_KEYWORDS));
-      state.location = rootState.nav.curModAlias === 'safebox' ? SAFEBOX : 0;
-      if (state.location !== SAFEBOX) logger.log(`searching keyword: ${keyword}`);
+      const { nav, safebox } = rootState;
+      state.location = nav.curModAlias === 'safebox' && safebox?.status === 'opened' ? SAFEBOX : 0;
+      // What is sought in the safebox tells what lies in it.
+      if (state.location !== SAFEBOX) {
+        const { hisList } = state;
+        const isKnown = hisList.includes(keyword);
+        keepHistory(state, isKnown ? hisList : [keyword, ...hisList].slice(0, KEPT_KEYWORDS));
+        logger.log(`searching keyword: ${keyword}`);
+      }
       await this.dispatch('doSearch', keyword);
     },
 
@@ -96,6 +101,7 @@ export const searchModule = defineModule({
       const failed = (error: SdkError) => {
         if (!hasTold) zvToast.error(failureText(error));
         hasTold = true;
+        noticeTokenEnd(error);
       };
       const search = { service: serviceOf(rootState), keyword, location, failed };
       await Promise.all(Object.values(hits).map((list) => list.start(search)));

@@ -1,5 +1,5 @@
 import type { WindowStore } from '@core/store';
-import type { ListedTask } from '@features/transfers';
+import { wantsPassword, type ListedParent, type ListedTask } from '@features/transfers';
 import type { MenuEntry } from '@shared/ui';
 import { ParentTask, TaskState } from '@transfer/tasks';
 
@@ -37,7 +37,10 @@ export function toolbarCommands(store: WindowStore, states: ReadonlySet<TaskStat
 
 /** The context menu of a task's row. */
 export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
-  const resume = () => task.changeState(TaskState.IDLE);
+  const resume = () =>
+    wantsPassword(task, store.state)
+      ? store.commit('manager/openMutiTask', task as ListedParent)
+      : task.changeState(TaskState.IDLE);
   const cancel = command('取消任务', 'cancel', () => store.dispatch('manager/cancelTask', task));
   switch (task.getState()) {
     case TaskState.RUNNING:

@@ -1,0 +1,58 @@
+import type { SdkError } from '@bridge';
+import { store } from '@core/store';
+import { resultCodes } from '@protocol/resultCodes';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { driveSpace } from '@shared/spaces';
+import { zvConfirm } from '@shared/ui';
+import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { runBatch } from './runBatch';
+import { showView } from './showView';
+import { takeOutOfViews } from './takeOutOfViews';
+
+const texts = {
+  running: '正在移入保险箱',
+  success: '移入保险箱成功',
+  someFailed: '部分文件移入保险箱失败:',
+};
+
+/** Moves items of the drive to the top of the safebox, which need not be open for it. */
+export function move2safebox(items: Nodes, { mod }: OperatorOptions = {}): void {
+  const nodes = listOf(items);
+  if (nodes.length === 0) return;
+  const kind = nodes.some((node) => node.isDir()) ? '文件(夹)' : '文件';
+  zvConfirm.info({
+    title: '移入保险箱',
+    msg: nodes.length === 1 ? '确定要移动这个文件？' : `确定要移动这些${kind}？`,
+    desc: '已移动的文件可以在保险箱找到',
+    ok: () => void moveIn(nodes, mod),
+  });
+}
+
+async function moveIn(nodes: FileNode[], mod: string | undefined): Promise<void> {
+  const { done } = await runBatch({
+    name: 'move2safebox',
+    texts,
+    nodes,
+    request: (fileNodes) => diskServices('PERSON').moveFileToSafeBox({ fileNodes }),
+    explain: offerToCreate,
+  });
+  if (done.length === 0) return;
+  takeOutOfViews(done, mod, driveSpace);
+  store.commit('control/setRecentNeedUpdate', true);
+  const safebox = store.view('safebox');
+  const root = safebox.rootFolder();
+  if (root) safebox.dispatch('moveToDir', root.getId());
+}
+
+function offerToCreate({ ret }: SdkError): boolean {
+  if (ret !== resultCodes.noSafebox) return false;
+  zvConfirm.alert({
+    title: '提示',
+    msg: '未移入成功，请先开启保险箱',
+    desc: '首次开启后，后续可正常添加文件',
+    okBtnText: '开启保险箱',
+    ok: () => showView({ alias: 'safebox', path: '/disk/safebox' }, () => {}),
+  });
+  return true;
+}

@@ -1,0 +1,31 @@
+import { store } from '@core/store';
+import { whenSafeTokenEnds } from '@shared/requests/safeTokenEnd';
+import { safeboxModule } from './safeboxModule';
+
+const TOKEN_REFRESH_INTERVAL = 290_000;
+const LOGIN_TIMEOUT = 300_000;
+
+/** Adds the store module, keeps the token fresh while the safebox is in use, and closes it after. */
+export function register(): void {
+  store.registerModule('safebox', safeboxModule);
+  whenSafeTokenEnds(() => void store.dispatch('safebox/lock'));
+
+  const renewToken = () => void store.dispatch('safebox/loadNewSafeToken');
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  store.watch(
+    ({ safebox, nav }) => {
+      if (safebox!.loginTimeout) return 'closed';
+      return nav.curModAlias === 'safebox' && safebox!.status === 'opened' ? 'in use' : 'left';
+    },
+    (use) => {
+      clearTimeout(timer);
+      if (use === 'closed') return;
+      // Also on leaving, or the token could end long before the time is over.
+      renewToken();
+      timer =
+        use === 'in use'
+          ? setInterval(renewToken, TOKEN_REFRESH_INTERVAL)
+          : setTimeout(() => void store.dispatch('safebox/close'), LOGIN_TIMEOUT);
+    },
+  );
+}

@@ -1,0 +1,132 @@
+import type { SdkError } from '@bridge';
+import { defineModule } from '@core/defineModule';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import { accessActions, accessMutations, accessState, type AccessState } from '@features/safebox';
+import { resultCodes } from '@protocol/resultCodes';
+import { failureText } from '@shared/base/failureText';
+import { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { safeboxSpace, type Space } from '@shared/spaces';
+import { zvToast, type Position } from '@shared/ui';
+import { folderView, setRoot, type FolderViewState } from '../recipe';
+
+declare module '@core/store' {
+  interface ViewModules {
+    safebox: typeof safeboxModule;
+  }
+}
+
+declare module '@core/windowEvents' {
+  interface WindowEvents {
+    /** Whoever shows something of the safebox stops doing so. */
+    'safebox:closed': [];
+  }
+}
+
+type Status = '' | 'unopen' | 'lock' | 'pwdverify' | 'opened';
+
+interface SafeboxState extends FolderViewState, AccessState {
+  status: Status;
+  /** Its nodes exist only between an accepted password and the lock, so nothing else can list it. */
+  rootKeys: { dir_key?: string; pdir_key?: string };
+}
+
+const statusOfFailure: Partial<Record<number, Status>> = {
+  [resultCodes.noSafebox]: 'unopen',
+  [resultCodes.safeboxLocked]: 'lock',
+};
+
+const space = (): Space =>
+  safeboxSpace({
+    get: () => store.state.safebox?.safeToken ?? '',
+    renew: (fresh) => store.commit('safebox/refreshSafeToken', fresh),
+  });
+
+const view = folderView<SafeboxState>({
+  alias: 'safebox',
+  space,
+  sortField: 2,
+  headerItems: [
+    { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
+    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: 1 },
+    { text: '大小', name: 'size', sortable: false, reverse: false, sortField: 3 },
+  ],
+  sortMenu: [
+    { name: '文件名', value: 2, reverse: true },
+    { name: '修改时间', value: 1, reverse: false },
+  ],
+  sortReverse: (_field, ascending) => ascending,
+  menuItems: () => [
+    { name: '上传文件', method: 'uploadFile' },
+    { name: '上传文件夹', method: 'uploadFolder' },
+    { name: '新建文件夹', method: 'createFolder' },
+  ],
+  listed(state, folder): void {
+    if (folder === state.rootNode) state.status = 'opened';
+  },
+});
+
+/** The safebox: whether it is open, its folders while it is, and its password. */
+export const safeboxModule = defineModule({
+  state: (): SafeboxState => ({ ...view.state(), ...accessState(), status: '', rootKeys: {} }),
+
+  getters: view.getters,
+
+  mutations: {
+    ...view.mutations,
+    ...accessMutations,
+    initRootNode(state: SafeboxState) {
+      setRoot(state, new FileNode({ ...state.rootKeys, dir_name: '保险箱' }));
+    },
+    changeStatus(state: SafeboxState, status: Status) {
+      state.status = status;
+    },
+  },
+
+  actions: {
+    ...view.actions,
+    ...accessActions,
+
+    async checkSafeboxStatus({ state, commit }): Promise<void> {
+      try {
+        const answer = await diskServices('PERSON').checkSafeBoxStatus();
+        state.rootKeys = { dir_key: answer.safe_box_dirkey, pdir_key: answer.safe_box_pdirkey };
+        if (state.status !== 'opened') commit('changeStatus', 'pwdverify');
+      } catch (error) {
+        const status = statusOfFailure[(error as SdkError).ret];
+        if (status) commit('changeStatus', status);
+        else zvToast.error(failureText(error));
+      }
+    },
+
+    async verifyPwd(
+      context,
+      check: { safeKey: string; silent?: boolean; isTaskManager?: boolean },
+    ): Promise<boolean> {
+      const isCorrect = await accessActions.verifyPwd(context, check);
+      if (!isCorrect || check.silent || check.isTaskManager) return isCorrect;
+      context.commit('initRootNode');
+      await view.actions.loadRootFiles(context);
+      return true;
+    },
+
+    /** The user was away too long. Transfers that renew the token themselves go on. */
+    close({ state, commit }): void {
+      commit('setLoginTimeout', true);
+      commit('dropTree');
+      if (state.status === 'opened') commit('changeStatus', 'pwdverify');
+      emitter.emit('safebox:closed');
+    },
+
+    /** The service no longer takes the token. */
+    async lock({ commit }): Promise<void> {
+      commit('dropProofs');
+      await this.dispatch('close');
+    },
+
+    showEmptyContextMenu(context, position: Position): void {
+      if (context.state.status === 'opened') view.actions.showEmptyContextMenu(context, position);
+    },
+  },
+});

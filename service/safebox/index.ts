@@ -1,0 +1,39 @@
+import { join } from 'node:path';
+import { resultCodes } from '@protocol';
+import { withoutToken } from '../commands/access';
+import { joinCommands } from '../commands/command';
+import type { ServiceCore, ServicePart } from '../part';
+import { Refusal } from '../refusal';
+import { itemCommands } from './itemCommands';
+import { passwordCommands } from './passwordCommands';
+import { Recovery } from './recovery';
+import { Safeboxes } from './safeboxes';
+import { safeboxRule } from './safeboxRule';
+import { SafeKeys } from './safeKeys';
+import { SafeTokens } from './safeTokens';
+
+/** A space of each user's behind a second password. `roads` give the addresses of contents. */
+export function startSafebox(core: ServiceCore, roads: ServicePart[]): ServicePart {
+  const now = () => core.now();
+  const safeboxes = new Safeboxes(core.store, now);
+  const safeKeys = new SafeKeys(join(core.dataFolder, 'safebox.key'));
+  const tokens = new SafeTokens(now);
+  const recovery = new Recovery(core);
+
+  core.rights.define('safebox', safeboxRule(tokens));
+  core.search.safebox = (context) => {
+    const { space } = safeboxes.require(context.caller.uin);
+    if (!tokens.holdsAny(context.caller)) throw new Refusal(resultCodes.safeTokenEnded);
+    return { space, context: withoutToken(context) };
+  };
+
+  const items = itemCommands(safeboxes, tokens, joinCommands(roads.map((road) => road.commands)));
+  return {
+    commands: items.commands,
+    slowCommands: {
+      ...items.slowCommands,
+      ...passwordCommands({ safeboxes, safeKeys, tokens, recovery }),
+    },
+    close: () => safeKeys.close(),
+  };
+}

@@ -1,0 +1,131 @@
+import { resultCodes, type SafeStrategy, type SafeVerifyItem } from '@protocol';
+import { VerifyType } from '@protocol/verifyTypes';
+import { hashPassword } from '../accounts/passwords';
+import { isMailAddress, VerifyCodes } from '../outbox';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import { answerPair, secretOf } from './questions';
+
+interface Methods {
+  phone: string | null;
+  mail: string | null;
+  first_question: number | null;
+  second_question: number | null;
+  /** A slow hash of both. */
+  answers: string | null;
+}
+
+const noMethods: Methods = {
+  phone: null,
+  mail: null,
+  first_question: null,
+  second_question: null,
+  answers: null,
+};
+
+/** The ways by which a user who has forgotten the password shows who they are. */
+export class Recovery {
+  private readonly codes: VerifyCodes;
+
+  constructor(private readonly core: ServiceCore) {
+    this.codes = new VerifyCodes(() => core.now());
+  }
+
+  methodsOf(uin: number): Methods {
+    const columns = Object.keys(noMethods).join();
+    const stored = this.core.store.database
+      .prepare<[number], Methods>(`SELECT ${columns} FROM recovery_methods WHERE uin = ?`)
+      .get(uin);
+    return stored ?? noMethods;
+  }
+
+  /** Without codes and answers. */
+  strategyOf(uin: number): SafeStrategy {
+    const { phone, mail, first_question, second_question } = this.methodsOf(uin);
+    return {
+      phone_item: phone ? { verify_id: phone } : undefined,
+      mail_item: mail ? { verify_id: mail } : undefined,
+      items: [first_question, second_question].flatMap((id, place) =>
+        id === null ? [] : { ques_id: id, step_id: place + 1 },
+      ),
+    };
+  }
+
+  /** What a new method changes, once its code or its answers have been accepted. */
+  async readNew(uin: number, strategy: SafeStrategy = {}): Promise<Partial<Methods>> {
+    if (strategy.verify_type !== VerifyType.questions) {
+      const receiver = this.useCode(uin, strategy);
+      return { [channelOf(strategy.verify_type)]: receiver };
+    }
+    const pair = answerPair(strategy.items);
+    if (!pair) throw new Refusal(resultCodes.badRequest);
+    const [first_question, second_question] = pair.map(({ ques_id }) => ques_id);
+    return { first_question, second_question, answers: await hashPassword(secretOf(pair)) };
+  }
+
+  keep(uin: number, method: Partial<Methods>): void {
+    this.core.store.database
+      .prepare(
+        `REPLACE INTO recovery_methods
+         VALUES (@uin, @phone, @mail, @first_question, @second_question, @answers)`,
+      )
+      .run({ ...this.methodsOf(uin), ...method, uin });
+  }
+
+  /** Refuses all but a right code that went to the stored phone or mailbox. */
+  useStoredCode(uin: number, strategy: SafeStrategy = {}): void {
+    const stored = this.methodsOf(uin)[channelOf(strategy.verify_type)];
+    if (this.useCode(uin, strategy) !== stored) throw new Refusal(resultCodes.wrongVerifyCode);
+  }
+
+  async sendCode(uin: number, type: number | undefined, named: string | undefined): Promise<void> {
+    const receiver = this.receiverOf(uin, type, named);
+    const purpose = purposeOf(uin, receiver);
+    const code = this.codes.issue(purpose);
+    if (!code) throw new Refusal(resultCodes.verifyCodeTooSoon);
+    const text = `【Zyvo】你的保险箱验证码是 ${code}，10分钟内有效。请勿告诉他人。`;
+    const { outbox } = this.core;
+    try {
+      if (type === VerifyType.phone) await outbox.sendText(receiver, text);
+      else await outbox.sendMail({ to: [receiver], subject: 'Zyvo 保险箱验证码', text });
+    } catch (error) {
+      this.codes.used(purpose);
+      throw error;
+    }
+  }
+
+  /** Answers where the code went. It stays good. */
+  checkCode(uin: number, type: number | undefined, item: SafeVerifyItem = {}): string {
+    const receiver = this.receiverOf(uin, type, item.verify_id);
+    if (!this.codes.check(purposeOf(uin, receiver), item.verify_code ?? '')) {
+      throw new Refusal(resultCodes.wrongVerifyCode);
+    }
+    return receiver;
+  }
+
+  private useCode(uin: number, { verify_type, phone_item, mail_item }: SafeStrategy): string {
+    const item = verify_type === VerifyType.phone ? phone_item : mail_item;
+    const receiver = this.checkCode(uin, verify_type, item);
+    this.codes.used(purposeOf(uin, receiver));
+    return receiver;
+  }
+
+  /** The stored one, unless another is named. */
+  private receiverOf(uin: number, type: number | undefined, named: string | undefined): string {
+    const channel = channelOf(type);
+    const receiver = named || (this.methodsOf(uin)[channel] ?? '');
+    const isValid = channel === 'phone' ? /^\d{7,11}$/.test(receiver) : isMailAddress(receiver);
+    if (!isValid) throw new Refusal(resultCodes.badRequest);
+    return receiver;
+  }
+}
+
+function channelOf(type: number | undefined): 'phone' | 'mail' {
+  if (type === VerifyType.phone) return 'phone';
+  if (type === VerifyType.mail) return 'mail';
+  throw new Refusal(resultCodes.badRequest);
+}
+
+function purposeOf(uin: number, receiver: string): string {
+  return `${uin} ${receiver}`;
+}
