@@ -1,4 +1,4 @@
-import type { IncomingMessage } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { commandNumbers } from '@protocol';
@@ -16,7 +16,9 @@ async function choose(page: Page, item: string, entry: string): Promise<void> {
 it('looks into an archive, unpacks with a password, cancels, and converts a PDF', async () => {
   const report = await printedPdf(REPORT);
   let answersWait = Promise.resolve();
-  const intercept = async ({ url }: IncomingMessage) => {
+  const notFound: unknown[] = [];
+  const intercept = async ({ url }: IncomingMessage, response: ServerResponse) => {
+    response.once('finish', () => response.statusCode === 404 && notFound.push(url));
     if (url === `/command/${commandNumbers.FilePreviewCompressedFileProgressQuery}`)
       await answersWait;
     return false;
@@ -103,4 +105,5 @@ it('looks into an archive, unpacks with a password, cancels, and converts a PDF'
   const listing = (await client.window('preview')).frameLocator('iframe');
   await listing.getByText('资料').click();
   await listing.getByText('说明.txt').waitFor();
+  expect(notFound).toEqual([]);
 }, 240_000);

@@ -81,6 +81,36 @@ it('pages through photos, each upright in both sizes, and deletes the one that w
   expect(await namesOnScreen(page)).toEqual(names.filter((name) => name !== names[1]));
 });
 
+it('pages on through pictures that the view had not listed yet, also after a deletion', async () => {
+  const COUNT = 110;
+  const content = await photo(1, 60, 40);
+  const { page } = await openDrive({
+    fill({ service, user }) {
+      for (let number = 1; number <= COUNT; number++) {
+        service.addFile(user.mainFolder, `${number}.jpg`, content);
+      }
+    },
+  });
+  const shownName = () => page.getByRole('dialog').getAttribute('aria-label');
+  await page
+    .getByText(/^\d+\.jpg$/)
+    .first()
+    .click();
+  const deleted = await shownName();
+  await page.getByRole('dialog').getByRole('button', { name: '删除' }).click();
+  await button(page, '确定').click();
+  await previewer(page, deleted!).waitFor({ state: 'detached' });
+
+  const seen = new Set([deleted, await shownName()]);
+  for (let step = 2; step < COUNT; step++) {
+    await button(page, '下一张').waitFor();
+    await page.keyboard.press('ArrowRight');
+    seen.add(await shownName());
+  }
+  expect(seen.size).toBe(COUNT);
+  expect(await button(page, '下一张').count()).toBe(0);
+});
+
 it('shows a PDF and a text, plays a film, and offers the download of the rest', async () => {
   const desktop = await desktopForTest(await namedService());
   const { service, user, home } = desktop;

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { fileNoticeDialog } from '@features/itemNotices';
@@ -65,6 +66,22 @@ describe('unpacking', () => {
     expect(dataOf('FilePreviewCompressedFileDecompressCancel')).toEqual([{ task_id: 'b.zip' }]);
     expect(said).toEqual(['解压完成']);
     expect(box()).toBeNull();
+  });
+
+  it('waits for a service that is away for a while, and tells the libraries of the files', async () => {
+    let isAway = true;
+    answers = {
+      FilePreviewCompressedFileProgressQuery: () =>
+        isAway ? Promise.reject({ ret: -101 }) : { decompress_status: 0 },
+    };
+    const changed = vi.fn();
+    emitter.once('files:changed', changed);
+    const unpacking = unpackArchive(file('a.zip'), {});
+    await vi.advanceTimersByTimeAsync(5000);
+    isAway = false;
+    await Promise.all([unpacking, vi.advanceTimersByTimeAsync(10_000)]);
+    expect(said).toEqual(['解压完成']);
+    expect(changed).toHaveBeenCalled();
   });
 
   it.each([

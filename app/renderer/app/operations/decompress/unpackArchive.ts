@@ -9,6 +9,7 @@ import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace, type DecompressOrder } from '@shared/requests/filePreviewService';
 import { zvConfirm, zvInputBox, zvToast } from '@shared/ui';
+import { isOutage, outlastOutage } from '@transfer/tasks';
 import { chooseTargetFolder } from '../move/chooseTargetFolder';
 import type { DecompressOptions } from '.';
 
@@ -68,13 +69,15 @@ async function follow({ name, order }: Extraction, taskId?: string) {
     desc: name,
   });
   const { cancelled } = box;
+  const ask = () => service.queryCompressProgress({ ...order, taskId });
   let stopping: Promise<unknown> | undefined;
   cancelled.addEventListener('abort', () => {
     stopping = service.cancelDecompress({ taskId }).catch(() => {});
   });
   try {
     while (!cancelled.aborted) {
-      const answer = await service.queryCompressProgress({ ...order, taskId });
+      // The service goes on unpacking when it is back.
+      const answer = await outlastOutage(ask, () => !cancelled.aborted);
       const isFinished = answer.decompress_status === 0;
       box.update(isFinished ? 100 : (answer.decompress_progress ?? 0));
       await pause(isFinished ? FULL_BAR_STAYS : POLL_INTERVAL, cancelled);
@@ -106,15 +109,22 @@ const toldReasons: number[] = [
   resultCodes.archiveExcessive,
   resultCodes.tooDeep,
   resultCodes.tooManyItems,
+  resultCodes.fileTooLarge,
 ];
+/** Downloading would not help. */
+const hindrances: number[] = [resultCodes.fileGone, resultCodes.folderGone, resultCodes.notAllowed];
 
-function tellFailure({ download }: Extraction, { ret, msg }: SdkError): void {
+function tellFailure({ download }: Extraction, error: SdkError): void {
+  const { ret, msg } = error;
   const notice = { title: '提示', hideCancelBtn: true };
   if (ret === resultCodes.noSpaceLeft) {
     return zvConfirm.alert({ ...notice, msg: '解压失败，容量不足', desc: '请清理空间后重试' });
   }
   if (ret === resultCodes.archiveEntriesLeftOut) {
     return zvConfirm.info({ ...notice, msg: '部分内容未解压', desc: msg });
+  }
+  if (isOutage(error) || hindrances.includes(ret)) {
+    return zvConfirm.alert({ ...notice, msg: '解压失败', desc: msg });
   }
   const reason = toldReasons.includes(ret) ? `${msg}，` : '';
   const desc = `${reason}可以尝试下载后用其它应用打开`;

@@ -10,6 +10,7 @@ import { shownName } from '@shared/base/shownName';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import { zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { isOutage } from '@transfer/tasks';
 import type { OperatorOptions } from '../operatorOptions';
 import { followConversion } from './followConversion';
 
@@ -26,6 +27,8 @@ const refusals = {
   'over size': { msg: '转换失败，文件过大', desc: '目前不支持大于200M的文件进行转化' },
   'over space': { msg: '转换失败，容量不足', desc: '已用容量已超出可用范围，无法进行格式转换' },
 };
+
+const unreadable = { msg: '转换失败，无法读取文档', desc: '可能是PDF有密码，也可能是文档读取失败' };
 
 export async function convertPdf(pdf: FileNode, { payload, mod }: OperatorOptions): Promise<void> {
   const conversion = new Conversion(pdf, kinds[payload as keyof typeof kinds] ?? kinds.word, mod);
@@ -62,7 +65,7 @@ class Conversion {
       .catch((error: SdkError) => this.tellRefusedOrder(error));
     box.end();
     if (outcome?.kind === 'finished') await this.finish(outcome.fileId);
-    if (outcome?.kind === 'failed') this.fail(outcome.ret);
+    if (outcome?.kind === 'failed') this.fail(outcome.error);
   }
 
   refuse(reason: keyof typeof refusals): void {
@@ -97,12 +100,12 @@ class Conversion {
     this.report('_error', { ret: error.ret });
   }
 
-  private fail(ret?: number): void {
+  private fail(error?: SdkError): void {
+    const ret = error?.ret;
     if (ret === resultCodes.noSpaceLeft) return this.refuse('over space');
     zvConfirm.alert({
       title: '转换失败',
-      msg: '转换失败，无法读取文档',
-      desc: '可能是PDF有密码，也可能是文档读取失败',
+      ...(error && isOutage(error) ? { msg: '转换失败', desc: error.msg } : unreadable),
       okBtnText: '重试',
       ok: () => void this.start(),
     });

@@ -9,7 +9,9 @@ const CANCELLABLE_FROM = 10;
 const ENDED_SILENTLY = -2;
 
 export type Outcome =
-  { kind: 'finished'; fileId?: string } | { kind: 'failed'; ret?: number } | { kind: 'stopped' };
+  | { kind: 'finished'; fileId?: string }
+  | { kind: 'failed'; error?: SdkError }
+  | { kind: 'stopped' };
 
 /** Asks how far the service's task is until it has ended, or the user has cancelled it. */
 export async function followConversion(box: BoxedWork, task_id?: string): Promise<Outcome> {
@@ -18,9 +20,9 @@ export async function followConversion(box: BoxedWork, task_id?: string): Promis
     request.webapp({ name: 'PdfConvertTerminate', data }).catch(() => {});
   });
   for (let retries = 0; !box.cancelled.aborted; await pause(POLL_INTERVAL, box.cancelled)) {
-    const answer: { status?: number; file_id?: string; ret?: number } = await request
+    const answer: { status?: number; file_id?: string; error?: SdkError } = await request
       .webapp({ name: 'PdfConvertProgress', data })
-      .catch(({ ret }: SdkError) => ({ ret }));
+      .catch((error: SdkError) => ({ error }));
     const { status = 0 } = answer;
     if (box.cancelled.aborted) break;
     if (status >= 100) return { kind: 'finished', fileId: answer.file_id };
@@ -28,7 +30,7 @@ export async function followConversion(box: BoxedWork, task_id?: string): Promis
     if (status > 0) box.update(status);
     else if (retries < MOST_RETRIES) retries += 1;
     else if (status === ENDED_SILENTLY) break;
-    else return { kind: 'failed', ret: answer.ret };
+    else return { kind: 'failed', error: answer.error };
   }
   return { kind: 'stopped' };
 }
