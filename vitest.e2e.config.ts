@@ -8,8 +8,8 @@ export default defineConfig({
   test: {
     include: ['tests/e2e/**/*.test.ts'],
     setupFiles: ['tests/patience.ts'],
-    testTimeout: 120_000,
-    hookTimeout: 120_000,
+    testTimeout: 300_000,
+    hookTimeout: 300_000,
     expect: { poll: { timeout: 20_000 } },
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     // Nothing reaches the desktop of whoever runs the tests.

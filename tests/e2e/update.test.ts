@@ -1,12 +1,13 @@
 import { execFile, spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
-import { open, readFile, rename, rm } from 'node:fs/promises';
+import { cp, mkdtemp, open, readdir, readFile, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it } from 'vitest';
 import { unpack } from '@main/updater/unpack';
 import { publishArchive } from '../../build/package/archive';
 import { clientFiles } from '../../build/package/clientFiles';
@@ -18,30 +19,39 @@ const signingKey = generateKeyPairSync('ed25519').privateKey;
 let desktop: TestDesktop;
 let installed: string;
 let updates: string;
+let packed: string;
 
-/** Packs the built client as the version, into a folder that becomes the feed later. */
+/** Packs the built client as the version, into a feed of its own. */
 async function pack(version: string): Promise<string> {
-  const feed = join(updates, version);
+  const feed = join(packed, version);
   const client = { productName: 'ZyvoApp', version, files: clientFiles(root), signingKey };
   const { path } = await publishArchive(client, feed);
   return join(feed, path);
 }
 
-/** The client looks ten seconds after its start, so what it finds must be ready. */
-async function offerPacked(version: string, rule: { message: string; force?: boolean }) {
-  await rm(join(updates, 'feed'), { recursive: true, force: true });
-  await rename(join(updates, version), join(updates, 'feed'));
-  offer({ version, url: 'feed/', ...rule }, join(updates, 'production.json'));
+/** Offers a copy of the newer version, and answers the path of its archive. */
+async function offerUpdate(rule: { message: string; force?: boolean }): Promise<string> {
+  const feed = join(updates, 'feed');
+  await cp(join(packed, '5.2.1612'), feed, { recursive: true });
+  offer({ version: '5.2.1612', url: 'feed/', ...rule }, join(updates, 'production.json'));
+  return join(
+    feed,
+    (await readdir(feed)).find((name) => name.endsWith('.zip'))!,
+  );
 }
+
+beforeAll(async () => {
+  packed = await mkdtemp(join(tmpdir(), 'packed-'));
+  const [archive] = await Promise.all([pack('5.2.1611'), pack('5.2.1612')]);
+  await unpack(archive, join(packed, 'unpacked'));
+  return () => rm(packed, { recursive: true });
+});
 
 beforeEach(async () => {
   desktop = await desktopForTest();
   installed = join(desktop.dataFolder, 'installed');
   updates = join(desktop.service.dataFolder, 'updates');
-  const archive = await pack('5.2.1611');
-  const unpacked = join(desktop.dataFolder, 'unpacked');
-  await unpack(archive, unpacked);
-  const installer = join(unpacked, 'out', 'installer.js');
+  const installer = join(packed, 'unpacked', 'out', 'installer.js');
   await promisify(execFile)(process.execPath, [installer, installed]);
 });
 
@@ -66,8 +76,7 @@ const installation = async (): Promise<object> =>
   JSON.parse(await readFile(join(installed, 'installation.json'), 'utf8')) as object;
 
 it('becomes the version that the user accepts', async () => {
-  await pack('5.2.1612');
-  await offerPacked('5.2.1612', { message: '更快了' });
+  await offerUpdate({ message: '更快了' });
   const windows = await startInstalled();
   expect(await versionOf(await windows.window('app'))).toContain('5.2.1611');
   await accept(windows, '更快了');
@@ -80,8 +89,7 @@ it('becomes the version that the user accepts', async () => {
 });
 
 it('installs an update that is accepted at the sign-in screen', async () => {
-  await pack('5.2.1612');
-  await offerPacked('5.2.1612', { message: '更快了' });
+  await offerUpdate({ message: '更快了' });
   const windows = await startInstalled('');
   await windows.signInScreen();
   await accept(windows, '更快了');
@@ -91,10 +99,9 @@ it('installs an update that is accepted at the sign-in screen', async () => {
 });
 
 it('stays as it is when a forced update was tampered with, and says so', async () => {
-  const file = await open(await pack('5.2.1613'), 'r+');
+  const file = await open(await offerUpdate({ message: '请更新', force: true }), 'r+');
   await file.write(Buffer.from('tampered'), 0, 8, 1_000_000);
   await file.close();
-  await offerPacked('5.2.1613', { message: '请更新', force: true });
   const windows = await startInstalled();
   const notice = await windows.window('.shell');
   await notice.getByText('请更新').waitFor();
