@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { CommandMessages, CommandName } from '@protocol';
+import { addGroup, type TestGroup } from './groups/testing';
 import { CommandError, startTestService, type TestService, type TestUser } from './testing';
 
 /** Two accounts: one knows every key of the other, and tries them all. */
@@ -7,6 +8,10 @@ let service: TestService;
 let owner: TestUser;
 let stranger: TestUser;
 let keys: { folder: string; file: string; recycledFolder: string; recycledFile: string };
+/** The stranger was a member once. */
+let group: TestGroup;
+let inGroup: { dir_key: string; file_id: string };
+let inboxKey: string;
 
 beforeAll(async () => {
   service = await startTestService();
@@ -24,6 +29,17 @@ beforeAll(async () => {
     dir_list: [{ dir_key: keys.recycledFolder }],
     file_list: [{ file_id: keys.recycledFile }],
   });
+
+  group = await addGroup(service, 'secret group', owner, [stranger]);
+  const made = { owner: group.owner, pdir_key: group.key, dir_name: 'secret of the stranger' };
+  inGroup = {
+    dir_key: (await stranger.command('ShareDirSubDirCreate', made)).dir_key!,
+    file_id: service.addFile(group.key, 'secret of the group.jpg').key,
+  };
+  await stranger.command('ShareDirDirLeave', { dir_key: group.key, uin: stranger.tickets.uin });
+  await groupListing();
+  inboxKey = (await owner.command('ZyvoInboxAdd', { dir_item: { dir_key: keys.folder } }))
+    .inbox_key!;
 });
 afterAll(() => service.remove());
 
@@ -40,6 +56,17 @@ const items = () => ({
 const recycled = () => ({
   dir_list: [{ dir_key: keys.recycledFolder, recycle_dir_key: keys.recycledFolder }],
   file_list: [{ file_id: keys.recycledFile, recycle_file_id: keys.recycledFile }],
+});
+const groupItems = () => ({
+  owner: group.owner,
+  dir_list: [{ dir_key: inGroup.dir_key }, { dir_key: group.key }],
+  file_list: [{ file_id: inGroup.file_id }],
+});
+const intoGroup = () => ({
+  owner: group.owner,
+  pdir_key: group.key,
+  dir_name: 'intruder',
+  filename: 'intruder',
 });
 
 it.each([
@@ -73,16 +100,56 @@ it.each([
   attempt('GetRecentFeedDayList', () => ({})),
   attempt('PageGetRecentFeedDetail', () => ({ feed_id: 1 })),
   attempt('BatchDelRecentFeedItem', () => ({ feed_id_list: [1, 2, 3, 4] })),
+  attempt('ShareDirDirList', () => ({})),
+  attempt('ShareDirAllList', () => groupPage()),
+  attempt('ShareDirDirModify', intoGroup),
+  attempt('ShareDirDirDelete', groupItems),
+  attempt('ShareDirDirLeave', () => ({ dir_key: group.key, uin: owner.tickets.uin })),
+  attempt('ShareDirSubDirCreate', intoGroup),
+  attempt('ShareDirFileUpload', intoGroup),
+  attempt('ShareDirFileModify', () => ({
+    ...inGroup,
+    owner: group.owner,
+    modify_type: 1,
+    dst_filename: 'intruder',
+  })),
+  attempt('ShareDirDirFileBatchDelete', groupItems),
+  attempt('ShareDirFileBatchDownload', groupItems),
+  attempt('ShareDirFileAbs', () => ({ ...inGroup, owner: group.owner })),
+  attempt('ShareDirPkgDownload', () => ({ owner: group.owner, pdir_list: [groupItems()] })),
+  attempt('ShareDirDirFileCopyFromZyvo', () => ({ ...groupItems(), dst_pdir_key: group.key })),
+  attempt('ShareDirDirFileCopyToZyvo', () => ({
+    ...groupItems(),
+    dst_pdir_key: stranger.mainFolder,
+  })),
+  attempt('ZyvoShareAddV2', () => ({ share_type: 1, dir_list: [{ dir_key: group.key }] })),
+  attempt('DiskDirBatchList', groupItems),
+  attempt('DiskFileBatchDownload', groupItems),
+  attempt('DiskDirFileBatchDelete', groupItems),
+  attempt('DiskDirFileBatchCopy', () => ({ ...groupItems(), dst_pdir_key: stranger.mainFolder })),
+  attempt('DiskFileUpload', intoGroup),
+  attempt('ZyvoInboxAdd', () => ({ dir_item: { dir_key: keys.folder } })),
+  attempt('ZyvoInboxInfoGet', () => ({ dir_item: { dir_key: keys.folder } })),
+  attempt('ZyvoInboxAccessPolicySet', () => ({ inbox_key: inboxKey, is_close_inbox: true })),
 ])('%s shows and changes nothing of another account', async (name, request) => {
-  const before = await everythingOf(owner);
+  const before = [await everythingOf(owner), await groupListing()];
   const answer = await stranger.command(name, request() as never).catch((error: Error) => {
     if (!(error instanceof CommandError)) throw error;
     return {};
   });
-  expect(JSON.stringify(answer)).not.toMatch(/secret|intruder/);
-  expect(await everythingOf(owner)).toEqual(before);
+  expect(JSON.stringify(answer)).not.toMatch(/secret|intruder|download_url|inbox_key/);
+  expect([await everythingOf(owner), await groupListing()]).toEqual(before);
   expect(await everythingOf(stranger)).toMatchObject({ index_number: 0, used_space: 0 });
 });
+
+function groupPage() {
+  const dir_list = [{ dir_key: group.key }];
+  return { owner: group.owner, disk_dir_batch_list_msg_req: { dir_list } };
+}
+
+function groupListing() {
+  return owner.command('ShareDirAllList', groupPage());
+}
 
 async function everythingOf(user: TestUser) {
   return {
@@ -91,6 +158,7 @@ async function everythingOf(user: TestUser) {
     listing: await user.command('DiskDirBatchList', { dir_list: [{ dir_key: user.mainFolder }] }),
     bin: await user.command('DiskRecycleList', {}),
     groups: await user.command('LibGetPicGroup', {}),
+    sharedGroups: await user.command('ShareDirDirList', {}),
     activity: await user.command('GetRecentFeedDayList', {}),
   };
 }

@@ -76,6 +76,7 @@ class Seeder {
       ([name]) => !this.store.folders.inFolder(this.top.id, name),
     );
     for (const [, add] of missing) await add();
+    if (this.store.groups.ofMember(this.uin).length === 0) await this.group();
     return missing.map(([name]) => name);
   }
 
@@ -128,6 +129,14 @@ class Seeder {
     for (const [name, notes] of Object.entries(tunes)) {
       await this.file(music, name, 13, '21:10', melody(notes));
     }
+  }
+
+  private async group(): Promise<void> {
+    const { groups, folders } = this.store;
+    this.at(3, '20:30');
+    const group = this.store.transaction(() => groups.add(this.uin, '周末露营'));
+    const list = Buffer.from('帐篷\n睡袋\n头灯\n');
+    await this.file(folders.byId(group.top_folder)!, '装备清单.txt', 3, '20:40', list);
   }
 
   private folder(parent: Folder, name: string, daysAgo: number, time: string): Folder {
@@ -188,7 +197,8 @@ class Seeder {
         uploader: this.uin,
       });
       const batch = `${folder.key} ${daysAgo}`;
-      this.store.activity.add(this.uin, ActivityAction.uploaded, { file: file.id }, batch);
+      if (folder.space === this.top.space)
+        this.store.activity.add(this.uin, ActivityAction.uploaded, { file: file.id }, batch);
       return file;
     });
   }

@@ -69,4 +69,9 @@ th { padding: 8px; border-bottom: 1px solid #e5e8ef; color: #626b79; font-size: 
 td { height: 52px; padding: 4px 8px }
 td a { color: inherit }
 td svg { flex: none }
+
+@media (max-width: 600px) {
+  .brand { padding: 0 16px }
+  .brand + main { margin: 0 12px 24px; padding: 20px 16px }
+}
 `;

@@ -1,0 +1,111 @@
+import { hash } from 'node:crypto';
+import { readdirSync, statSync } from 'node:fs';
+import { request } from 'node:http';
+import { join } from 'node:path';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { startTestService, type TestService, type TestUser } from '../testing';
+
+let service: TestService;
+let user: TestUser;
+let time: number;
+let dir_key: string;
+let inbox_key: string;
+let link: string;
+
+beforeEach(async () => {
+  time = Date.now();
+  service = await startTestService({ now: () => time });
+  onTestFinished(() => service.remove());
+  user = await service.addUser('mira');
+  const folder = { pdir_key: user.mainFolder, dir_name: '<b>homework' };
+  dir_key = (await user.command('DiskDirCreate', folder)).dir_key!;
+  const inbox = await user.command('ZyvoInboxAdd', { dir_item: { dir_key } });
+  [inbox_key, link] = [inbox.inbox_key!, inbox.raw_url!];
+});
+
+async function ask(address: string, method: string, body: string | URLSearchParams) {
+  return (await (await fetch(address, { method, body })).json()) as { id?: string; msg?: string };
+}
+const begin = (name: string, size: number) =>
+  ask(link, 'POST', new URLSearchParams({ name, size: String(size), sender: 'tom' }));
+const pieceAddress = (id = '', offset = 0) =>
+  `${service.address}/inbox/piece/${id}?offset=${offset}`;
+const send = (id: string | undefined, text: string, offset = 0) =>
+  ask(pieceAddress(id, offset), 'PUT', text);
+const collected = async () =>
+  (await user.command('DiskDirBatchList', { dir_list: [{ dir_key, sort_field: 1 }] })).dir_list![0]
+    .file_list ?? [];
+const waitingFiles = () => readdirSync(join(service.dataFolder, 'collected'));
+
+it('takes files beside those that are there, and tells nothing of them', async () => {
+  service.addFile(dir_key, 'secret.txt', Buffer.from('mine'));
+  const page = await (await fetch(link)).text();
+  expect(page).toContain('&#60;b&#62;homework');
+  expect(page).not.toMatch(new RegExp(`secret|<b>|${dir_key}`));
+
+  expect(await send((await begin('secret.txt', 3)).id, 'his')).toEqual({});
+  expect(await send((await begin('../empty', 0)).id, '')).toEqual({});
+  const files = (await collected()).map((file) => [
+    file.filename,
+    file.file_sha,
+    file.ext_info!.upload_nickname,
+  ]);
+  expect(files.sort()).toEqual([
+    ['.._empty', hash('sha1', ''), 'tom'],
+    ['secret(1).txt', hash('sha1', 'his'), 'tom'],
+    ['secret.txt', hash('sha1', 'mine'), 'mira'],
+  ]);
+});
+
+it('makes one whole file of pieces that hang, and of those that come twice', async () => {
+  const { id } = await begin('essay.txt', 9);
+  await send(id, 'one');
+  const hanging = request(pieceAddress(id, 3), { method: 'PUT', headers: { 'content-length': 3 } });
+  const cut = new Promise((resolve) => hanging.on('error', resolve));
+  hanging.write('X');
+  await expect.poll(() => statSync(join(service.dataFolder, 'collected', id!)).size).toBe(4);
+  await send(id, 'two', 3);
+  await cut;
+  await send(id, 'two', 3);
+  expect([await send(id, 'six', 6), await send(id, 'six', 6)]).toEqual([{}, {}]);
+  expect(await collected()).toMatchObject([{ file_sha: hash('sha1', 'onetwosix') }]);
+});
+
+it("keeps to the owner's space, also with several files on their way", async () => {
+  service.store.accounts.setTotalSpace(user.tickets.uin, 10);
+  expect((await begin('large', 11)).msg).toBe('对方的空间不足');
+  const [first, second, liar] = [await begin('a', 8), await begin('b', 8), await begin('c', 1)];
+  expect((await send(liar.id, 'more than one')).msg).toBe('请求格式有误');
+  await send(first.id, 'half');
+  expect((await send(second.id, 'half')).msg).toBe('对方的空间不足');
+  await send(first.id, 'full', 4);
+  expect([await collected(), waitingFiles()]).toMatchObject([[{ filename: 'a' }], []]);
+});
+
+it.each([
+  [
+    '文件收集已停止',
+    () => user.command('ZyvoInboxAccessPolicySet', { inbox_key, is_close_inbox: true }),
+  ],
+  ['文件收集已截止', () => (time += 60_000)],
+  [
+    '收集链接不存在或已失效',
+    () => user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] }),
+  ],
+])('says "%s" and takes nothing more, not even the rest of a file', async (text, end) => {
+  const expired_time = Math.floor(time / 1000) + 60;
+  await user.command('ZyvoInboxAccessPolicySet', { inbox_key, expired_time });
+  const { id } = await begin('late.txt', 4);
+  expect(await send(id, 'la')).toEqual({});
+  await end();
+  expect([(await send(id, 'te', 2)).msg, (await begin('later', 1)).msg]).toEqual([text, text]);
+  expect(await (await fetch(link)).text()).toContain(text);
+  expect([await collected(), waitingFiles()]).toEqual([[], []]);
+});
+
+it('collects under the same link again when it is asked to, after its deadline too', async () => {
+  const ended = { inbox_key, is_close_inbox: true, expired_time: 1 };
+  await user.command('ZyvoInboxAccessPolicySet', ended);
+  expect((await user.command('ZyvoInboxAdd', { dir_item: { dir_key } })).raw_url).toBe(link);
+  expect((await fetch(link)).status).toBe(200);
+});
