@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
+import { archive } from '@service/seed/contents';
 import { TEST_PASSWORD } from '@service/testing';
 import { printedPdf } from '../samples/pdfs';
 import { photo } from '../samples/photos';
@@ -56,6 +57,7 @@ it('two people work in a group, until one leaves and the other disbands it', asy
     'days/first/route.bin': randomBytes(3_000_000),
     'days/notes.txt': 'north',
     'days/empty/': '',
+    'days/maps.zip': await archive({ 'coast.txt': Buffer.from('west') }),
     'beach.jpg': await photo(1, 1800, 1200),
     'ticket.pdf': await printedPdf('<h1>Ticket to the north</h1>'),
   });
@@ -70,9 +72,9 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   const groups = (await drive.user.command('ShareDirDirList', {})).dir_list!;
   expect(groups).toHaveLength(1);
   const groupKey = groups[0]!.dir_item!.dir_key!;
-  const invitation = (
-    await drive.user.command('ZyvoShareAddV2', { share_type: 1, dir_list: [{ dir_key: groupKey }] })
-  ).raw_url!;
+  await button(mira, '邀请好友').click();
+  const invitation = await mira.getByRole('dialog').getByRole('link').innerText();
+  await press(mira, '关闭弹窗');
 
   const web = await browser.open(invitation);
   await web.getByRole('link', { name: '登录并加入' }).click();
@@ -113,6 +115,9 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   await tom.keyboard.press('Enter');
   await shows(tom, ['days', 'shore.jpg', 'ticket.pdf']);
   await open(tom, 'days');
+  await open(tom, 'maps.zip');
+  await tom.frameLocator('iframe').getByText('coast.txt').waitFor();
+  await tom.keyboard.press('Escape');
   await chooseFromMenu(tom, 'first', '保存到Zyvo');
   await press(tom, '确定');
   await tom.getByText('保存成功').waitFor();

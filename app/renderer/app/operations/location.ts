@@ -3,6 +3,7 @@ import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
+import { groupOf } from '@shared/model/shareDirNode';
 import { spaceOf, type Space } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
@@ -22,7 +23,7 @@ export async function location(nodes: Nodes, _options?: OperatorOptions): Promis
   const isSafeboxSearch =
     control.searching && nav.curModAlias === 'safebox' && safebox?.status === 'opened';
   const category = isSafeboxSearch ? 'safebox' : node.getCategory?.();
-  if (category === 'sharedir') return locateInGroup(node);
+  if (category === 'sharedir' || groupOf(node)) return locateInGroup(node);
   await openFolder(spaceOf(category, node), node.isDir() ? node.getId() : node.getPdirKey());
 }
 

@@ -2,7 +2,6 @@ import type { SdkError } from '@bridge';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { Listing } from '@core/listing';
-import { store } from '@core/store';
 import { chooseFilesDialog } from '@features/chooseFiles';
 import { createGroup, fetchGroups, unnamedGroup, userAsMember } from '@features/groups';
 import { newDriveRoot } from '@features/upload/destinations';
@@ -176,7 +175,6 @@ function openDirNode(context: Context, folder: FileNode): Promise<void> {
 async function returnRoot({ state }: Context): Promise<void> {
   if (!state.curShareDirNode) return;
   leaveFolder(state.curNode);
-  if (store.getters['sharedir/activated']) store.commit('control/triggerSelectionMode', false);
   state.curShareDirNode = null;
   state.curNode = state.rootNode;
   await loadShareDirList({ state });

@@ -1,0 +1,81 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from 'vitest';
+import type { ShareDirAllListMsgReq } from '@protocol';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { spaceOf } from '@shared/spaces';
+import { sharedirModule } from './sharedirModule';
+
+const group = (key: string, uin: number) => ({
+  dir_item: { dir_key: key, dir_name: key },
+  create_user: { uin },
+});
+const ownerOf = (key: string, uin: number) => ({
+  share_root_dir_key: key,
+  share_root_dir_uin: uin,
+});
+
+let pages: ShareDirAllListMsgReq[];
+let created: number;
+
+/** Every folder holds one folder, whose key is its own with "/sub" behind it. */
+function answer(name: string, data: ShareDirAllListMsgReq) {
+  if (name === 'ShareDirDirList') return { dir_list: [group('trip', 7), group('work', 8)] };
+  if (name === 'ShareDirDirCreate') return { dir: group(`new ${(created += 1)}`, 7) };
+  pages.push(data);
+  const dir_key = `${data.disk_dir_batch_list_msg_req!.dir_list![0]!.dir_key}/sub`;
+  return {
+    disk_dir_batch_list_msg_rsp: { dir_list: [{ dir_list: [{ dir_key }], finish_flag: true }] },
+  };
+}
+
+store.registerModule('sharedir', sharedirModule);
+beforeEach(async () => {
+  [pages, created] = [[], 0];
+  startTestWindow({
+    'relq.invoke': ({ name, data }: { name: string; data: object }) =>
+      Promise.resolve(answer(name, data)),
+  });
+  await store.dispatch('sharedir/returnRoot');
+  state().rootNode.removeAll();
+  await store.dispatch('sharedir/loadShareDirList');
+});
+
+const state = () => store.state.sharedir!;
+const open = (key: string) => store.dispatch('sharedir/openDirByKey', key);
+
+it('opens a folder of another group with that group and its owner', async () => {
+  await open('work');
+  await open('trip');
+  const item = state().curNode.getKidNodes()[0];
+  await open('work/sub');
+  expect(state().curShareDirNode!.getId()).toBe('work');
+  expect(pages.at(-1)!.owner).toEqual(ownerOf('work', 8));
+  expect(spaceOf('sharedir', item).downloadContext.owner).toEqual(ownerOf('trip', 7));
+
+  await open('unknown');
+  expect(store.getters['sharedir/inRootNode']).toBe(true);
+});
+
+it('makes one group of a name that is handed over twice', async () => {
+  await store.dispatch('sharedir/createShareDir');
+  await store.dispatch('sharedir/createShareDir');
+  const unnamed = state().rootNode.getKidNodes()[0]!;
+  unnamed.setTempname('new');
+  await Promise.all([1, 2].map(() => store.dispatch('sharedir/submitCreateShareDir', unnamed)));
+  const shown = state().rootNode.getKidNodes();
+  expect(shown.map((node) => node.getId())).toEqual(['new 1', 'trip', 'work']);
+});
+
+it.each([
+  [1, true, false],
+  [1, false, true],
+  [2, false, false],
+  [2, true, true],
+])('asks for field %i, ascending %s, with the flag %s', async (sortField, reverse, flag) => {
+  await open('trip');
+  await store.dispatch('sharedir/switchSort', { sortField, reverse });
+  expect(pages.at(-1)!.disk_dir_batch_list_msg_req!.dir_list).toMatchObject([
+    { sort_field: sortField, reverse_order: flag, start: 0 },
+  ]);
+});
