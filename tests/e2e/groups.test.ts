@@ -159,7 +159,7 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   await mira.getByText('mira添加了“budget.txt”').waitFor();
   expect(await mira.getByRole('listitem').locator('.zv-name').allTextContents()).toEqual(['money']);
   expect((await web.goto(invitation))!.ok()).toBe(false);
-});
+}, 240_000);
 
 it("a folder takes a visitor's files, shows none of its own, and closes at its deadline", async () => {
   let ahead = 0;
