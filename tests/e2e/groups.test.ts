@@ -18,7 +18,9 @@ import {
   namedService,
   namesOnScreen,
   openDrive,
+  openTransferList,
   startWebBrowser,
+  taskRow,
   writeTree,
   type OpenDrive,
 } from './harness';
@@ -122,6 +124,15 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   await press(tom, '确定');
   await tom.getByText('保存成功').waitFor();
   expect(Object.keys(cloudTree(service, tomsDrive))).toEqual(['first', 'first/route.bin']);
+
+  writeTree(local, { 'late.txt': 'see you' });
+  await drop(tom, [join(local, 'late.txt')]);
+  await itemNamed(tom, 'late.txt').waitFor();
+  await tom.getByRole('navigation', { name: '路径' }).getByText('共享组').click();
+  await openTransferList(tom);
+  await taskRow(tom, 'late.txt').click({ button: 'right' });
+  await tom.getByRole('menuitem', { name: '跳转到目录' }).click();
+  await shows(tom, ['empty', 'first', 'late.txt', 'maps.zip', 'notes.txt']);
 
   await button(mira, '导入Zyvo文件').click();
   await open(mira, 'docs');
