@@ -36,6 +36,7 @@ beforeEach(() => {
     startTask: () => {},
     stopTask: () => {},
     canContinue: (_folder, name) => continued.includes(name),
+    wouldHarmOthers: (_folder, name) => name.startsWith('beside a real one.'),
     discardData: (_folder, name) => void discarded.push(name),
     fini: () => {},
   };
@@ -76,6 +77,11 @@ it("takes nobody's file for a temporary one of its own", () => {
   writeFileSync(join(folder, 'bv1.zvcfg'), '');
   const names = ['a', 'b', 'c', 'c.zvdl', 'd.zvcfg', 'd'].map(createFirst);
   expect(names).toEqual(['a(1)', 'b(1)', 'c', 'c(1).zvdl', 'd.zvcfg', 'd(1)']);
+});
+
+it.each([false, true])('spares a real file at a later try too; replacing: %s', (overwrite) => {
+  if (overwrite) writeFileSync(join(folder, 'beside a real one.txt'), '');
+  expect(create('1', 'beside a real one.txt', overwrite)).toBe('beside a real one(1).txt');
 });
 
 it('numbers a name that is as long as a name may be', () => {

@@ -153,13 +153,15 @@ export class DownloadService implements Served<DownloadBridge> {
 
   /** Nothing for a name that no file can have. */
   private chooseName_(
-    wish: Omit<NameWish, 'name' | 'canContinue'>,
+    wish: Omit<NameWish, 'name' | 'canContinue' | 'wouldHarmOthers'>,
     { filename, fileSha1, fileSize }: DownloadInfo,
   ): string | undefined {
     const canContinue = (name: string) =>
       this.engine_.canContinue?.(wish.folder, name, fileSha1 ?? '', fileSize) ?? false;
+    const wouldHarmOthers = (name: string) =>
+      this.engine_.wouldHarmOthers?.(wish.folder, name, fileSha1 ?? '', fileSize) ?? false;
     try {
-      return this.names_.choose({ ...wish, name: filename, canContinue });
+      return this.names_.choose({ ...wish, name: filename, canContinue, wouldHarmOthers });
     } catch (error) {
       if (!(error instanceof CloudNameError)) throw error;
       logger.error(`[download] ${error.message}`);

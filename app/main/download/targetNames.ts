@@ -13,6 +13,8 @@ export interface NameWish {
   isFirstTry: boolean;
   /** Whether data of the same content lies under this name, from which the download can go on. */
   canContinue(name: string): boolean;
+  /** The user's own files may bear the temporary endings too. */
+  wouldHarmOthers(name: string): boolean;
 }
 
 /**
@@ -51,7 +53,8 @@ export class TargetNames {
     return isOwn && ![...this.running_.values()].includes(place);
   }
 
-  private find_({ taskId, folder, name, overwrite, isFirstTry, canContinue }: NameWish): string {
+  private find_(wish: NameWish): string {
+    const { taskId, folder, name, overwrite, isFirstTry, canContinue, wouldHarmOthers } = wish;
     const running = new Set([...this.running_.values()].flatMap(withTemporaryFiles));
     let free: string | undefined;
     for (const candidate of numberedNames(localName(name))) {
@@ -65,8 +68,9 @@ export class TargetNames {
       const data = kindOf(`${path}.zvdl`);
       const owner = data && this.stopped_.get(place);
       if (owner && owner !== taskId) continue;
+      if (wouldHarmOthers(candidate)) continue;
       if (isReplaced || (data && canContinue(candidate))) return candidate;
-      // The user's own files may bear such endings too.
+      // What lies there is another task's, perhaps that of a paused one of an earlier run.
       if (isFirstTry && TEMPORARY_ENDINGS.some((ending) => kindOf(path + ending))) continue;
       free ??= candidate;
       if (!data) return free;

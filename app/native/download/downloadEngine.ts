@@ -5,7 +5,8 @@ import { TransferTasks } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadDelegateV8 } from './downloadDelegate';
 import type { DiscardOrder, DownloadOrder, DownloadProgress } from './messages';
-import { hasPartialFile, isFileName } from './partialFile';
+import { isFileName } from './partialFile';
+import { hasPartialFile, wouldHarmOthers } from './temporaryFiles';
 
 /** The download engine: its work is done in worker threads, and this side never waits for it. */
 export class DownloadSDKV8 implements DownloadEngine {
@@ -94,6 +95,10 @@ export class DownloadSDKV8 implements DownloadEngine {
 
   canContinue(folder: string, name: string, fileSha1: string, fileSize: number): boolean {
     return hasPartialFile(join(folder, name), fileSha1.toLowerCase(), fileSize);
+  }
+
+  wouldHarmOthers(folder: string, name: string, fileSha1: string, fileSize: number): boolean {
+    return wouldHarmOthers(join(folder, name), fileSha1.toLowerCase(), fileSize);
   }
 
   forceQuit(): void {

@@ -3,7 +3,7 @@ import { runTasks, SpeedMeter } from '../transfer';
 import { downloadFailures } from './codes';
 import { FileDownload } from './fileDownload';
 import type { DiscardOrder, DownloadOrder, DownloadProgress } from './messages';
-import { discardPartialFile } from './partialFile';
+import { discardPartialFile } from './temporaryFiles';
 
 const digests = new FileDigests(2);
 

@@ -3,37 +3,18 @@ import {
   existsSync,
   ftruncateSync,
   openSync,
-  readFileSync,
   renameSync,
   rmSync,
-  statSync,
   writeFileSync,
   writeSync,
 } from 'node:fs';
-import { basename } from 'node:path';
-import { ByteRanges, DiskFlush, type ByteRange } from '../transfer';
+import { basename, dirname } from 'node:path';
+import { FolderFlushes } from '@base/folderFlushes';
+import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
+import { dataPath, readState, statePaths } from './temporaryFiles';
 
-interface State {
-  sha1: string;
-  size: number;
-  /** Counts up with every save: the higher one of two readable states holds. */
-  generation: number;
-  done: ByteRange[];
-}
-
-const dataPath = (target: string) => `${target}.zvdl`;
-const statePaths = (target: string) => [`${target}.zvcfg`, `${target}v1.zvcfg`];
-
-/** Whether a stopped download of this content lies beside the target. */
-export function hasPartialFile(target: string, sha1: string, size: number): boolean {
-  const state = readState(target);
-  return state !== undefined && state.sha1 === sha1 && state.size === size;
-}
-
-export function discardPartialFile(target: string): void {
-  for (const path of [dataPath(target), ...statePaths(target)]) rmSync(path, { force: true });
-}
+const folders = new FolderFlushes();
 
 /**
  * A download's data beside its target, and which of it is there. The state is saved to two files in
@@ -64,7 +45,9 @@ export class PartialFile {
         file.generation = state.generation;
         return file;
       }
-      for (const path of statePaths(target)) closeSync(openSync(path, 'w'));
+      // The state comes first: by it the data is known for a download's.
+      const empty = `${JSON.stringify({ sha1, size, generation: 0, done: [] })}\n`;
+      for (const path of statePaths(target)) writeFileSync(path, empty);
       const descriptor = openSync(dataPath(target), 'w+');
       return new PartialFile(target, sha1, size, descriptor, new ByteRanges());
     });
@@ -115,16 +98,17 @@ export class PartialFile {
     stopped.throwIfAborted();
     putInPlace(this.path, this.target, replaces);
     for (const path of statePaths(this.target)) rmSync(path, { force: true });
+    await folders.flush(dirname(this.target));
   }
 
   discard(): void {
-    discardPartialFile(this.target);
+    for (const path of [this.path, ...statePaths(this.target)]) rmSync(path, { force: true });
   }
 }
 
 /**
- * Writes a small file in one go; it appears complete or not at all. Once stopped it touches nothing:
- * the data's name may be a later download's by then.
+ * Writes a small file in one go; it appears complete or not at all. A stop takes its data away at once:
+ * a moment later the name may be another download's.
  */
 export async function writeWholeFile(
   target: string,
@@ -134,6 +118,8 @@ export async function writeWholeFile(
 ): Promise<void> {
   const path = dataPath(target);
   const descriptor = orCannotWrite(() => openSync(path, 'w'));
+  const discard = () => tryToRemove(path);
+  stopped.addEventListener('abort', discard);
   try {
     orCannotWrite(() => writeFileSync(descriptor, content));
     await new DiskFlush(descriptor)
@@ -141,10 +127,13 @@ export async function writeWholeFile(
       .catch((error: unknown) => Promise.reject(writeFailure(error)));
     stopped.throwIfAborted();
     putInPlace(path, target, replaces);
+    // Waiting would cost every small file a second flush; its record is written later than this.
+    void folders.flush(dirname(target));
   } catch (error) {
-    if (!stopped.aborted) rmSync(path, { force: true });
+    if (!stopped.aborted) discard();
     throw error;
   } finally {
+    stopped.removeEventListener('abort', discard);
     closeSync(descriptor);
   }
 }
@@ -153,6 +142,14 @@ export async function writeWholeFile(
 function putInPlace(path: string, target: string, replaces: boolean): void {
   if (!replaces && existsSync(target)) throw downloadFailures.cannotWrite('EEXIST');
   orCannotWrite(() => renameSync(path, target));
+}
+
+function tryToRemove(path: string): void {
+  try {
+    rmSync(path, { force: true });
+  } catch {
+    // The next try of the download knows it by its content.
+  }
 }
 
 function orCannotWrite<Result>(work: () => Result): Result {
@@ -168,22 +165,6 @@ function writeFailure(error: unknown): Error {
   return code === 'ENAMETOOLONG' || code === 'EINVAL'
     ? downloadFailures.badName()
     : downloadFailures.cannotWrite(code);
-}
-
-function readState(target: string): State | undefined {
-  if (!existsSync(dataPath(target))) return undefined;
-  const found = statePaths(target).flatMap((path) => readStateFile(path) ?? []);
-  const newest = found.sort((one, other) => other.generation - one.generation).at(0);
-  const end = newest?.done.at(-1)?.[1] ?? 0;
-  return newest && statSync(dataPath(target)).size >= end ? newest : undefined;
-}
-
-function readStateFile(path: string): State | undefined {
-  try {
-    return JSON.parse(readFileSync(path, 'utf8').split('\n')[0]) as State;
-  } catch {
-    return undefined;
-  }
 }
 
 /** Whether the name can stand in a folder at all. */

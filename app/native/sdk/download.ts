@@ -64,6 +64,8 @@ export interface DownloadEngine {
   setProxy(address: string, port: number, user: string, password: string): void;
   /** Whether a stopped download of this content lies in the folder under this name. */
   canContinue?(folder: string, name: string, fileSha1: string, fileSize: number): boolean;
+  /** Whether a file that no download left behind bears one of this download's temporary names. */
+  wouldHarmOthers?(folder: string, name: string, fileSha1: string, fileSize: number): boolean;
   forceQuit?(): void;
   fini?(): void;
 }

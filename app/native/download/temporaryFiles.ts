@@ -1,0 +1,81 @@
+import { createHash } from 'node:crypto';
+import { existsSync, lstatSync, readFileSync, rmSync, statSync } from 'node:fs';
+import type { ByteRange } from '../transfer';
+
+/** Files up to this size come in one request and need no state. */
+export const SMALL_FILE = 1 << 20;
+const LONGEST_STATE = 1 << 20;
+
+interface State {
+  sha1: string;
+  size: number;
+  /** Counts up with every save: the higher one of two readable states holds. */
+  generation: number;
+  done: ByteRange[];
+}
+
+export const dataPath = (target: string) => `${target}.zvdl`;
+export const statePaths = (target: string) => [`${target}.zvcfg`, `${target}v1.zvcfg`];
+
+/** Whether a stopped download of this content lies beside the target. */
+export function hasPartialFile(target: string, sha1: string, size: number): boolean {
+  const state = readState(target);
+  return state !== undefined && state.sha1 === sha1 && state.size === size;
+}
+
+/** Only a state shows that the files are a download's: anybody's file may bear such a name. */
+export function discardPartialFile(target: string): void {
+  const states = statePaths(target);
+  if (!states.some(readStateFile)) return;
+  for (const path of [dataPath(target), ...states]) rmSync(path, { force: true });
+}
+
+/**
+ * Whether a download of this content would write over a file that no download left behind. A crash
+ * leaves a state, or a file that was just begun, or the whole of a small content.
+ */
+export function wouldHarmOthers(target: string, sha1: string, size: number): boolean {
+  const states = statePaths(target);
+  if (states.some(readStateFile)) return false;
+  if (states.some((path) => sizeOf(path) > 0)) return true;
+  const found = sizeOf(dataPath(target));
+  if (found === 0) return false;
+  return found !== size || size > SMALL_FILE || digestOf(dataPath(target)) !== sha1;
+}
+
+export function readState(target: string): State | undefined {
+  if (!existsSync(dataPath(target))) return undefined;
+  const found = statePaths(target).flatMap((path) => readStateFile(path) ?? []);
+  const newest = found.sort((one, other) => other.generation - one.generation).at(0);
+  const end = newest?.done.at(-1)?.[1] ?? 0;
+  return newest && statSync(dataPath(target)).size >= end ? newest : undefined;
+}
+
+function readStateFile(path: string): State | undefined {
+  const size = sizeOf(path);
+  if (size === 0 || size > LONGEST_STATE) return undefined;
+  try {
+    const state = JSON.parse(readFileSync(path, 'utf8').split('\n')[0]) as State;
+    return typeof state.sha1 === 'string' && Array.isArray(state.done) ? state : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Nothing for what isn't there; what is no plain file is larger than any. */
+function sizeOf(path: string): number {
+  try {
+    const facts = lstatSync(path, { throwIfNoEntry: false });
+    return !facts ? 0 : facts.isFile() ? facts.size : Infinity;
+  } catch {
+    return 0;
+  }
+}
+
+function digestOf(path: string): string | undefined {
+  try {
+    return createHash('sha1').update(readFileSync(path)).digest('hex');
+  } catch {
+    return undefined;
+  }
+}
