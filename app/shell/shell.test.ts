@@ -153,6 +153,22 @@ test('a dropped or chosen file has its local path before the page hears of it', 
   );
 });
 
+test('every one of very many dropped files has its path', async () => {
+  const files = Array.from({ length: 10_001 }, (_, index) => join(opened.dataFolder, `${index}`));
+  await window.evaluate(`{
+    document.ondragover = (event) => event.preventDefault();
+    document.ondrop = (event) => (window.dropped = [...event.dataTransfer.files].map(desktop.filePath));
+  }`);
+  const page = await debuggedPage('/plain/index.html');
+  const session = await page.context().newCDPSession(page);
+  const data = { items: [], files, dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: 5, y: 5, data });
+  }
+  await page.waitForFunction('window.dropped', undefined, { timeout: 100_000, polling: 200 });
+  expect(await window.evaluate('window.dropped')).toEqual(files);
+}, 120_000);
+
 test('a message box answers the pressed button and the tick', async () => {
   const answer = shell.dialogs.showMessageBox(
     {

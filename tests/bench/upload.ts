@@ -12,6 +12,7 @@ import { rcloneCopy } from './transfer/rclone';
 import { takeBlocks, watchBlocking } from './upload/blocks';
 import { dropAndWait } from './upload/drop';
 import { longQueue } from './upload/longQueue';
+import { looseFiles } from './upload/looseFiles';
 
 const loads = [
   { key: 'small', name: '2,000 files of 20 KB', aim: 4, make: smallFiles },
@@ -19,7 +20,7 @@ const loads = [
   { key: 'large', name: 'one file of 2 GiB', aim: 1, make: largeFile },
 ];
 
-/** Folders dropped on the window of the built client, beside `rclone` on the same disk. Cases: small, tree, large, queue. */
+/** Folders dropped on the window of the built client, beside `rclone` on the same disk. Cases: small, tree, large, queue, loose. */
 export async function measure(isWanted: (name: string) => boolean): Promise<Figure[]> {
   const desktop = await startDesktop();
   const service = await serveAsForUsers(desktop);
@@ -33,6 +34,7 @@ export async function measure(isWanted: (name: string) => boolean): Promise<Figu
       figures.push(...(await compare(desktop, page, join(desktop.home, load.key), load)));
     }
     if (isWanted('queue')) figures.push(...(await longQueue(desktop, page)));
+    if (isWanted('loose')) figures.push(...(await looseFiles(desktop, page)));
     return figures;
   } finally {
     service.kill('SIGKILL');

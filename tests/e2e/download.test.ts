@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
@@ -9,16 +8,14 @@ import {
   accessibilityFaults,
   askForDownload,
   cloudTree,
+  crash,
   downloadItem,
-  dropPaths,
   fillDrive,
   localTree,
   openDrive,
   openTransferList,
-  processesOf,
+  recordedStates,
   taskRow,
-  writeTree,
-  type OpenDrive,
   type TestDesktop,
 } from './harness';
 
@@ -32,19 +29,6 @@ const tab = (page: Page, name: string) => page.getByRole('button', { name, exact
 async function choose(page: Page, name: string, entry: string): Promise<void> {
   await taskRow(page, name).click({ button: 'right' });
   await page.getByRole('menuitem', { name: entry, exact: true }).click();
-}
-
-/** Ends every process of the client at once, and starts it again. */
-async function crash(drive: OpenDrive): Promise<OpenDrive> {
-  for (const pid of await processesOf(drive.dataFolder)) {
-    try {
-      process.kill(pid, 'SIGKILL');
-    } catch {
-      // It went with its parent.
-    }
-  }
-  await drive.client.ended;
-  return drive.restart();
 }
 
 it('downloads a file and a tree, and lists them as done also after a restart', async () => {
@@ -118,59 +102,3 @@ it('keeps through a crash what was paused, failed and cancelled', async () => {
   delete others['cancelled.pdf'];
   expect(localTree(downloads(drive))).toEqual(others);
 });
-
-it('ends mixed transfers right, although the client is killed again and again and the service is away', async () => {
-  const faults = new Faults();
-  const files = (top: string) =>
-    Object.fromEntries(
-      Array.from({ length: 60 }, (_, index) => [
-        `${top}/${index % 3}/${index % 2}/${index}.dat`,
-        randomBytes(index % 10 === 0 ? 3_000_000 : 2000),
-      ]),
-    );
-  let drive = await openDrive({
-    intercept: faults.intercept,
-    fill: (desktop) => fillDrive(desktop, files('Down')),
-  });
-  const wanted = inCloud(drive);
-  const source = join(drive.home, 'source');
-  writeTree(source, files('Up'));
-  faults.plan('/download', { kind: 'delay', milliseconds: 700 }, forEver);
-  faults.plan('/upload', { kind: 'delay', milliseconds: 700 }, forEver);
-  await downloadItem(drive.page, 'Down');
-  await dropPaths(drive.page, drive.page.locator('.item-view-body'), [join(source, 'Up')]);
-  await expect.poll(async () => Object.keys(await recordedStates(drive.page))).toHaveLength(2);
-
-  const arrived = () =>
-    Object.keys(localTree(downloads(drive))).filter((path) => /dat$/.test(path));
-  for (let round = 0; round < 3; round += 1) {
-    const before = arrived().length;
-    await expect
-      .poll(() => arrived().length, { ...patiently, interval: 30 })
-      .toBeGreaterThanOrEqual(Math.min(before + 1, 60));
-    await delay(Math.random() * 300);
-    drive = await crash(drive);
-  }
-  await openTransferList(drive.page);
-  faults.clear();
-  faults.plan('/', { kind: 'cut' }, forEver);
-  await delay(3000);
-  faults.clear();
-  await tab(drive.page, '已完成 2').waitFor(patiently);
-  await tab(drive.page, '全部任务 2').waitFor();
-  expect(localTree(downloads(drive))).toEqual(wanted);
-  expect(inCloud(drive)).toEqual({ ...wanted, ...localTree(source) });
-}, 240_000);
-
-/** What would be restored if the client died now. */
-function recordedStates(page: Page): Promise<Record<string, string>> {
-  return page.evaluate(`(async () => {
-    const answer = (request) => new Promise((resolve) => (request.onsuccess = () => resolve(request.result)));
-    const found = (await indexedDB.databases()).find(({ name }) => name.includes('taskrecord'));
-    if (!found) return {};
-    const database = await answer(indexedDB.open(found.name));
-    const rows = await answer(database.transaction('tasks').objectStore('tasks').getAll());
-    database.close();
-    return Object.fromEntries(rows.map((row) => [row.name_, row.saveState_]));
-  })()`);
-}

@@ -447,7 +447,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         if (typeof note.channel !== 'string' || !Array.isArray(note.args)) return;
         return this.surroundings.message(this, note.channel, note.args);
       case 'files':
-        return void this.findFiles(Math.min(Number(note.count) || 0, 10_000));
+        return void this.findFiles();
       case 'window':
         return this.windowChanged(note.event);
       case 'bounds': {
@@ -472,11 +472,13 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     }
   }
 
-  private async findFiles(count: number): Promise<void> {
+  private async findFiles(): Promise<void> {
     if (!this.page) return;
     const { session } = this.page;
-    const paths = JSON.stringify(await localPaths(session, count));
-    session.post('Runtime.evaluate', { expression: `__desktop.filePaths(${paths})` });
+    const tell = (call: string) =>
+      session.post('Runtime.evaluate', { expression: `__desktop.${call}` });
+    for await (const paths of localPaths(session)) tell(`filePaths(${JSON.stringify(paths)})`);
+    tell('releaseFiles()');
   }
 
   private windowChanged(event: 'focus' | 'blur' | 'resize'): void {

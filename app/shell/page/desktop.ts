@@ -32,7 +32,7 @@ export type PageNote =
   | { kind: 'send'; channel: string; args: unknown[] }
   | { kind: 'post'; promise: number; call: Call }
   | { kind: 'release'; objects: Releases }
-  | { kind: 'files'; count: number }
+  | { kind: 'files' }
   | { kind: 'window'; event: 'focus' | 'blur' | 'resize' }
   | { kind: 'close' }
   | { kind: 'bounds'; x: number; y: number; width: number; height: number }
@@ -62,10 +62,11 @@ export interface PageSettings {
 export interface PageParts {
   createOutbox: typeof createOutbox;
   createRemote: typeof createRemote;
-  watchFiles: (announce: (count: number) => void) => {
+  watchFiles: (announce: () => void) => {
     filePath: (file: File) => string;
-    file: (index: number) => File;
-    arrived: (paths: string[]) => void;
+    held: (start: number, end: number) => File[];
+    found: (paths: string[]) => void;
+    release: () => void;
   };
   watchWindow: (
     note: (note: PageNote) => void,
@@ -93,7 +94,7 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
     (promise, call) => note({ kind: 'post', promise, call }),
     (objects) => note({ kind: 'release', objects }),
   );
-  const files = parts.watchFiles((count) => note({ kind: 'files', count }));
+  const files = parts.watchFiles(() => note({ kind: 'files' }));
   const keys = parts.watchWindow(note, settings.accelerators);
 
   const receive = (delivery: Delivery): void => {
@@ -129,8 +130,9 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
   Object.defineProperty(window, '__desktop', {
     value: Object.freeze({
       deliver: (text: string) => (JSON.parse(text) as Delivery[]).forEach(receive),
-      file: files.file,
-      filePaths: files.arrived,
+      files: files.held,
+      filePaths: files.found,
+      releaseFiles: files.release,
       setAccelerators: keys.setAccelerators,
       note,
     }),

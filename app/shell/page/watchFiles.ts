@@ -2,13 +2,16 @@
  * Finds out where dropped and chosen files lie before the page's own handlers see them: the event
  * is held, the shell looks the paths up, and the same event is raised again. Runs in the page.
  */
-export function watchFiles(announce: (count: number) => void): {
+export function watchFiles(announce: () => void): {
   filePath: (file: File) => string;
-  file: (index: number) => File;
-  arrived: (paths: string[]) => void;
+  /** A part of the files of the oldest event that is held. */
+  held: (start: number, end: number) => File[];
+  /** The paths of its next files. */
+  found: (paths: string[]) => void;
+  release: () => void;
 } {
   const paths = new WeakMap<File, string>();
-  const waiting: { files: File[]; raise: () => void }[] = [];
+  const waiting: { files: File[]; known: number; raise: () => void }[] = [];
   const raisedAgain = new WeakSet<Event>();
 
   const hold = (event: Event, files: File[], raise: () => Event): void => {
@@ -18,13 +21,14 @@ export function watchFiles(announce: (count: number) => void): {
     const { target } = event;
     waiting.push({
       files,
+      known: 0,
       raise: () => {
         const again = raise();
         raisedAgain.add(again);
         target?.dispatchEvent(again);
       },
     });
-    if (waiting.length === 1) announce(files.length);
+    if (waiting.length === 1) announce();
   };
 
   addEventListener(
@@ -32,8 +36,11 @@ export function watchFiles(announce: (count: number) => void): {
     (event) => {
       const files = [...(event.dataTransfer?.files ?? [])];
       hold(event, files, () => {
-        const dataTransfer = new DataTransfer();
-        for (const file of files) dataTransfer.items.add(file);
+        // Adding the files one by one takes a time that grows with the square of their number.
+        const dataTransfer = Object.defineProperties(new DataTransfer(), {
+          files: { value: Object.assign(files, { item: (index: number) => files[index] ?? null }) },
+          types: { value: ['Files'] },
+        });
         const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event;
         return new DragEvent('drop', {
           bubbles: true,
@@ -58,11 +65,14 @@ export function watchFiles(announce: (count: number) => void): {
 
   return {
     filePath: (file) => paths.get(file) ?? '',
-    file: (index) => waiting[0]!.files[index]!,
-    arrived: (found) => {
+    held: (start, end) => waiting[0]?.files.slice(start, end) ?? [],
+    found: (found) => {
+      const [first] = waiting;
+      if (first) for (const path of found) paths.set(first.files[first.known++]!, path);
+    },
+    release: () => {
       const first = waiting.shift();
-      first?.files.forEach((file, index) => paths.set(file, found[index] ?? ''));
-      if (waiting[0]) announce(waiting[0].files.length);
+      if (waiting[0]) announce();
       first?.raise();
     },
   };

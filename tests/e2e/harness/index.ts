@@ -3,6 +3,7 @@
  * Most tests need one line: `const { page, user, service } = await openDrive({ fill })`.
  */
 export { accessibilityFaults } from './accessibility';
+export { crash, recordedStates } from './crashes';
 export { startDisplay } from './display';
 export { processesOf } from './endLeftovers';
 export { desktopForTest, openDrive, type OpenDrive } from './forTest';

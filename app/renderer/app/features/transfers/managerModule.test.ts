@@ -49,6 +49,21 @@ it('never writes the record of a cancelled task again', async () => {
   expect(store.getters['manager/hasUnfinishedTasks']).toBe(false);
 });
 
+it('records, pauses and cancels all of very many tasks, also those not yet queued', async () => {
+  const nodes = Array.from({ length: 2100 }, (_, index) => new FileNode({ file_id: `${index}` }));
+  const write = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(true);
+  onTestFinished(() => write.mockRestore());
+  const tasks = zvDownload.submitDownload('/to', nodes);
+  store.commit('manager/addTasks', tasks);
+  void store.dispatch('manager/pauseAll');
+  void store.dispatch('manager/cancelTask', tasks.at(-1)!);
+  const written = () => write.mock.calls.map(([records]) => records);
+  await expect.poll(() => written().flat(), { timeout: 20_000 }).toHaveLength(2099);
+  expect(written().length).toBeGreaterThan(1);
+  expect(zvDownload.taskQueue.getPauseCount()).toBe(2099);
+  expect(zvDownload.taskQueue.getTotal()).toBe(2099);
+});
+
 it('drops a damaged record alone, and doubles no task that was added before the restore', async () => {
   await addFailed('new');
   const [row] = await storedRows();

@@ -230,12 +230,13 @@ function removeWhere(state: State, test: (task: zvTask) => boolean): void {
 
 function removeAll(state: State): void {
   for (const queue of queuesOf(state)) queue.clear();
-  remove(state, [...state.taskRootNode.getAllTasks()]);
   taskRecorder.forgetAll();
+  remove(state, [...state.taskRootNode.getAllTasks()]);
 }
 
 /** Top-level tasks leave list, queue and records; those that aren't done are cancelled. */
 function remove(state: State, tasks: readonly ListedTask[]): void {
+  for (const queue of queuesOf(state)) queue.finishAdding();
   state.taskRootNode.removeTasks(tasks);
   taskRecorder.forget(tasks);
   for (const task of tasks) {

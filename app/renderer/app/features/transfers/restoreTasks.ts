@@ -15,8 +15,8 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
     const known = new Set(listed().map((task) => task.uniqueId_));
     for (const record of records) {
       if (known.has(record.uniqueId_)) continue;
-      const isDownload = record.bizType_ === 'download';
-      const task = isDownload ? restoreDownload(record) : await restoreUpload(record);
+      const task =
+        record.bizType_ === 'download' ? restoreDownload(record) : await restoreUpload(record);
       if (task) tasks.push(task);
       else damaged.push(record.uniqueId_);
     }
@@ -26,9 +26,8 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
     void taskRecordService.deleteRecord(damaged);
   }
   // Only now, so that none gets on before the list records it.
-  for (const task of tasks) {
-    if (task.getBizType() === 'download') zvDownload.addTask(task as DownloadTask);
-    else if (!(task instanceof BelongTask)) zvUploader.addTask(task);
-  }
+  const isDownload = (task: ListedTask) => task.getBizType() === 'download';
+  zvDownload.addTask(tasks.filter(isDownload) as DownloadTask[]);
+  zvUploader.addTask(tasks.filter((task) => !isDownload(task) && !(task instanceof BelongTask)));
   return tasks;
 }

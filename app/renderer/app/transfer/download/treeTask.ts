@@ -42,6 +42,17 @@ export class TreeTask extends FolderTask {
     return categoryOf(this.options_);
   }
 
+  /** Folders in it that aren't listed yet have no size, but its own listing told that of the whole tree. */
+  override getSize(): number {
+    const ofChildren = super.getSize();
+    return this.isDone() || this.hasLostSubTask_ ? ofChildren : Math.max(ofChildren, this.size_);
+  }
+
+  override getProcessedPercent(): number {
+    const size = this.getSize();
+    return super.getProcessedPercent() * (size === 0 ? 1 : super.getSize() / size);
+  }
+
   /** A finished folder keeps no children. */
   toRecord(): TaskRecord & Record<string, unknown> {
     const children = this.isDone() ? [] : (this.getSubTasks() as RecordedTask[]);

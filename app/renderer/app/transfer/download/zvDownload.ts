@@ -32,9 +32,11 @@ export const zvDownload = {
     return submit(fileNodes, { savePath, protocol });
   },
 
-  addTask(task: DownloadTask): void {
+  addTask(added: DownloadTask | DownloadTask[]): void {
+    const tasks = [added].flat();
+    if (tasks.length === 0) return;
     listenToProgress();
-    zvDownload.taskQueue.addTask(task);
+    zvDownload.taskQueue.addTasks(tasks);
   },
 };
 
@@ -44,7 +46,7 @@ function submit(
 ): DownloadTask[] {
   const createTime = Date.now();
   const tasks = fileNodes.map((fileNode) => createDownload({ ...options, fileNode, createTime }));
-  for (const task of tasks) zvDownload.addTask(task);
+  zvDownload.addTask(tasks);
   return tasks;
 }
 

@@ -7,8 +7,10 @@ export interface TaskRecord {
   bizType_?: string;
 }
 
-/** Keys are random hexadecimal digits. */
-const PART_STARTS = ['', ...'2468ace'];
+/** Keys are random hexadecimal digits. The window stands still while a part is unpacked. */
+const PART_STARTS = Array.from({ length: 64 }, (_, part) =>
+  part === 0 ? '' : (4 * part).toString(16).padStart(2, '0'),
+);
 
 let tasks: Table<TaskRecord, string> | undefined;
 

@@ -9,12 +9,17 @@ const OWN_CHANGE_DELAY = 50;
 const SHORTEST_TREE_DELAY = 500;
 /** A row carries its whole tree: writing it may take about this share of the window's time. */
 const TREE_TIME_SHARE = 0.02;
+/** The window stands still while rows are handed to the database. */
+const ROWS_AT_ONCE = 200;
 
 /** Keeps the rows of top-level tasks up to date. Changes that come close together share one write. */
 class TaskRecorder {
   private readonly followed = new Set<RecordedTask>();
-  private readonly changed = new Gathering((tasks) => this.write(tasks));
+  private readonly changed = new Gathering((tasks) => this.writeInParts(tasks));
   private readonly changedWithin = new Gathering((tasks) => this.writeTrees(tasks));
+  /** What a write had no time for. Changes of a few tasks overtake it. */
+  private readonly backlog = new Set<RecordedTask>();
+  private isWorkingOff = false;
   private treeDelay = SHORTEST_TREE_DELAY;
   private lastWrite: Promise<unknown> = Promise.resolve();
 
@@ -38,12 +43,13 @@ class TaskRecorder {
 
   /** Their rows go, and whatever the tasks still do writes none again. */
   forget(tasks: readonly RecordedTask[]): void {
-    for (const task of tasks) this.followed.delete(task);
-    this.lastWrite = taskRecordService.deleteRecord(tasks.map((task) => task.uniqueId_));
+    const keys = tasks.filter((task) => this.followed.delete(task)).map((task) => task.uniqueId_);
+    if (keys.length > 0) this.lastWrite = taskRecordService.deleteRecord(keys);
   }
 
   forgetAll(): void {
     this.followed.clear();
+    this.backlog.clear();
     this.lastWrite = taskRecordService.clearAllTask();
   }
 
@@ -51,18 +57,39 @@ class TaskRecorder {
   async flush(): Promise<void> {
     this.changed.release();
     this.changedWithin.release();
+    this.write([...this.backlog]);
     await this.lastWrite;
+  }
+
+  private writeInParts(tasks: RecordedTask[]): void {
+    this.write(tasks.slice(0, ROWS_AT_ONCE));
+    for (const task of tasks.slice(ROWS_AT_ONCE)) this.backlog.add(task);
+    if (!this.isWorkingOff) void this.workOffBacklog();
+  }
+
+  private async workOffBacklog(): Promise<void> {
+    this.isWorkingOff = true;
+    const waiting = this.backlog.values();
+    while (this.backlog.size > 0) {
+      await this.lastWrite;
+      const part: RecordedTask[] = [];
+      while (part.length < Math.min(ROWS_AT_ONCE, this.backlog.size))
+        part.push(waiting.next().value!);
+      this.write(part);
+    }
+    this.isWorkingOff = false;
   }
 
   private writeTrees(tasks: RecordedTask[]): void {
     const started = performance.now();
-    this.write(tasks);
+    this.writeInParts(tasks);
     const cost = performance.now() - started;
     this.treeDelay = Math.max(SHORTEST_TREE_DELAY, cost / TREE_TIME_SHARE);
   }
 
   /** What a full disk refuses is tried again. */
   private write(tasks: RecordedTask[]): void {
+    for (const task of tasks) this.backlog.delete(task);
     const kept = tasks.filter((task) => this.followed.has(task) && !task.isStop());
     if (kept.length === 0) return;
     this.lastWrite = taskRecordService

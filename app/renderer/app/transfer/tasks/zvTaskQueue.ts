@@ -13,6 +13,7 @@ export class zvTaskQueue extends TaskQueue {
 
   /** Failed and paused tasks wait for their turn again; those that wait keep theirs. */
   restart(): void {
+    this.finishAdding();
     for (const task of this.tasks_.keys()) {
       if (task.isFail()) task.restart();
       else if (!task.isFinish()) task.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
@@ -20,6 +21,7 @@ export class zvTaskQueue extends TaskQueue {
   }
 
   pause(): void {
+    this.finishAdding();
     for (const task of this.tasks_.keys()) if (!task.isFinish()) task.pause();
   }
 

@@ -1,13 +1,13 @@
 import type { LocalFileRecord } from '@bridge';
-import { inSteps, type Steps } from '@shared/base/inSteps';
+import { inSteps, mapInSteps, type Steps } from '@shared/base/inSteps';
 import { LocalFileNode } from './localFileNode';
 import type { FolderContent } from './lookUp';
 
 const UPLOAD_FILE = '__upload_file__';
 const UPLOAD_TREE = '__upload_tree__';
 
-export function buildFileList(files: readonly LocalFileRecord[]): LocalFileNode[] {
-  return files.map((file) => fileNodeOf(file, file.lastModified));
+export function buildFileList(files: readonly LocalFileRecord[]): Promise<LocalFileNode[]> {
+  return mapInSteps(files, (file) => fileNodeOf(file, file.lastModified));
 }
 
 /** The root of one chosen folder; none when that is empty. */

@@ -28,7 +28,7 @@ export function selectFile(destDir: FileNode | undefined, mod: string): void {
     const files = JSON.parse(text) as LocalFileRecord[];
     if (files.length === 0) return;
     hooks().beforeSelect?.([], files);
-    hooks().afterSelect?.([], buildFileList(files), destDir, mod);
+    void buildFileList(files).then((nodes) => hooks().afterSelect?.([], nodes, destDir, mod));
   });
 }
 
@@ -52,8 +52,8 @@ export function dndUploadFiles(
   mod: string,
   done?: Finished,
 ): void {
-  lookUpFiles(paths).then((files) => {
-    if (files.length > 0) hooks().afterDnd?.(destDir, [], buildFileList(files), mod, done);
+  lookUpFiles(paths).then(async (files) => {
+    if (files.length > 0) hooks().afterDnd?.(destDir, [], await buildFileList(files), mod, done);
   }, showToast);
 }
 
@@ -76,10 +76,10 @@ export function nativeOpenUpload(
   paths: string[],
   options: NativeOpenOptions,
 ): void {
-  lookUpFiles(paths).then((files) => {
+  lookUpFiles(paths).then(async (files) => {
     if (files.length === 0) return;
     hooks().beforeNativeOpen?.();
-    hooks().afterNativeOpen?.(destDir, [], buildFileList(files), options);
+    hooks().afterNativeOpen?.(destDir, [], await buildFileList(files), options);
   }, showToast);
 }
 

@@ -13,7 +13,14 @@ export interface FolderContent {
   unreadable: string[];
 }
 
+/** So many paths travel in one call, so that neither the page nor the main process stands still. */
+const PART_LENGTH = 1000;
+
 export function lookUpFiles(paths: string[]): Promise<LocalFileRecord[]> {
+  return askInParts(paths, lookUpFewFiles);
+}
+
+function lookUpFewFiles(paths: string[]): Promise<LocalFileRecord[]> {
   return new Promise((resolve, reject) => {
     bridge().fs.selectDndFile(paths, (error, files) => {
       if (error) reject(new Error(failureText(error)));
@@ -55,11 +62,19 @@ export function mayHoldFiles({ files, unreadable }: FolderContent): boolean {
 
 /** Tells folders from all else. A path that can't be examined is left out. */
 export async function sortPaths(paths: string[]): Promise<{ folders: string[]; files: string[] }> {
-  const kinds = await bridge().fs.pathKinds(paths);
+  const kinds = await askInParts(paths, (part) => bridge().fs.pathKinds(part));
   return {
     folders: paths.filter((_, index) => kinds[index] === 'folder'),
     files: paths.filter((_, index) => kinds[index] === 'file'),
   };
+}
+
+async function askInParts<Answer>(paths: string[], ask: (part: string[]) => Promise<Answer[]>) {
+  const answers: Answer[] = [];
+  for (let start = 0; start < paths.length; start += PART_LENGTH) {
+    answers.push(...(await ask(paths.slice(start, start + PART_LENGTH))));
+  }
+  return answers;
 }
 
 function emptyContent(path: string): FolderContent {

@@ -88,7 +88,8 @@ function world(disk: Record<string, string>) {
   };
   return {
     ...{ asked, sending, dropped, service, unreadable },
-    file: (replace?: string[]) => taskOf(buildFileList(files()), replace) as Promise<FileTask>,
+    file: async (replace?: string[]) =>
+      taskOf(await buildFileList(files()), replace) as Promise<FileTask>,
     tree: async (replace?: string[], skip?: string[]) =>
       taskOf(await buildFileTree(content('/T')), replace, skip),
     restore: async (record: unknown) => (await restoreUpload(structuredClone(record), engine))!,

@@ -48,7 +48,10 @@ export const zvUploader = {
   dndUploadDirectory,
   nativeOpenUpload,
   submitUpload,
-  addTask: (task: zvTask): void => void taskQueue.addTask(task),
+  addTask(added: zvTask | zvTask[]): void {
+    const tasks = [added].flat();
+    if (tasks.length > 0) taskQueue.addTasks(tasks);
+  },
 };
 
 /** Rejects, with nothing queued, when there would be too many tasks or the user stops it. */
@@ -68,7 +71,7 @@ async function submitUpload(
     : await settleConflicts(destDir, fileNodes, spaceOf(belongInfo?.name));
   const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
   if (!belongInfo) {
-    tasks.forEach(zvUploader.addTask);
+    zvUploader.addTask(tasks);
     return tasks;
   }
   const group = new BelongTask({ belongInfo });

@@ -1,0 +1,36 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from 'vitest';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { registerManager } from '@features/transfers';
+import { FileNode } from '@shared/model/fileNode';
+import { zvDownload } from '@transfer/download';
+import { taskRecordService } from '@transfer/records';
+import { followMainProcess } from './mainProcessMessages';
+
+it('confirms a quit only when the records of the transfers are stored', async () => {
+  vi.useFakeTimers();
+  const setRenderFinish = vi.fn();
+  const main = startTestWindow({
+    'download.setTotalCallback': () => {},
+    'shellUploadService.on': () => {},
+    'ui.setRenderFinish': setRenderFinish,
+  });
+  let stored = (_isStored: boolean) => {};
+  const write = vi
+    .spyOn(taskRecordService, 'recordReceiver')
+    .mockReturnValue(new Promise((resolve) => (stored = resolve)));
+  registerManager();
+  followMainProcess();
+  const nodes = Array.from({ length: 500 }, (_, index) => new FileNode({ file_id: `${index}` }));
+  store.commit('manager/addTasks', zvDownload.submitDownload('/to', nodes));
+  await store.dispatch('manager/pauseAll');
+
+  main.send('zv:renderQuit');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(write.mock.calls.flat(2)).toHaveLength(500);
+  expect(setRenderFinish).not.toHaveBeenCalled();
+  stored(true);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(setRenderFinish).toHaveBeenCalledOnce();
+});
