@@ -165,7 +165,9 @@ test('every one of very many dropped files has its path', async () => {
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await session.send('Input.dispatchDragEvent', { type, x: 5, y: 5, data });
   }
-  await page.waitForFunction('window.dropped', undefined, { timeout: 100_000, polling: 200 });
+  await expect
+    .poll(() => window.evaluate('Boolean(window.dropped)'), { timeout: 100_000 })
+    .toBe(true);
   expect(await window.evaluate('window.dropped')).toEqual(files);
 }, 120_000);
 

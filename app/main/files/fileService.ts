@@ -126,7 +126,11 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   pathKinds(paths: string[]): Promise<('folder' | 'file' | 'missing')[]> {
-    const kindOf = async (path: string) => ((await stat(path)).isDirectory() ? 'folder' : 'file');
+    const kindOf = async (path: string) => {
+      const facts = await stat(path);
+      // Reading a pipe or a device may never end.
+      return facts.isDirectory() ? 'folder' : facts.isFile() ? 'file' : 'missing';
+    };
     return Promise.all(paths.map((path) => kindOf(path).catch(() => 'missing' as const)));
   }
 

@@ -110,6 +110,15 @@ it.each([
   expect(given).toEqual(addresses);
 });
 
+it("shows a folder's share of its whole tree while folders in it are not listed", async () => {
+  const top = { file_list: [file], dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] };
+  shareAnswer = { dir_info_list: [{ total_file_size: 50 }] };
+  listing = () => ((listing = () => new Promise(() => {})), Promise.resolve(top));
+  const task = await run(create(folder));
+  await report('a.txt', done);
+  expect([task.getSize(), task.getProcessedPercent()]).toEqual([50, 0.1]);
+});
+
 it('stays paused when its address comes during the pause', async () => {
   let answer = (_address: object) => {};
   address = new Promise((resolve) => (answer = resolve));
