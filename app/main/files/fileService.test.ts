@@ -224,3 +224,8 @@ it('never leaves a folder through links when it measures and deletes', async () 
   service.deleteFolderRecursive(join(folder, 'deleted'));
   expect([existsSync(join(folder, 'deleted')), existsSync(kept)]).toEqual([false, true]);
 });
+
+it('takes a device for nothing that could be uploaded', async () => {
+  const kinds = await service.pathKinds([folder, process.execPath, '/dev/null']);
+  expect(kinds).toEqual(['folder', 'file', 'missing']);
+});
