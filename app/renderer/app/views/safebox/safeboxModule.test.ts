@@ -1,0 +1,108 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { resultCodes } from '@protocol';
+import { spaceOf } from '@shared/spaces';
+import { register } from './register';
+
+const folder = { dir_key: 'tax', dir_name: 'tax' };
+const answers: Record<string, object> = {
+  SafeBoxCheckStatus: { safe_box_dirkey: 'top', safe_box_pdirkey: 'above' },
+  SafeBoxPasswordVerify: { is_correct: true, safe_token: 'token' },
+  SafeBoxPasswordSet: { safe_token: 'token' },
+};
+const nav = { namespaced: true, state: () => ({ curModAlias: 'disk' }) };
+store.registerModule('nav', nav as never);
+register();
+const state = store.state.safebox!;
+
+let sent: { name: string; data?: object }[];
+let isTokenEnded: boolean;
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  [sent, isTokenEnded] = [[], false];
+  const answer = async (name: string, data?: object) => {
+    sent.push({ name, data });
+    if (isTokenEnded) throw { ret: resultCodes.safeTokenEnded, msg: '' };
+    return answers[name] ?? { safe_rsp: { dir_list: [{ dir_list: [folder], finish_flag: true }] } };
+  };
+  startTestWindow({
+    'relq.invoke': ({ name, data }: { name: string; data: object }) => answer(name, data),
+    'sdk.disk.fetchSafeBoxList': () => answer('list'),
+    'sdk.disk.createSafeBoxDir': () => answer('createDir'),
+  });
+  await store.dispatch('safebox/lock');
+  await store.dispatch('safebox/checkSafeboxStatus');
+  await show('safebox');
+});
+afterEach(() => vi.useRealTimers());
+
+async function show(alias: string): Promise<void> {
+  Object.assign(store.state.nav, { curModAlias: alias });
+  await nextTick();
+}
+
+const unlock = (manner = {}) => store.dispatch('safebox/verifyPwd', { safeKey: 'key', ...manner });
+const count = (wanted: string) => sent.filter(({ name }) => name === wanted).length;
+
+it.each<[string, () => Promise<unknown>]>([
+  ['a listing', () => store.dispatch('safebox/refresh')],
+  ['a new token', () => store.dispatch('safebox/loadNewSafeToken')],
+  ['a deletion', () => spaceOf('safebox').remove([])],
+  ['a new folder', () => spaceOf('safebox').createDir({ dirKey: 'top', pdirKey: '' }, 'new')],
+])('drops all it has when %s finds the token ended, and lists no more', async (_, request) => {
+  await unlock();
+  expect(state.curNode?.getKidCount()).toBe(1);
+  isTokenEnded = true;
+  await request().catch(() => {});
+  expect(state).toMatchObject({ status: 'pwdverify', curNode: null, safeKey: '', safeToken: '' });
+
+  [sent, isTokenEnded] = [[], false];
+  for (const name of ['refresh', 'returnRoot', 'loadMoreFiles', 'retryLoad'] as const) {
+    await store.dispatch(`safebox/${name}`);
+  }
+  await store.dispatch('safebox/location', [folder]);
+  await store.dispatch('safebox/insertFileNode', { fileInfo: folder, destDirKey: 'top' });
+  expect([count('list'), state.status]).toEqual([0, 'pwdverify']);
+});
+
+it('stays open while it is shown, and for five minutes after', async () => {
+  await unlock();
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(count('SafeBoxRefreshToken')).toBeGreaterThanOrEqual(3);
+  await show('disk');
+  await vi.advanceTimersByTimeAsync(299_000);
+  expect(state).toMatchObject({ status: 'opened', loginTimeout: false });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(state).toMatchObject({ status: 'pwdverify', loginTimeout: true, rootNode: null });
+});
+
+it('opens nothing by a password given in the transfer list, and lets it time out', async () => {
+  await show('taskmanager');
+  await unlock({ isTaskManager: true });
+  await store.dispatch('safebox/returnRoot');
+  expect([count('list'), state.loginTimeout]).toEqual([0, false]);
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(state.loginTimeout).toBe(true);
+});
+
+it('changes recovery methods by the latest proof', async () => {
+  const safe_strategy = {};
+  const proofs: unknown[] = [];
+  const save = async () => {
+    await store.dispatch('safebox/setStrategy', { safe_strategy });
+    proofs.push(sent.at(-1)!.data);
+  };
+  store.commit('safebox/setKeyType', 1);
+  store.commit('safebox/setIndepToken', 'independent');
+  await save();
+  await unlock({ silent: true });
+  await save();
+  await store.dispatch('safebox/setPwd', { safe_key: 'new', safe_strategy, reset_password: true });
+  expect(sent.at(-1)!.data).toMatchObject({ reset_password: true });
+  await save();
+  expect(proofs).toMatchObject(['independent', 'key', 'new'].map((safe_key) => ({ safe_key })));
+});
