@@ -15,6 +15,7 @@ import {
   fillDrive,
   itemNamed,
   localTree,
+  namedService,
   namesOnScreen,
   openDrive,
   openTransferList,
@@ -63,6 +64,7 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   const clock = leapingClock();
   let top = '';
   const drive = await openDrive({
+    ...(await namedService()),
     now: clock.now,
     async fill(desktop) {
       await fillDrive(desktop, {
@@ -123,6 +125,7 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   await itemNamed(page, 'bill.pdf').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'PDF转' }).click();
   await page.getByRole('menuitem', { name: 'Word' }).click();
+  await dialog.getByText('文档已保存到原文档目录下').waitFor();
   await press(page, '取消');
   await chooseFromMenu(page, 'bill.docx', '重命名');
   await page.getByRole('option').getByRole('textbox').fill('copy.docx');
@@ -143,8 +146,13 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   const hits = page.getByRole('listbox', { name: '搜索结果' });
   await searchSafebox(page, 'hushed.t');
   await hits.getByText('hushed.t').first().click({ button: 'right' });
-  await page.getByRole('menuitem', { name: /所在/ }).click();
-  await itemNamed(page, 'hushed.jpg').waitFor();
+  await page.getByRole('menuitem', { name: '跳转到目录' }).click();
+  await hits.waitFor({ state: 'hidden' });
+  await press(page, /^上次修改时间/);
+  await press(page, /^上次修改时间/);
+  await expect
+    .poll(async () => (await namesOnScreen(page)).slice(-2))
+    .toEqual(['hushed.txt', 'hushed.jpg']);
 
   await searchSafebox(page, 'hushed');
   await hits.getByRole('option').nth(2).waitFor();

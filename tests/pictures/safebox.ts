@@ -37,7 +37,7 @@ async function takeCreation(page: Page, take: Camera): Promise<void> {
   await goTo(page, '保险箱');
   await takeAt(page, take, '未雨绸缪', 'unopened');
   await press(page, '开启保险');
-  await enterNewPassword(page, 'abc');
+  await page.getByLabel('再次输入').fill('abc');
   await page.getByLabel('新密码').fill('abcd');
   await takeAt(page, take, '两次输入密码不一致', 'new-password');
   await enterNewPassword(page, 'open1');

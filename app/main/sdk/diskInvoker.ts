@@ -56,7 +56,7 @@ export class DiskInvoker extends DriveRequests {
   }
 
   async checkUploadFile(file: UploadFileItem): Promise<UploadRsp> {
-    logger.trace(`[check upload file] ${JSON.stringify(file)}`);
+    logger.trace(`[check upload file] ${file.file_id}`);
     const item = new messages.FileItem(file);
     const [answer] = await this.uploadChecks_.run(() => this.sdk_.invoke('checkUploadFile', item));
     return answer!.toJsObject();
@@ -64,7 +64,7 @@ export class DiskInvoker extends DriveRequests {
 
   /** Resolves with the file's address once its cookie is stored, with nothing when there is none. */
   async checkDownloadFile(type: number, file: FileItem): Promise<DownloadItem | undefined> {
-    logger.trace(`[check download file] ${JSON.stringify(file)}`);
+    logger.trace(`[check download file] ${file.file_id}`);
     const item = new messages.FileItem(file);
     const [answer] = await this.downloadChecks_.run(() =>
       this.sdk_.invoke('checkDownloadFile', type, item),
@@ -85,7 +85,7 @@ export class DiskInvoker extends DriveRequests {
   }
 
   async checkPreviewFile(file: FileItem): Promise<PreviewRsp | undefined> {
-    logger.trace(`[check preview file] ${JSON.stringify(file)}`);
+    logger.trace(`[check preview file] ${file.file_id}`);
     const [answer] = await this.sdk_.invoke('checkPreviewFile', new messages.FileItem(file));
     const preview: PreviewRsp | undefined = answer?.toJsObject();
     if (!preview) return undefined;
@@ -98,7 +98,7 @@ export class DiskInvoker extends DriveRequests {
     file: FileItem,
     owner?: ShareDirOwner,
   ): Promise<DiskFileCloudPlayMsgRsp> {
-    logger.trace(`[check cloud play file] ${JSON.stringify(file)}`);
+    logger.trace(`[check cloud play file] ${file.file_id}`);
     const uin = owner?.share_root_dir_uin || this.sdk_.getUin();
     const item = new messages.FileItem(file);
     const [answer] = await this.sdk_.invoke('checkCloudPlayFile', item, uin);

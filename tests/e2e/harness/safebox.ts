@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 
 export async function goTo(page: Page, view: string): Promise<void> {
-  await page.getByRole('navigation').getByText(view, { exact: true }).click();
+  await page.getByRole('navigation', { name: '导航' }).getByText(view, { exact: true }).click();
 }
 
 export const passwordField = (page: Page) => page.getByPlaceholder('请输入保险箱密码');

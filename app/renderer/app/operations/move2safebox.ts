@@ -1,6 +1,7 @@
 import type { SdkError } from '@bridge';
 import { store } from '@core/store';
 import { resultCodes } from '@protocol/resultCodes';
+import { serviceAddress } from '@shared/base/serviceAddress';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { driveSpace } from '@shared/spaces';
@@ -38,6 +39,7 @@ async function moveIn(nodes: FileNode[], mod: string | undefined): Promise<void>
     explain: offerToCreate,
   });
   if (done.length === 0) return;
+  new Image().src = serviceAddress('/forget_pictures');
   takeOutOfViews(done, mod, driveSpace);
   store.commit('control/setRecentNeedUpdate', true);
   const safebox = store.view('safebox');

@@ -29,7 +29,7 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
 
     list: ({ dirKey }, loadParams) => list(dirKey, loadParams),
     listFolders: ({ dirKey }) => mapAnswers(list(dirKey), (page) => page.dir_list ?? []),
-    listAll: async (dirKey) => list(dirKey),
+    listAll: async (dirKey) => list(dirKey, { start: 0, count: Number.MAX_SAFE_INTEGER }),
     path: async (dirKey) =>
       renewing(await drive.fetchSafeBoxDirPath({ dirKey, ...proof() })).items ?? [],
     async createDir({ dirKey }, dirName) {
