@@ -56,5 +56,5 @@ export class ShareDirNode extends FileNode {
 
 /** The group in which a listed item lies, or which it is. */
 export function groupOf(node: FileNode | undefined): ShareDirNode | undefined {
-  return !node || node instanceof ShareDirNode ? node : groupOf(node.getParent());
+  return !node || node instanceof ShareDirNode ? node : groupOf(node.getParent?.());
 }
