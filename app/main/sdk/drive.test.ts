@@ -208,6 +208,19 @@ describe('the local database', () => {
   });
 });
 
+it('cuts the later pages of a picture group from what its first page brought', async () => {
+  const { client, main } = await signIn();
+  for (const name of ['b', 'c', 'd']) service.addFile(main, `${name}.jpg`);
+  const groupPage = async (start: number) => {
+    const pages = client.disk.fetchLibFileList(2, 1, {}, { ...byName, start, count: 2 });
+    return parsed((await answers(pages, 1))[0]).FileItem_items.map((file) => file.filename);
+  };
+  expect(await groupPage(0)).toEqual(['b.jpg', 'c.jpg']);
+  service.addFile(main, 'a.jpg');
+  expect(await groupPage(2)).toEqual(['d.jpg']);
+  expect(await groupPage(0)).toEqual(['a.jpg', 'b.jpg']);
+});
+
 it('pages a library by its endings, sizes and times', async () => {
   const { client, main } = await signIn();
   service.addFile(main, 'Report.DOCX', 3);

@@ -13,6 +13,7 @@ import type { DirItem } from '@protocol';
 import type { NativeRecord } from '@native/sdk/core';
 import { Invoker } from './build';
 import { answerSelection, type Selected, type SelectionOptions } from './answerSelection';
+import { isListName } from './listNames';
 import { fileOrder, safeBoxOrder, shareOrder, type Comparator } from './listOrder';
 import {
   envelope,
@@ -33,6 +34,21 @@ type NativeSafeBox = SafeBoxRecord<NativeRecord, NativeRecord>;
  * from the local database and then with what the server says; folders always come before files.
  */
 export class DriveListings extends Invoker {
+  /** The picture group that was listed last, in the order that was asked for. */
+  private shownGroup_?: { key: string; files: NativeRecord[] };
+
+  /** Asks for a list and listens to it in one call, for which a page need not wait. */
+  followList(
+    name: string,
+    args: unknown[],
+    received: (value: unknown) => void,
+    failed?: (error: SdkError) => void,
+  ): void {
+    if (!isListName(name)) throw new TypeError(`"${name}" is not a list`);
+    const list = this[name].bind(this) as (...args: unknown[]) => SdkReadbale<unknown>;
+    list(...args).then(received, failed);
+  }
+
   /** One sorted page of a folder. */
   fetchDirFileList(dirKey: string, params: FolderLoadParams): SdkReadbale<ListingRecord> {
     const result = new SdkReadbale<ListingRecord>();
@@ -277,18 +293,24 @@ export class DriveListings extends Invoker {
     params: LoadParams,
   ): SdkReadbale<JsonEnvelope<LibraryRecord>> {
     const result = new SdkReadbale<JsonEnvelope<LibraryRecord>>();
-    this.fetchLibFileListRecursivelyPromise(PICTURES, true)
-      .then(() => this.fetchGroupImage(groupId))
-      .then(({ file_list: files }) => {
-        const compare = fileOrder(params);
-        const first = params.sortField
-          ? selectFirst(params.start, params.count, files, compare).sort(compare)
-          : files;
-        const page = first.slice(params.start, params.start + params.count);
+    this.sortedGroup_(groupId, params)
+      .then((files) => {
+        const page = files.slice(params.start, params.start + params.count);
         result.setValue(libraryPage(page, files.length, params, 'final'));
       })
       .catch((error: SdkError) => result.error(error));
     return result;
+  }
+
+  /** Later pages are cut from what the first one brought. */
+  private async sortedGroup_(groupId: number, params: LoadParams): Promise<NativeRecord[]> {
+    const key = [groupId, params.sortField, params.sortReverse].join();
+    if (params.start > 0 && this.shownGroup_?.key === key) return this.shownGroup_.files;
+    if (!params.start) await this.fetchLibFileListRecursivelyPromise(PICTURES, true);
+    const { file_list: files } = await this.fetchGroupImage(groupId);
+    if (params.sortField) files.sort(fileOrder(params));
+    this.shownGroup_ = { key, files };
+    return files;
   }
 
   private listDir_(

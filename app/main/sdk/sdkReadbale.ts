@@ -26,7 +26,7 @@ export class SdkReadbale<Value> extends EventEmitter {
     this.deliverErrors_();
   }
 
-  /** Tells the window bridge to hand this object over as it is. */
+  /** Marks it as an object that a copy would spoil. */
   nocopy(): true {
     return true;
   }

@@ -36,15 +36,18 @@ function refuse(message: string): never {
   throw new Error(message);
 }
 
+type Listener = (value: unknown) => void;
+
 const shared = { dir_list: [{ name: 'a', left: undefined, call: () => {} }] };
-const multiShot = { nocopy: () => true, then: () => {} };
 const root = {
   sdk: {
     user: { getUin: () => shared },
     disk: {
       enveloped: postedOnly(() => ({ str: '[1]', needParse: true })),
       plain: postedOnly(() => shared),
-      fetchDirList: () => multiShot,
+      followList: postedOnly((name, args, received) => {
+        for (const source of ['local', 'server']) (received as Listener)([name, args, source]);
+      }),
       fail: postedOnly(() => vi.fn().mockRejectedValue({ ret: -1, msg: '失败' })()),
     },
   },
@@ -78,16 +81,26 @@ describe('ZyvoJSBridge', () => {
     expect(get).toHaveBeenCalledTimes(1);
   });
 
-  it('hands over plain data of its own, and multi-shot results as they are', async () => {
+  it('hands over plain data of its own', async () => {
     const disk = window.ZyvoJSBridge.sdk.disk as unknown as Record<string, () => unknown>;
     expect(await disk.enveloped!()).toEqual([1]);
     const copied = (await disk.plain!()) as typeof shared;
     expect(copied).toEqual({ dir_list: [{ name: 'a' }] });
     expect(Object.keys(copied.dir_list[0]!)).toEqual(['name']);
     expect(window.ZyvoJSBridge.sdk.user.getUin()).not.toBe(shared);
-    expect(disk.fetchDirList!()).toBe(multiShot);
     await expect(disk.fail!()).rejects.toEqual({ ret: -1, msg: '失败' });
     expect(disk.missing).toBeUndefined();
+  });
+
+  it('brings both answers of a list without blocking the page', async () => {
+    const answers: unknown[] = [];
+    window.ZyvoJSBridge.sdk.disk.fetchDirList('k').then((answer) => answers.push(answer));
+    await expect
+      .poll(() => answers)
+      .toEqual([
+        ['fetchDirList', ['k'], 'local'],
+        ['fetchDirList', ['k'], 'server'],
+      ]);
   });
 
   it('tells a task once what its calls threw, unless it has stopped the job', async () => {
