@@ -50,6 +50,7 @@ export const resultCodes = {
   pictureGroupNameTaken: 400202,
   pictureGroupFixed: 400203,
   noPicture: 400204,
+  noTextRecognition: 400205,
 
   independentPasswordSet: 400301,
   noIndependentPassword: 400302,
@@ -134,6 +135,8 @@ const texts: Record<number, string> = {
   [resultCodes.pictureGroupGone]: '分组不存在或已被删除',
   [resultCodes.pictureGroupNameTaken]: '已存在同名分组',
   [resultCodes.pictureGroupFixed]: '默认分组不能修改或删除',
+  [resultCodes.noTextRecognition]:
+    '图片中的文字未被搜索：服务所在的电脑缺少 tesseract 或其中文语言包 chi_sim',
   [resultCodes.noPicture]: '该文件不是图片',
 
   [resultCodes.independentPasswordSet]: '已设置独立密码',

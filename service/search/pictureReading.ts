@@ -1,6 +1,7 @@
 import type { ServiceCore } from '../part';
 import { Unreadable } from '../readers';
 import type { PictureField } from '../store/pictureWords';
+import { lacksTextRecognition } from './textRecognition';
 
 const readingOf = { tags: 'pictureTags', text: 'pictureText' } as const;
 
@@ -13,6 +14,7 @@ export class PictureReading {
   private readonly running = new Map<PictureField, Promise<void>>();
   private readonly watch: NodeJS.Timeout | undefined;
   private lacksProgram = false;
+  private hasSeenProgram = false;
   private isClosed = false;
 
   /** With an endless `rest` only a search makes it begin. */
@@ -38,6 +40,14 @@ export class PictureReading {
   /** Takes seconds for each picture, so nobody waits for it. */
   readTexts(): void {
     if (!this.lacksProgram) void this.keepReading('text');
+  }
+
+  /** Pictures wait for a program that is missing. Once it is installed, their reading can go on. */
+  async waitsForProgram(): Promise<boolean> {
+    if (this.hasSeenProgram || !this.core.store.pictureWords.nextUnread('text')) return false;
+    this.lacksProgram = await lacksTextRecognition();
+    this.hasSeenProgram = !this.lacksProgram;
+    return this.lacksProgram;
   }
 
   async close(): Promise<void> {
@@ -82,6 +92,7 @@ export class PictureReading {
 
   private missProgram(): void {
     this.lacksProgram = true;
+    this.hasSeenProgram = false;
     this.core.log('Text in pictures is not searched: tesseract with "chi_sim" is not installed');
   }
 }

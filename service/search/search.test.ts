@@ -1,5 +1,6 @@
 import sharp from 'sharp';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
 import type { ServiceOptions } from '../service';
 import { startTestService, type TestService, type TestUser } from '../testing';
@@ -101,6 +102,17 @@ it('reads the words in pictures by itself, also in those left from before a rest
   const kept = service.store.database.prepare('SELECT text FROM picture_words WHERE sha = ?');
   expect(kept.get(sha)).toBeUndefined();
 }, 120_000);
+
+it('says that the program for text in pictures is missing, until it is installed', async () => {
+  service.addFile(user.mainFolder, 'plain.jpg', await blank('red').jpeg().toBuffer());
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('PATH', service.dataFolder);
+  await expect(search({ keyword: 'a', type: 8 })).rejects.toMatchObject({
+    ret: resultCodes.noTextRecognition,
+  });
+  vi.unstubAllEnvs();
+  expect((await search({ keyword: 'a', type: 8 })).names).toEqual([]);
+});
 
 it("adds the hits of other areas to those of the user's drive", async () => {
   const note = (note_title: string) => [

@@ -60,9 +60,13 @@ export function searchCommands(
           // Its hits join those of the names in one list, which goes on as long as there are names.
           return { search_result_list: hits, finish_flag: search.namesFitPage(query) };
         }
-        case SearchType.pictureTexts:
+        case SearchType.pictureTexts: {
+          const lacksProgram = await pictures.waitsForProgram();
           pictures.readTexts();
-          return pageOf(context, query, search.byPicture('text', query));
+          const hits = search.byPicture('text', query);
+          if (lacksProgram && hits.length === 0) throw new Refusal(resultCodes.noTextRecognition);
+          return pageOf(context, query, hits);
+        }
         case SearchType.pictureTags:
           await isSoonDone(pictures.readTags());
           return pageOf(context, query, search.byPicture('tags', query));

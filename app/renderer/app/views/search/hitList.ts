@@ -24,6 +24,8 @@ const PAUSE_BEFORE_REPEAT = 500;
 export class HitList extends ItemCollection<SearchNode> {
   /** The hits of the first page. */
   firstPageSize = 0;
+  /** What the service lacks for this type of search, in its own words. */
+  lack = '';
   private total = 0;
   private search: Search | undefined = undefined;
   readonly listing = new Listing<SearchNode, HitList>({
@@ -47,6 +49,7 @@ export class HitList extends ItemCollection<SearchNode> {
     this.listing.stop();
     this.removeAll();
     this.search = undefined;
+    this.lack = '';
     this.total = this.firstPageSize = 0;
   }
 
@@ -83,7 +86,12 @@ export class HitList extends ItemCollection<SearchNode> {
       try {
         return await service.searchByKeyword({ type: this.type, keyword, localContext, location });
       } catch (error) {
-        const isEarly = (error as SdkError).ret === resultCodes.searchNotReady;
+        const { ret, msg } = error as SdkError;
+        if (ret === resultCodes.noTextRecognition && this.search === search) {
+          this.lack = msg;
+          return undefined;
+        }
+        const isEarly = ret === resultCodes.searchNotReady;
         if (!isEarly || repeats === MOST_REPEATS) throw error;
         await new Promise((resolve) => setTimeout(resolve, PAUSE_BEFORE_REPEAT));
         if (this.search !== search) throw error;

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import type { SearchResult } from '@protocol';
+import { resultCodes, type SearchResult } from '@protocol';
 import { zvToast } from '@shared/ui';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -60,6 +60,14 @@ it('gives a newer search none of the hits of the one that still runs', async () 
   letOldAnswer();
   await new Promise((resolve) => setTimeout(resolve));
   expect(listed()).toEqual(['new']);
+});
+
+it('takes a missing text recognition for a remark, not for a failure', async () => {
+  const refusal = { ret: resultCodes.noTextRecognition, msg: '缺少 tesseract' };
+  answer = ({ type }) => (type === 8 ? vi.fn().mockRejectedValue(refusal)() : last());
+  await store.dispatch('search/onSearch', 'x');
+  const pictures = store.state.search!.hits[8];
+  expect([pictures.lack, pictures.isLoadDone()]).toEqual([refusal.msg, true]);
 });
 
 it('lists an item once, goes on with the names after the texts have ended, and removes from both', async () => {
