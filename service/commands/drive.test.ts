@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { encodeRequest, resultCodes } from '@protocol';
 import { textDocument } from '../seed/contents';
@@ -343,6 +344,27 @@ it('finds documents by what they say, after the hits in names', async () => {
 });
 
 describe('recent activity', () => {
+  it('shows pictures that were uploaded in one go together, though they name no batch', async () => {
+    const content = Buffer.from('content');
+    const file_sha = createHash('sha1').update(content).digest('hex');
+    const upload = (filename: string) =>
+      user.command('DiskFileUpload', {
+        pdir_key: user.mainFolder,
+        filename,
+        file_size: content.length,
+        file_sha,
+        file_data: content.toString('base64'),
+      });
+    for (const name of ['a.jpg', 'b.txt', 'c.txt', 'd.png', 'e.jpg']) await upload(name);
+    now += 10 * 60_000;
+    await upload('later.jpg');
+    const { feed_list } = await user.command('GetRecentFeedDayList', {});
+    const entries = feed_list![0].feed_items!.map(({ feed_detail }) =>
+      feed_detail!.file_list!.map((file) => file.filename).join(),
+    );
+    expect(entries).toEqual(['later.jpg', 'a.jpg,d.png,e.jpg', 'c.txt', 'b.txt']);
+  });
+
   it('shows what was done day by day and forgets what is deleted or hidden', async () => {
     const first = await makeFolder('first');
     now += 24 * 60 * 60 * 1000;

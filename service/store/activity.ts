@@ -45,6 +45,8 @@ export interface ActivityPosition {
   id: number;
 }
 
+const LONGEST_PAUSE_IN_RUN = 60_000;
+
 const liveItems = `activity_items
   LEFT JOIN folders ON folders.id = activity_items.folder
   LEFT JOIN files ON files.id = activity_items.file
@@ -63,9 +65,11 @@ export class Activity {
   ) {}
 
   /** Actions with the same `batch` on one day are one entry for each kind of item. */
-  add(uin: number, action: number, item: ActivityItem, batch = newKey()): void {
+  add(uin: number, action: number, item: ActivityItem, batch?: string): void {
     const now = this.now();
     const kind = this.kindOf(item);
+    const joinsRun = !batch && kind === 'media' && action === ActivityAction.uploaded;
+    const key = joinsRun ? this.runOfMedia(uin, now) : `${kind} ${batch ?? newKey()}`;
     const entry = this.database
       .prepare(
         `INSERT INTO activity (uin, day, action, batch, created, modified)
@@ -73,7 +77,7 @@ export class Activity {
          ON CONFLICT DO UPDATE SET modified = excluded.modified RETURNING id`,
       )
       .pluck()
-      .get({ uin, day: startOfDay(now), action, batch: `${kind} ${batch}`, now }) as number;
+      .get({ uin, day: startOfDay(now), action, batch: key, now }) as number;
     const { folder = null, file = null, share = null, note = null } = item;
     // With the "+" the item's own index is used; by the entry's, each file of a batch would look
     // at all before it.
@@ -141,6 +145,19 @@ export class Activity {
   hide(uin: number, entries: number[]): void {
     const hide = this.database.prepare('UPDATE activity SET hidden = 1 WHERE id = ? AND uin = ?');
     for (const entry of entries) hide.run(entry, uin);
+  }
+
+  /** Uploads to a drive name no batch. Pictures and videos that follow each other closely are one. */
+  private runOfMedia(uin: number, now: number): string {
+    const running = this.database
+      .prepare(
+        `SELECT batch FROM activity INDEXED BY activity_by_time
+         WHERE uin = ? AND day = ? AND modified > ? AND hidden = 0 AND batch LIKE 'run %'
+         ORDER BY modified DESC LIMIT 1`,
+      )
+      .pluck()
+      .get(uin, startOfDay(now), now - LONGEST_PAUSE_IN_RUN) as string | undefined;
+    return running ?? `run ${newKey()}`;
   }
 
   /** Pictures and videos are counted and shown together, and no other file among them. */
