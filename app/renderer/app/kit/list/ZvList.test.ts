@@ -45,6 +45,13 @@ it('selects by click, Ctrl and Shift from one anchor', async () => {
   expect(selected()).toEqual([7, 8]);
 });
 
+it('asks for the next page when all that was listed has gone', async () => {
+  await list.setProps({ hasLoadDone: false });
+  expect(list.emitted('loadMore')).toBeUndefined();
+  await list.setProps({ nodeList: [] });
+  expect(list.emitted('loadMore')).toHaveLength(1);
+});
+
 it('selects everything by Ctrl+A, drawn or not, but leaves text fields alone', async () => {
   expect(rows().length).toBeLessThan(60);
   await press('a', { ctrlKey: true });

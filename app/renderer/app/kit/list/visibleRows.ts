@@ -86,7 +86,10 @@ export function useVisibleRows(
     if (scrollBox.value) scrollBox.value.scrollTop = scrollTop;
   });
   onBeforeUnmount(() => sizes.disconnect());
-  watch(totalHeight, () => follow(false), { flush: 'post' });
+  // When the last listed row goes, nothing is left to scroll for those that were never listed.
+  watch(totalHeight, (height) => (height ? follow(false) : options.nearEnd(false)), {
+    flush: 'post',
+  });
 
   return {
     rows,
