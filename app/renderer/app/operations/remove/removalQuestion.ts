@@ -50,5 +50,8 @@ function noteQuestion(nodes: FileNode[], mod: string): Question {
 
 function retentionText(): string {
   if (store.getters['userInfo/superVip']) return '超级会员尊享删除文件回收站保留90天';
-  return store.getters['userInfo/vip'] ? '删除后可在回收站保留30天' : '删除后可在回站站保留7天';
+  if (store.getters['userInfo/vip']) return '删除后可在回收站保留30天';
+  // The bin counts its days by the service's word.
+  const days = store.state.userInfo.terminal_info?.recycle_valid_period;
+  return days ? `删除后可在回收站保留${days}天` : '删除后可在回站站保留7天';
 }
