@@ -88,9 +88,18 @@ export class ChildList {
   set(nodes: readonly FileNode[]): void {
     // A page mostly changes only the end of a long list.
     const before = this.records.nodes;
+    const shown = this.get('nodes');
     let same = 0;
-    while (same < nodes.length && before[same]?._self === nodes[same]) same += 1;
+    while (same < nodes.length && shown[same] === nodes[same]) same += 1;
     const wanted = new Set(nodes.slice(same).map((node) => toRaw(node)));
+    const { dirs } = this.records;
+    const isArranged = dirs.length === 0 || before[dirs.length - 1] === dirs.at(-1);
+    if (same === before.length && isArranged && ![...wanted].some((record) => record._is_dir)) {
+      this.append(nodes.slice(same));
+      const added = this.records.nodes.slice(same).map((record) => record._self);
+      this.handedOut.set('nodes', shown.concat(added));
+      return;
+    }
     for (const record of before.slice(same)) if (!wanted.has(record)) this.release(record);
     const rest = [...wanted].filter((record) => record._holder === this || this.take(record));
     const held = before.slice(0, same).concat(rest);

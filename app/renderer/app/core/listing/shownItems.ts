@@ -34,9 +34,6 @@ export class ShownItems<Item extends ListItem> {
   /** Shows the items of these pages in their order; `arrived` has the latest word on some. */
   show(pages: readonly (readonly string[])[], arrived: readonly Item[]): void {
     this.followHolder();
-    for (const entry of this.entries) {
-      if (entry.listedName !== entry.record.getName()) entry.listedName = undefined;
-    }
     for (const item of arrived) this.take(item);
     this.entries = this.withOwnEntries(this.listedIn(pages));
     this.holder.setKidNodes(this.entries.map(({ item }) => item));
@@ -60,7 +57,7 @@ export class ShownItems<Item extends ListItem> {
     const known = this.byId.get(id);
     if (!known) {
       if (!this.removed.has(id)) this.byId.set(id, entryOf(newer, newer.getName()));
-    } else if (known.listedName !== undefined) {
+    } else if (!isOwn(known)) {
       known.item.update?.(newer);
       known.listedName = known.record.getName();
     } else if (known.record.getName() === newer.getName()) {
@@ -87,10 +84,11 @@ export class ShownItems<Item extends ListItem> {
     const followers = new Map<Entry<Item> | undefined, Entry<Item>[]>();
     let ahead: Entry<Item> | undefined;
     for (const entry of this.entries) {
-      if (entry.listedName === undefined) {
+      const isListed = entry.round === this.round;
+      if (!isListed && isOwn(entry)) {
         if (!followers.has(ahead)) followers.set(ahead, []);
         followers.get(ahead)!.push(entry);
-      } else if (entry.round === this.round) ahead = entry;
+      } else if (isListed) ahead = entry;
       else this.byId.delete(entry.record.getId());
     }
     if (followers.size === 0) return listed;
@@ -101,6 +99,12 @@ export class ShownItems<Item extends ListItem> {
     }
     return all;
   }
+}
+
+/** Notices a rename. Asked only where it matters, since looking at every item takes a frame. */
+function isOwn(entry: Entry<ListItem>): boolean {
+  if (entry.listedName !== entry.record.getName()) entry.listedName = undefined;
+  return entry.listedName === undefined;
 }
 
 function entryOf<Item>(item: Item, listedName: string | undefined): Entry<Item> {
