@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { startDesktop, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
+import { measureList } from './lists/measureList';
 
 const FILES = 100_000;
+const MANY_HITS = 3000;
 const ROUNDS = 5;
 const stems = ['季度报告', 'Holiday', '会议记录（草稿）', 'invoice', 'Résumé'];
 const endings = ['zip', 'jpg', 'mp3', 'js', 'docx', 'png', 'json'];
@@ -29,7 +31,7 @@ export async function measure(): Promise<Figure[]> {
         note: `median of ${ROUNDS}, longest ${Math.round(times.at(-1)!)}`,
       });
     }
-    return figures;
+    return [...figures, ...(await measureManyHits(page))];
   } finally {
     await desktop.remove();
   }
@@ -50,6 +52,21 @@ function fillDrive({ service, user }: TestDesktop): void {
     }
     store.database.exec("UPDATE picture_words SET text = '', tags = ''");
   });
+}
+
+/** The hits on the page, paged on for a long while. */
+async function measureManyHits(page: Page): Promise<Figure[]> {
+  const count = await page.evaluate(async (wanted) => {
+    const list = document.querySelector('.flow-list')!;
+    const rows = list.getElementsByClassName('flow-row');
+    while (rows.length < wanted) {
+      list.scrollTop = list.scrollHeight;
+      await new Promise(requestAnimationFrame);
+    }
+    list.scrollTop = 0;
+    return rows.length;
+  }, MANY_HITS);
+  return measureList(page, 'search with 3,000 hits listed', count, '.flow-list');
 }
 
 async function timeToFirstHit(page: Page, keyword: string): Promise<number> {

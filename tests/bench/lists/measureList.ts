@@ -7,11 +7,16 @@ export const FRAME_TIME = 1000 / 60;
 const SELECT_ALL_TIME = 100;
 
 /** Scrolls through the list on the page, which holds that many entries, and selects them all. */
-export async function measureList(page: Page, name: string, entries: number): Promise<Figure[]> {
+export async function measureList(
+  page: Page,
+  name: string,
+  entries: number,
+  box?: string,
+): Promise<Figure[]> {
   return [
     {
       name: `${name}: a frame while scrolling`,
-      figure: await measureScrolling(page),
+      figure: await measureScrolling(page, box),
       aim: FRAME_TIME,
       better: 'lower',
       note: 'ms of the processor',
@@ -51,14 +56,17 @@ async function readProcessorTime(session: CDPSession): Promise<number> {
 
 function measureSelectAll(page: Page, entries: number): Promise<number> {
   return page.evaluate(async (count) => {
-    const list = document.querySelector<HTMLElement>('[role=listbox]')!;
+    const lists = [...document.querySelectorAll<HTMLElement>('[role=listbox]')];
+    const list = lists.find((each) => each.checkVisibility())!;
     const start = performance.now();
     list.dispatchEvent(
       new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true, cancelable: true }),
     );
     await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-    const selected = document.querySelector('[role=status]')?.textContent;
-    if (!selected?.includes(String(count))) throw new Error(`selected: ${selected}`);
+    const selected = [...document.querySelectorAll('[role=status]')]
+      .map((status) => status.textContent)
+      .join();
+    if (!selected.includes(String(count))) throw new Error(`selected: ${selected}`);
     return performance.now() - start;
   }, entries);
 }
