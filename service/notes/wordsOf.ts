@@ -18,5 +18,9 @@ export function wordsOf(type: number, content: string): string {
     type === NoteType.markdown
       ? content
       : content.replace(/<(?:br|\/(?:p|div|li|pre|h\d))\b[^<>]*>/gi, '\n').replace(/<[^<>]*>/g, '');
+  return decodeEntities(text);
+}
+
+export function decodeEntities(text: string): string {
   return text.replace(/&(#?\w{2,4});/g, (entity, name: string) => entities[name] ?? entity);
 }

@@ -11,6 +11,7 @@ import { newKey } from '../store/keys';
 import { BlobStore } from '../transfer/blobStore';
 import { archive, pdf, picture, slides, spreadsheet, textDocument, video } from './contents';
 import { melody } from './music';
+import { addSampleNotes } from './notes';
 
 const MINUTE = 60_000;
 const day = 24 * 60 * MINUTE;
@@ -77,6 +78,8 @@ class Seeder {
     );
     for (const [, add] of missing) await add();
     if (this.store.groups.ofMember(this.uin).length === 0) await this.group();
+    this.at(2, '16:45');
+    this.store.transaction(() => addSampleNotes(this.store, this.uin));
     return missing.map(([name]) => name);
   }
 

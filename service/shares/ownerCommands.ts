@@ -2,6 +2,7 @@ import { resultCodes, type ZyvoShareAddV2MsgReq } from '@protocol';
 import { requireFile, requireFolder, spaceOfHead } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
+import { requireNote } from '../notes/noteCommands';
 import { Refusal } from '../refusal';
 import { isFile, type Item } from '../rights';
 import { AccountStatus } from '../store/accountStates';
@@ -92,16 +93,18 @@ function addShare(context: CommandContext, request: ZyvoShareAddV2MsgReq): Share
   const items = isInvitation
     ? [requireGroup(context, request)]
     : requireItems(context, space, request);
-  const isOneFile = items.length === 1 && isFile(items[0]);
+  const notes = isInvitation ? [] : requireNotes(context, space, request);
+  const isOneFile = items.length === 1 && isFile(items[0]) && notes.length === 0;
   const share = store.shares.add({
     maker: account.uin,
     space,
-    name: request.share_name?.slice(0, LONGEST_NAME) || items[0].name,
+    name: request.share_name?.slice(0, LONGEST_NAME) || (items.at(0)?.name ?? notes[0].title),
     kind: isInvitation ? 'invitation' : request.is_editable && isOneFile ? 'document' : 'items',
   });
   for (const item of items) {
     store.shares.addItem(share.id, isFile(item) ? { file: item.id } : { folder: item.id });
   }
+  for (const note of notes) store.shares.addItem(share.id, { note: note.id });
   if (space === context.drive) {
     store.activity.add(account.uin, ActivityAction.shared, { share: share.id });
   }
@@ -110,17 +113,23 @@ function addShare(context: CommandContext, request: ZyvoShareAddV2MsgReq): Share
 
 function requireItems(context: CommandContext, space: number, request: ZyvoShareAddV2MsgReq) {
   const { dir_list = [], file_list = [], note_list = [] } = request;
-  if (note_list.length > 0) throw new Refusal(resultCodes.noteGone);
-  if (dir_list.length + file_list.length > MOST_SHARED_ITEMS) {
+  if (dir_list.length + file_list.length + note_list.length > MOST_SHARED_ITEMS) {
     throw new Refusal(resultCodes.tooManyItems, `一次最多分享${MOST_SHARED_ITEMS}项`);
   }
   const folders = dir_list.map(({ dir_key }) => requireFolder(context, 'read', dir_key));
   const files = file_list.map(({ file_id }) => requireFile(context, 'read', file_id));
   const items: Item[] = [...folders, ...files];
-  if (items.length === 0) throw new Refusal(resultCodes.badRequest);
+  if (items.length + note_list.length === 0) throw new Refusal(resultCodes.badRequest);
   if (folders.some(({ parent }) => parent === null)) throw new Refusal(resultCodes.topFolder);
   if (items.some((item) => item.space !== space)) throw new Refusal(resultCodes.notAllowed);
   return items;
+}
+
+/** A team's links hold nobody's own notes. */
+function requireNotes(context: CommandContext, space: number, request: ZyvoShareAddV2MsgReq) {
+  const notes = (request.note_list ?? []).map((key) => requireNote(context, key));
+  if (notes.length > 0 && space !== context.drive) throw new Refusal(resultCodes.notAllowed);
+  return notes;
 }
 
 function requireGroup(context: CommandContext, { dir_list = [] }: ZyvoShareAddV2MsgReq): Item {

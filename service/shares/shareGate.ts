@@ -22,14 +22,15 @@ export class ShareGate {
 
   /** Refuses, with the reason, a link that nobody can use. */
   find(key = ''): Share {
-    const { shares, accounts, accountStates } = this.core.store;
+    const { shares, notes, accounts, accountStates } = this.core.store;
     const share = shares.byKey(key);
     if (!share || accounts.byUin(share.maker)!.blocked) throw new Refusal(resultCodes.shareGone);
     if (accountStates.isFrozen(share.maker)) {
       throw new Refusal(resultCodes.shareGone, '分享者的账号受限，暂时无法访问');
     }
     const first = shares.folders(share.id, 0, 1)[0] ?? shares.files(share.id, 0, 1)[0];
-    if (!first) throw new Refusal(resultCodes.sharedItemsGone);
+    if (!first && notes.ofShare(share.id).length === 0)
+      throw new Refusal(resultCodes.sharedItemsGone);
     return share;
   }
 

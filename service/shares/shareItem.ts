@@ -8,9 +8,10 @@ const ShareType = { secret: 0, open: 1 };
 
 /** A link's record, without its password. */
 export function shareItem(context: CommandContext, share: Share): ShareItem {
-  const { shares, folders } = context.store;
+  const { shares, folders, notes } = context.store;
   const count = shares.countItems(share.id);
   const [file] = shares.files(share.id, 0, 1);
+  const hasNotes = notes.ofShare(share.id).length > 0;
   const address = context.address + sharePath(share);
   const seconds = Math.floor(share.created / 1000);
   return {
@@ -20,7 +21,8 @@ export function shareItem(context: CommandContext, share: Share): ShareItem {
     short_url: address,
     create_time: seconds,
     share_time: seconds,
-    result: count.folders + count.files > 0 ? resultCodes.done : resultCodes.sharedItemsGone,
+    result:
+      hasNotes || count.folders + count.files > 0 ? resultCodes.done : resultCodes.sharedItemsGone,
     type: share.sealed_password ? ShareType.secret : ShareType.open,
     remain_time: NO_END,
     dir_count: count.folders,

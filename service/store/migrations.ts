@@ -518,6 +518,10 @@ const steps: readonly string[] = [
     answers TEXT
   ) STRICT;
   `,
+  `
+  ALTER TABLE share_items ADD COLUMN note INTEGER REFERENCES notes ON DELETE CASCADE;
+  CREATE UNIQUE INDEX share_items_of_note ON share_items (note, share);
+  `,
 ];
 
 /**

@@ -78,6 +78,12 @@ export class Notes {
     return this.countWhere(deleted, { uin });
   }
 
+  /** Those of a share link that are not deleted. */
+  ofShare(share: number): Note[] {
+    const shared = 'SELECT note FROM share_items WHERE share = @share';
+    return this.select(`id IN (${shared}) AND clear_time IS NULL ORDER BY id`, { share });
+  }
+
   /** The latest notes that hold the keyword in that column, whatever the case of its letters. */
   search(uin: number, column: 'title' | 'words', keyword: string, count: number): Note[] {
     return this.select(

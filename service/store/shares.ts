@@ -53,10 +53,13 @@ export class Shares {
       .get({ ...share, key: newKey(), created: this.now() })!;
   }
 
-  addItem(share: number, { folder, file }: { folder?: number; file?: number }): void {
+  addItem(
+    share: number,
+    { folder, file, note }: Partial<Record<'folder' | 'file' | 'note', number>>,
+  ): void {
     this.database
-      .prepare('INSERT OR IGNORE INTO share_items (share, folder, file) VALUES (?, ?, ?)')
-      .run(share, folder ?? null, file ?? null);
+      .prepare('INSERT OR IGNORE INTO share_items (share, folder, file, note) VALUES (?, ?, ?, ?)')
+      .run(share, folder ?? null, file ?? null, note ?? null);
   }
 
   remove(id: number): void {

@@ -13,6 +13,7 @@ import { sharePath } from '../shareItem';
 import { avatar } from './linkNotices';
 import { linkStyle } from './linkStyle';
 import type { LinkVisit } from './linkVisit';
+import { noteStyle, sharedNotes } from './sharedNotes';
 
 const PAGE_LENGTH = 200;
 const VIEWED_KINDS = ['pdf', 'docx', 'xlsx', 'pptx', 'txt', 'md'];
@@ -23,6 +24,11 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
   const page = Math.min(1e6, Math.max(1, Math.trunc(Number(url.searchParams.get('page'))) || 1));
   const start = (page - 1) * PAGE_LENGTH;
   const { folders, files, total } = sharedItems(guest, share, folder, start, PAGE_LENGTH);
+  const notes = folder || page > 1 ? html`` : sharedNotes(visit);
+  const style = linkStyle + noteStyle;
+  if (total === 0 && notes.text) {
+    return showPage(visit, share.name, html`${head(visit, false)} ${notes}`, { style });
+  }
   const rows = [...folders, ...files].map((item) => itemRow(visit, item));
   const turn = (to: number, text: string) => {
     const address = sharePath(share, { ...(folder && { dir: folder.key }), page: String(to) });
@@ -37,24 +43,30 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
       <span class="quiet">共${String(total)}项</span>
       ${page > 1 ? turn(page - 1, '上一页') : ''}
       ${start + PAGE_LENGTH < total ? turn(page + 1, '下一页') : ''}
-    </p>`;
-  showPage(visit, share.name, body, { style: linkStyle });
+    </p>
+    ${notes}`;
+  showPage(visit, share.name, body, { style });
 }
 
-function head({ share, guest }: LinkVisit): Markup {
+function head({ share, guest }: LinkVisit, hasFiles = true): Markup {
   const { nickname } = guest.store.accounts.byUin(share.maker)!;
   const isOwn = guest.caller.uin === share.maker;
+  const fileActions = html`<form
+    class="row"
+    method="post"
+    action="${sharePath(share, { save: '' })}"
+  >
+    <a class="button" href="${sharePath(share, { client: '' })}">用客户端下载</a>
+    ${isOwn ? '' : html`<button>保存到Zyvo</button>`}
+    <a class="button primary" href="${sharePath(share, { download: '' })}">下载全部</a>
+  </form>`;
   return html`<div class="row sharer">
     ${avatar(nickname)}
     <div>
       <h1><bdi>${share.name}</bdi></h1>
       <p class="quiet"><bdi>${nickname}</bdi>分享于 ${dayOf(share.created)}</p>
     </div>
-    <form class="row" method="post" action="${sharePath(share, { save: '' })}">
-      <a class="button" href="${sharePath(share, { client: '' })}">用客户端下载</a>
-      ${isOwn ? '' : html`<button>保存到Zyvo</button>`}
-      <a class="button primary" href="${sharePath(share, { download: '' })}">下载全部</a>
-    </form>
+    ${hasFiles ? fileActions : ''}
   </div>`;
 }
 

@@ -25,7 +25,7 @@ export async function revertNote(state: NoteState, note: NoteNode): Promise<void
   if (!rsp_item_list?.some(({ retcode }) => !retcode)) throw new Error('笔记还原失败');
   recount(state);
   if (state.curGroupId < 0) removeLocalNote(state, note);
-  else void loadNotes(state);
+  else void loadNotes(state, true);
   note.setDeleted(false);
   zvToast.ok('笔记已还原');
 }
@@ -73,5 +73,5 @@ export async function removeGroup(state: NoteState, group: NoteGroup): Promise<v
   recount(state);
   zvToast.ok('笔记分组删除成功！');
   if (state.curGroupId === group.group_id) await switchGroup(state, ALL_NOTES.group_id);
-  else if (state.curGroupId <= 0) await loadNotes(state);
+  else if (state.curGroupId <= 0) await loadNotes(state, true);
 }

@@ -24,7 +24,7 @@ export function switchGroup(state: NoteState, groupId: number): Promise<void> {
 }
 
 /** Lists the current group anew and opens its first note, unless the user is at another by then. */
-export async function loadNotes(state: NoteState): Promise<void> {
+export async function loadNotes(state: NoteState, keepsOpen = state.isFromOtherMod): Promise<void> {
   const { opening } = state.turns;
   const notes = await fetchPage(state, 0);
   if (!notes) return;
@@ -32,10 +32,10 @@ export async function loadNotes(state: NoteState): Promise<void> {
   const open = state.curEditNoteNode;
   const listed = notes.filter((note) => note === open || !state.emptied.has(note));
   state.noteList = isRecycled ? listed : sorted([...new Set([...ownNotes(state), ...listed])]);
-  const isAtWork = state.turns.opening !== opening || (open && isAheadOfService(open));
-  const isKept = (isAtWork || state.isFromOtherMod) && (!open || state.noteList.includes(open));
-  state.isFromOtherMod = false;
-  if (!isKept) await openNote(state, state.noteList[0]);
+  const isListed = open !== null && state.noteList.includes(open);
+  if (state.turns.opening !== opening && (isListed || !open)) return;
+  const stays = isListed && (keepsOpen || isAheadOfService(open));
+  await openNote(state, stays ? open : state.noteList[0]);
 }
 
 /** Only the recycle bin comes in pages. */
@@ -78,7 +78,7 @@ export async function topNote(state: NoteState, found: NoteNode): Promise<void> 
   await noteService.refreshNoteInfo({ note_id: note.getId() }).catch(showFailure);
   state.listChanges += 1;
   await opened;
-  if (!state.isLoading) state.isFromOtherMod = false;
+  state.isFromOtherMod = false;
   note.setModifyTime(Date.now());
   state.noteList = sorted(state.noteList);
 }

@@ -66,6 +66,10 @@ export const noteModule = defineModule({
       if (open && !open.getId() && state.emptied.has(open)) removeLocalNote(state, open);
       await Promise.all([loadCounts(state).catch(showFailure), loadNotes(state)]);
     },
+    /** Other views delete notes too. The open one stays open. */
+    async catchUp({ state }) {
+      await Promise.all([loadCounts(state).catch(showFailure), loadNotes(state, true)]);
+    },
     switchGroup: ({ state }, groupId: number) => switchGroup(state, groupId),
     loadMoreNotes: ({ state }) => loadMoreNotes(state),
     openNote: ({ state }, note: NoteNode) => openNote(state, note),

@@ -1,0 +1,137 @@
+import type { NoteItem, NoteModifyMsgReq } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
+
+interface StoredNote {
+  text: string;
+  type: number;
+  group: number;
+  version: number;
+  isDeleted: boolean;
+}
+
+interface RawCommand {
+  name: string;
+  data: { offset: number; count: number; note_id: string; note_ids: string[] };
+}
+
+/** For tests: the notes of a service whose requests and answers take their time, or fail. */
+export class ModelService {
+  readonly notes = new Map<string, StoredNote>();
+  failureRate = 0;
+  /** How long the next requests are under way. */
+  delays: number[] = [];
+  private clock = 0;
+
+  constructor(private readonly random = () => 0.1) {}
+
+  readonly answers = {
+    'sdk.note.fetchNoteList': (group: number) =>
+      this.slowly(() => ({ items: this.items((note) => isLiveIn(note, group)) })),
+    'sdk.note.fetchNoteDetail': (id: string, isDeleted: boolean) =>
+      this.slowly(() => ({ item: itemOf(id, this.find(id, isDeleted), true) })),
+    'sdk.note.fetchNoteGroupList': () =>
+      this.slowly(() => ({
+        group_items: [1, 101].map((group_id) => ({
+          group_id,
+          note_count: this.items((note) => isLiveIn(note, group_id)).length,
+        })),
+      })),
+    'sdk.note.addNote': (request: NoteModifyMsgReq) =>
+      this.slowly(() => {
+        const note_id = this.add(textOf(request), request.note_type, request.group_id);
+        return { note_id, diff_version: this.clock, note_mtime: this.clock };
+      }),
+    'sdk.note.modifyNote': (request: NoteModifyMsgReq) =>
+      this.slowly(() => {
+        const change = { text: textOf(request), group: request.group_id, version: ++this.clock };
+        Object.assign(this.find(request.note_id!), change);
+        if (this.random() < this.failureRate) throw new Error('The answer is lost');
+        return { diff_version: this.clock, note_mtime: this.clock };
+      }),
+    'sdk.note.deleteNote': ({ note_ids: [id] }: RawCommand['data']) =>
+      this.slowly(() => (this.find(id).isDeleted = true)),
+    'sdk.note.moveNoteToGroup': ([id]: string[], group: number) =>
+      this.slowly(() => {
+        this.find(id).group = group;
+        return { ret_msg: [{ retcode: 0 }] };
+      }),
+    'relq.invoke': (command: RawCommand) => this.slowly(() => this.carryOut(command)),
+  };
+
+  add(text: string, type = 2, group = 1): string {
+    const id = String(this.notes.size + 1);
+    this.notes.set(id, { text, type, group, version: ++this.clock, isDeleted: false });
+    return id;
+  }
+
+  liveTexts(): string[] {
+    return [...this.notes.values()].filter((note) => !note.isDeleted).map((note) => note.text);
+  }
+
+  private carryOut({ name, data }: RawCommand): object {
+    switch (name) {
+      case 'NoteRecycleGet': {
+        const all = this.items((note) => note.isDeleted);
+        const end = data.offset + data.count;
+        const note_item_list = all.slice(data.offset, end);
+        return { note_item_list, total_count: all.length, finish_flag: end >= all.length };
+      }
+      case 'NoteRecycleRestore':
+        this.find(data.note_ids[0], true).isDeleted = false;
+        return { rsp_item_list: [{ retcode: 0 }] };
+      case 'NoteInfoRefresh':
+        this.find(data.note_id).version = ++this.clock;
+        return {};
+      default:
+        return { total_count: this.liveTexts().length };
+    }
+  }
+
+  private find(id: string, isDeleted = false): StoredNote {
+    const note = this.notes.get(id);
+    if (note?.isDeleted === isDeleted) return note;
+    throw Object.assign(new Error('The note is gone'), { ret: resultCodes.noteGone });
+  }
+
+  private items(isWanted: (note: StoredNote) => boolean): NoteItem[] {
+    return [...this.notes]
+      .filter(([, note]) => isWanted(note))
+      .sort(([, left], [, right]) => right.version - left.version)
+      .map(([id, note]) => itemOf(id, note));
+  }
+
+  private async slowly<Answer>(work: () => Answer): Promise<Answer> {
+    const wait = (time = this.random() ** 3 * 2000) => new Promise((end) => setTimeout(end, time));
+    await wait(this.delays.shift());
+    if (this.random() < this.failureRate) throw new Error('The request is lost');
+    const answer = work();
+    await wait();
+    return answer;
+  }
+}
+
+function isLiveIn(note: StoredNote, group: number): boolean {
+  return !note.isDeleted && (group === 0 || group === note.group);
+}
+
+function textOf({ item_htmltext, item_markdown }: NoteModifyMsgReq): string {
+  return item_htmltext?.note_html_content ?? item_markdown!.markdown_content!;
+}
+
+function itemOf(note_id: string, note: StoredNote, isWhole = false): NoteItem {
+  return {
+    note_basic_info: {
+      note_id,
+      note_title: note.text,
+      note_type: note.type,
+      group_id: note.group,
+      diff_version: note.version,
+      note_mtime: note.version,
+      deleted: note.isDeleted,
+    },
+    ...(isWhole && {
+      item_htmltext: { note_html_content: note.text },
+      item_markdown: { markdown_content: note.text },
+    }),
+  };
+}

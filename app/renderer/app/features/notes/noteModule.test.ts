@@ -1,0 +1,194 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { NoteNode } from '@shared/model/noteNode';
+import { zvToast } from '@shared/ui';
+import { noteModule, unsavedNotes } from './index';
+import { ModelService } from './modelService';
+
+let service: ModelService;
+const state = () => store.state.zvnote!;
+const open = () => state().curEditNoteNode!;
+const listed = () => state().noteList.map((note) => note.getName());
+const settle = () => vi.advanceTimersByTimeAsync(60_000);
+
+function type(text: string, note = open()): void {
+  store.commit('zvnote/edit', { note, content: text, name: text, isEmpty: text === '' });
+}
+
+async function start(texts: string[], random?: () => number): Promise<void> {
+  service = new ModelService(random);
+  for (const text of texts) service.add(text);
+  startTestWindow(service.answers);
+  if (store.hasModule('zvnote')) store.unregisterModule('zvnote');
+  store.registerModule('zvnote', noteModule);
+  store.state.userInfo.loaded = true;
+  void store.dispatch('zvnote/refresh');
+  await settle();
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  for (const kind of ['ok', 'warn', 'error'] as const) vi.spyOn(zvToast, kind).mockReturnValue();
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
+  'ends with every note holding its own last text (walk %i)',
+  async (seed) => {
+    const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
+    const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)];
+    await start(['a', 'b', 'c', 'd'], random);
+    service.failureRate = 0.25;
+    const lastTexts = new Map<NoteNode, string>();
+    const removed = new Set<NoteNode>();
+    let typed = 0;
+    const write = (note: NoteNode | null | undefined) => {
+      if (!note || note.hasDeleted() || removed.has(note)) return;
+      const text = `text ${++typed}`;
+      type(text, note);
+      lastTexts.set(note, text);
+    };
+    const withListed = (act: (note: NoteNode) => unknown) => () => {
+      const note = pick(state().noteList);
+      if (note) act(note);
+    };
+    const steps = [
+      ...Array.from({ length: 6 }, () => () => write(open())),
+      // As a picture does that arrives after its note was left.
+      () => write(pick([...lastTexts.keys()])),
+      withListed((note) => store.dispatch('zvnote/openNote', note)),
+      withListed((note) => store.dispatch('zvnote/openNote', note)),
+      withListed((note) => store.dispatch('zvnote/saveNote', note)),
+      withListed(
+        (note) =>
+          note.getId() && store.dispatch('zvnote/moveNote', { note, groupId: pick([1, 101]) }),
+      ),
+      withListed((note) => {
+        if (note.hasDeleted()) return store.dispatch('zvnote/revertNote', note);
+        if (random() > 0.3) return undefined;
+        removed.add(note);
+        return store.dispatch('zvnote/removeNote', note);
+      }),
+      () => store.dispatch('zvnote/switchGroup', pick([0, 0, 1, 101, -1])),
+      () => store.dispatch('zvnote/createNote', pick(['rich', 'markdown'] as const)),
+      () => store.dispatch('zvnote/autoSave'),
+      () => store.dispatch(pick(['zvnote/refresh', 'zvnote/catchUp'] as const)),
+    ];
+
+    for (let step = 0; step < 300; step += 1) {
+      void pick(steps)();
+      await vi.advanceTimersByTimeAsync(random() * 300);
+      const note = open();
+      if (!note || removed.has(note)) continue;
+      if (lastTexts.has(note)) expect(note.getContent()).toBe(lastTexts.get(note));
+      if (store.getters['zvnote/saveStatus'] === 'saved') {
+        expect(service.notes.get(note.getId())!.text).toBe(note.getContent());
+      }
+    }
+
+    // The quit: it goes on only when nothing is unsaved, and the user tries again.
+    while (unsavedNotes(state()).length > 0) {
+      void store.dispatch('zvnote/autoSave');
+      await settle();
+    }
+    const kept = [...lastTexts].filter(([note]) => !removed.has(note));
+    expect(kept.length).toBeGreaterThan(3);
+    expect(kept.map(([note]) => service.notes.get(note.getId()))).toMatchObject(
+      kept.map(([, text]) => ({ text, isDeleted: false })),
+    );
+    const ids = new Set([...lastTexts.keys()].map((note) => note.getId()));
+    const strays = [...service.notes].filter(([id, { text }]) => !ids.has(id) && text.length > 1);
+    expect(strays).toEqual([]);
+
+    await settle();
+    service.failureRate = 0;
+    void store.dispatch('zvnote/switchGroup', 0);
+    void store.dispatch('zvnote/refresh');
+    await settle();
+    expect(listed().sort()).toEqual(service.liveTexts().sort());
+    expect(state().totalNoteNum).toBe(listed().length);
+  },
+);
+
+it('opens the note and the group that were chosen last, whatever answers first', async () => {
+  await start(['a', 'b', 'c']);
+  const [, second, third] = state().noteList;
+  service.delays = [900, 1];
+  void store.dispatch('zvnote/openNote', second);
+  void store.dispatch('zvnote/openNote', third);
+  await settle();
+  expect(open()).toBe(third);
+  service.delays = [900, 1];
+  void store.dispatch('zvnote/switchGroup', 1);
+  void store.dispatch('zvnote/switchGroup', 101);
+  await settle();
+  expect([listed(), open()]).toEqual([[], null]);
+});
+
+it('drops the very note that was emptied when it is left, and a blank new one without a request', async () => {
+  await start(['a', 'b']);
+  type('');
+  await store.dispatch('zvnote/createNote');
+  type('first');
+  await store.dispatch('zvnote/createNote');
+  await store.dispatch('zvnote/createNote', 'markdown');
+  await settle();
+  expect(listed()).toEqual(['新建笔记', 'first', 'a']);
+  expect(service.liveTexts()).toEqual(['a', 'first']);
+  expect(service.notes.get('2')).toMatchObject({ text: 'b', isDeleted: true });
+  expect(state()).toMatchObject({ totalNoteNum: 3, delNoteNum: 1 });
+});
+
+it('makes a new note of text for one that was deleted elsewhere', async () => {
+  await start(['a']);
+  type('a and more');
+  service.notes.get('1')!.isDeleted = true;
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect([service.liveTexts(), listed()]).toEqual([['a and more'], ['a and more']]);
+});
+
+it.each([{ note_type: 1 }, { note_type: 7 }, { note_type: 2, deleted: true }])(
+  'writes nothing to %o',
+  async (note_basic_info) => {
+    await start([]);
+    const note = new NoteNode({ note_basic_info });
+    type('x', note);
+    expect(note.getContent()).toBe('');
+  },
+);
+
+it.each([
+  [100, true],
+  [101, false],
+])('saves a note with %i pictures: %s', async (count, isSaved) => {
+  await start(['a']);
+  type('<img src="p">'.repeat(count));
+  const saved = store.dispatch('zvnote/autoSave');
+  await settle();
+  expect([await saved, service.notes.get('1')!.text !== 'a']).toEqual([isSaved, isSaved]);
+});
+
+it('pages the recycle bin without touching the counts, and opens a note from elsewhere on top', async () => {
+  await start(Array.from({ length: 30 }, (_, number) => `n${number}`));
+  for (const note of [...service.notes.values()].slice(5)) note.isDeleted = true;
+  void store.dispatch('zvnote/switchGroup', -1);
+  void store.dispatch('zvnote/refresh');
+  await settle();
+  expect(listed()).toHaveLength(20);
+  void store.dispatch('zvnote/loadMoreNotes');
+  await settle();
+  expect(listed()).toHaveLength(25);
+  expect(store.getters['zvnote/shelves']!.map((group) => group.note_count)).toEqual([5, 5, 0, 25]);
+
+  store.commit('zvnote/setIsFromOtherMod', true);
+  const found = new NoteNode({ note_basic_info: { note_id: '2', note_type: 2 } });
+  void store.dispatch('zvnote/topNoteFromOtherTab', found);
+  await settle();
+  expect([listed(), open().getContent()]).toEqual([['n1', 'n4', 'n3', 'n2', 'n0'], 'n1']);
+});

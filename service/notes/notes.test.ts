@@ -1,0 +1,133 @@
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { resultCodes, type NoteAddMsgReq } from '@protocol';
+import { setState } from '../manage/accounts';
+import { startTestService, type TestService, type TestUser } from '../testing';
+
+const DAY = 24 * 60 * 60 * 1000;
+
+let service: TestService;
+let user: TestUser;
+let time: number;
+
+beforeEach(async () => {
+  time = Date.now();
+  service = await startTestService({ now: () => time });
+  user = await service.addUser('mira');
+});
+afterEach(() => service.remove());
+
+const text = (note_html_content: string) => ({ item_htmltext: { note_html_content } });
+const add = async (note_title: string, more: NoteAddMsgReq = {}) =>
+  (await user.command('NoteAdd', { note_type: 2, note_title, ...text('<p>x</p>'), ...more }))
+    .note_id!;
+const titles = async (group_id = 0) =>
+  (await user.command('NotePageListGet', { group_id })).items!.map(
+    ({ note_basic_info }) => note_basic_info!.note_title,
+  );
+const addGroup = async (group_name: string) =>
+  (await user.command('NoteGroupAdd', { group_name })).group_item!.group_id!;
+
+it('gives the content back as sent, and a new version for a change only', async () => {
+  const content = '<p>𠮷&nbsp;\u0000\r\n</p>';
+  const note_id = await add('a', { ...text(content), thumb_url: 'http://', group_id: -1 });
+  const { item } = await user.command('NoteDetail', { note_id });
+  expect(item).toMatchObject({ ...text(content), note_basic_info: { group_id: 1, thumb_url: '' } });
+  const version = item!.note_basic_info!.diff_version!;
+  const same = await user.command('NoteModify', { note_id, ...text(content) });
+  const changed = await user.command('NoteModify', { note_id, local_mtime: 1, note_title: 'b' });
+  expect([same.diff_version, changed.diff_version]).toEqual([version, version + 1]);
+  expect((await user.command('NoteDetail', { note_id })).item).toMatchObject(text(content));
+});
+
+it("keeps others from a user's notes and groups", async () => {
+  const group_id = await addGroup('mine');
+  const note_id = await add('secret', { group_id });
+  const other = await service.addUser('noor');
+  const note_ids = [note_id];
+  await other.command('NoteDelete', { note_ids });
+  const moved = await other.command('NoteMoveToGroup', { note_ids, dst_group_id: 1 });
+  expect(moved.ret_msg).toMatchObject([{ retcode: resultCodes.noteGone }]);
+  await expect(other.command('NoteDetail', { note_id })).rejects.toThrow();
+  await expect(other.command('NoteModify', { note_id, note_title: 'x' })).rejects.toThrow();
+  await expect(other.command('NoteGroupDelete', { group_id })).rejects.toThrow();
+  await expect(other.command('ZyvoShareAddV2', { note_list: note_ids })).rejects.toThrow();
+  expect(await titles(group_id)).toEqual(['secret']);
+});
+
+it.each([' ', '全部笔记', '最近删除', '未分组', 'taken', '长'.repeat(31)])(
+  'refuses the group name "%s"',
+  async (name) => {
+    await addGroup('taken');
+    const group_id = await addGroup('other');
+    await expect(addGroup(name)).rejects.toThrow();
+    await expect(
+      user.command('NoteGroupModify', { group_id, dst_group_name: name }),
+    ).rejects.toThrow();
+  },
+);
+
+it("recycles a deleted group's notes, restores them without a group, and ends them in time", async () => {
+  const group_id = await addGroup('trip');
+  const kept = await add('kept', { group_id });
+  await add('ending', { group_id });
+  await expect(user.command('NoteGroupDelete', { group_id: 1 })).rejects.toThrow();
+  await user.command('NoteGroupDelete', { group_id });
+  await expect(user.command('NoteModify', { note_id: kept })).rejects.toThrow();
+  expect(await user.command('NoteRecycleGet', { count: 1 })).toMatchObject({
+    total_count: 2,
+    finish_flag: false,
+  });
+  const restored = await user.command('NoteRecycleRestore', { note_ids: [kept, 'unknown'] });
+  expect(restored.rsp_item_list).toHaveLength(1);
+  await user.command('NoteRecycleClear', { note_ids: [kept] });
+  expect(await titles(1)).toEqual(['kept']);
+
+  const { notes } = service.store;
+  const left = Array.from({ length: 30 }, () => {
+    time += DAY;
+    notes.clearEnded();
+    return notes.countDeleted(Number(user.tickets.uin));
+  });
+  expect(left.slice(-2)).toEqual([1, 0]);
+});
+
+it('shows a note in the search and once in the activity, until it is deleted', async () => {
+  const note_id = await add('Plan');
+  await user.command('NoteModify', { note_id, ...text('<p>the&nbsp;<b>light</b>house</p>') });
+  const seen = async () => {
+    const count = async (keyword: string, type: number) =>
+      (await user.command('FileSearchbyKeyWord', { keyword, type })).search_result_list!.length;
+    const { feed_list } = await user.command('GetRecentFeedDayList', {});
+    const feeds = feed_list!.flatMap((day) => day.feed_items!.map((item) => item.note_total_num));
+    return [await count('plan', 0), await count('e lighth', 10), await count('nbsp', 10), feeds];
+  };
+  expect(await seen()).toEqual([1, 1, 0, [1]]);
+  await user.command('NoteDelete', { note_ids: [note_id] });
+  expect(await seen()).toEqual([0, 0, 0, []]);
+});
+
+it('shows shared notes to strangers without anything that runs, until they are deleted', async () => {
+  const attack =
+    '<script>a()</script><img src=x onerror=a()><a href="javascript:a()">go</a><svg/onload=a()';
+  const note_list = [
+    await add('rich', text(`<p onclick="a()"><strong>1&lt;2</strong></p>${attack}`)),
+    await add('marked', {
+      note_type: 6,
+      item_markdown: { markdown_content: `# Title&#63;\n[x](javascript:a())\n${attack}` },
+    }),
+  ];
+  const { raw_url } = await user.command('ZyvoShareAddV2', { note_list });
+  const page = await (await fetch(raw_url!)).text();
+  expect(page).toContain('<p><strong>1&#60;2</strong></p>');
+  expect(page).toContain('<h1>Title?</h1>');
+  expect(page).not.toMatch(/<script|<[^<>]*(\bon[a-z]+=|javascript:)|下载全部/);
+  await user.command('NoteDelete', { note_ids: note_list });
+  expect((await fetch(raw_url!)).status).toBe(404);
+});
+
+it('loses notes and groups with the reset of the account', async () => {
+  await add('a', { group_id: await addGroup('g') });
+  await setState(service.store, 'mira', 'reset', 'delete-all-files');
+  expect(await titles()).toEqual([]);
+  expect((await user.command('NoteGroupList', {})).group_items).toHaveLength(4);
+});
