@@ -9,7 +9,7 @@ import { inTurn, saveAll, saveNote } from './saving';
 /** The note reaches the recycle bin with its last text. */
 export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
   if (note.getId()) await saveNote(state, note);
-  await discard(state, note);
+  await inTurn(note, () => discard(state, note));
   if (note.getId()) zvToast.ok('笔记已删除');
 }
 

@@ -105,6 +105,10 @@ async function fetchPage(state: NoteState, start: number): Promise<NoteNode[] | 
   state.loadFailed = false;
   try {
     const { items, isLast } = await askService(state.curGroupId, start);
+    // A note that is listed before its first save is answered would get a second node.
+    if (items.some((item) => !state.known.has(item.note_basic_info?.note_id ?? ''))) {
+      await Promise.allSettled(state.additions);
+    }
     if (!isLatest()) return undefined;
     if (listChanges !== state.listChanges) {
       return await fetchPage(state, start && state.noteList.length);

@@ -77,6 +77,12 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
       () => store.dispatch('zvnote/switchGroup', pick([0, 0, 1, 101, -1])),
       () => store.dispatch('zvnote/createNote', pick(['rich', 'markdown'] as const)),
       () => store.dispatch('zvnote/autoSave'),
+      () => {
+        if (!open() || open().hasDeleted() || random() > 0.3) return;
+        removed.add(open());
+        type('');
+        return store.dispatch('zvnote/createNote');
+      },
       () => store.dispatch(pick(['zvnote/refresh', 'zvnote/catchUp'] as const)),
     ];
 

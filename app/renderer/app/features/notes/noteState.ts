@@ -46,6 +46,8 @@ export function noteState() {
     emptied: new Set<NoteNode>(),
     /** One node for each note, whatever list shows it: unsaved text lives in it. */
     known: markRaw(new Map<string, NoteNode>()),
+    /** The first saves that are under way. */
+    additions: markRaw(new Set<Promise<unknown>>()),
     /** Each counts requests; an answer to an earlier one than the last is dropped. */
     turns: markRaw({ opening: 0, list: 0, groups: 0, total: 0, deleted: 0 }),
     /** Counts what makes a list that is under way out of date. */

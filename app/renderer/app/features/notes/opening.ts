@@ -30,7 +30,7 @@ export function showNote(state: NoteState, note: NoteNode | null): void {
   if (note) nameGroupOf(state, note);
   state.curEditNoteNode = note;
   if (!left || left === note) return;
-  if (state.emptied.has(left)) discard(state, left).catch(showFailure);
+  if (state.emptied.has(left)) dropEmptied(state, left).catch(showFailure);
   else void saveNote(state, left);
 }
 
@@ -45,22 +45,30 @@ export function removeLocalNote(state: NoteState, note: NoteNode): void {
 
 /** A note of the service goes to the recycle bin with its last saved text; a draft just goes. */
 export async function discard(state: NoteState, note: NoteNode): Promise<void> {
-  if (state.emptied.has(note)) state.noteList = withoutLeft(state, note);
-  await inTurn(note, async () => {
-    if (note.hasDeleted()) return;
-    if (note.getId()) await noteService.deleteNote({ note_ids: [note.getId()] });
-    note.setDeleted(true);
-    note.setContent(note.getOriContent());
-    state.emptied.delete(note);
-    if (state.drafts.delete(note)) countDraft(state, note, -1);
-    else recount(state);
-    if (state.curGroupId >= 0) removeLocalNote(state, note);
+  if (note.hasDeleted()) return;
+  if (note.getId()) await noteService.deleteNote({ note_ids: [note.getId()] });
+  note.setDeleted(true);
+  forgetEdits(state, note);
+  if (state.drafts.delete(note)) countDraft(state, note, -1);
+  else recount(state);
+  if (state.curGroupId >= 0) removeLocalNote(state, note);
+}
+
+/** When the service keeps it after all, the next list shows it as it was saved last. */
+function dropEmptied(state: NoteState, note: NoteNode): Promise<void> {
+  state.noteList = state.noteList.filter((each) => each !== note);
+  return inTurn(note, async () => {
+    try {
+      if (state.emptied.has(note)) await discard(state, note);
+    } finally {
+      if (state.emptied.has(note)) forgetEdits(state, note);
+    }
   });
 }
 
-/** The open note keeps its place, by which its neighbour is found. */
-function withoutLeft({ noteList, curEditNoteNode }: NoteState, note: NoteNode): NoteNode[] {
-  return note === curEditNoteNode ? noteList : noteList.filter((each) => each !== note);
+function forgetEdits(state: NoteState, note: NoteNode): void {
+  note.setContent(note.getOriContent());
+  state.emptied.delete(note);
 }
 
 export function isAheadOfService(note: NoteNode): boolean {

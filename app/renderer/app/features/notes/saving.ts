@@ -1,4 +1,5 @@
 import { store } from '@core/store';
+import type { NoteAddMsgReq } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
@@ -111,24 +112,20 @@ async function write(state: NoteState, note: NoteNode) {
       if ((failure as { ret?: number }).ret !== resultCodes.noteGone) throw failure;
     }
   }
-  const answer = await noteService.addNote(request);
-  giveId(state, note, answer.note_id ?? '');
-  return answer;
+  const addition = add(state, note, request);
+  state.additions.add(addition);
+  return addition.finally(() => state.additions.delete(addition));
 }
 
-function giveId(state: NoteState, note: NoteNode, id: string): void {
-  // A list may have brought the note before the answer to its save did.
-  const twin = state.known.get(id);
-  state.noteList = [...new Set(state.noteList.map((each) => (each === twin ? note : each)))];
-  if (state.curEditNoteNode === twin) {
-    note.setSelected(true);
-    state.curEditNoteNode = note;
-  }
+async function add(state: NoteState, note: NoteNode, request: NoteAddMsgReq) {
+  const answer = await noteService.addNote(request);
+  const id = answer.note_id ?? '';
   state.known.delete(note.getId());
   state.drafts.delete(note);
   state.known.set(id, note);
   note.setId(id);
   recount(state);
+  return answer;
 }
 
 function requestOf(note: NoteNode) {
