@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { Faults } from '@service/faults';
+import { accessibilityFaults, openDrive, type OpenDrive } from './harness';
+
+const patiently = { timeout: 40_000 };
+const refused = { kind: 'refuse', code: 400004 } as const;
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+const notes = (page: Page) => page.getByRole('listbox', { name: '笔记列表' }).getByRole('option');
+const goToNotes = (page: Page) => page.locator('nav').getByText('笔记', { exact: true }).click();
+const expectTitles = (page: Page, titles: string[]) =>
+  expect.poll(() => page.locator('.note-item-title').allTextContents(), patiently).toEqual(titles);
+
+async function write(page: Page, text: string): Promise<void> {
+  await page.locator('.ql-editor').click();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(text);
+}
+
+async function chooseGroup(page: Page, name: string): Promise<void> {
+  await page.locator('.note-groups-head').click();
+  await page.getByRole('group', { name: '笔记分组' }).getByText(name, { exact: true }).click();
+}
+
+function storedTexts({ service, user }: OpenDrive): string[] {
+  const { notes: stored } = service.store;
+  return stored.list(Number(user.tickets.uin), 0).map((note) => stored.textOf(note).words.trim());
+}
+
+it('writes notes, groups one, finds it, deletes and restores it', async () => {
+  const drive = await openDrive();
+  const { page } = drive;
+  await goToNotes(page);
+  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
+  await button(page, '新建笔记').click();
+  await write(page, 'Trip\nmeet at the lighthouse');
+  await button(page, '新建笔记').click();
+  await write(page, 'Bread');
+  await expectTitles(page, ['Bread', 'Trip']);
+
+  await notes(page).filter({ hasText: 'Trip' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '更改分组' }).click();
+  await button(page, '新建分组').click();
+  await page.getByLabel('分组名').fill('旅行');
+  await page.getByLabel('分组名').press('Enter');
+  await page.getByRole('radio', { name: '旅行', checked: true }).waitFor({ state: 'attached' });
+  await button(page, '确定').click();
+  await chooseGroup(page, '旅行');
+  await expectTitles(page, ['Trip']);
+  await page.getByText('旅行（1）').waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await page.getByPlaceholder('搜索全部').fill('lighthouse');
+  await page.keyboard.press('Enter');
+  await page.locator('.lazy_person-search-list').getByText('Trip').first().click();
+  await page.locator('.note-pop').getByText('lighthouse').waitFor();
+  await button(page, '编辑').click();
+  await page.getByText('全部笔记（2）').waitFor();
+  await expectTitles(page, ['Trip', 'Bread']);
+
+  await write(page, ' at noon');
+  await button(page, '删除').click();
+  await button(page, '确定').click();
+  await expectTitles(page, ['Bread']);
+  await chooseGroup(page, '最近删除');
+  await page.getByText('30天后自动删除').waitFor();
+  await page.locator('.ql-editor').getByText('noon').waitFor();
+  await button(page, '还原').click();
+  await page.getByText('最近删除（0）').waitFor();
+  await chooseGroup(page, '旅行');
+  await expectTitles(page, ['Trip']);
+  expect(storedTexts(drive)).toEqual(['Trip\nmeet at the lighthouse at noon', 'Bread']);
+});
+
+it('saves before a reload and a quit, and asks when that fails', async () => {
+  const faults = new Faults();
+  const drive = await openDrive({ intercept: faults.intercept });
+  const { page, client } = drive;
+  await goToNotes(page);
+  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
+  await button(page, '新建笔记').click();
+  await write(page, 'one');
+  await Promise.all([page.waitForEvent('load'), page.evaluate('location.reload()')]);
+  await page.locator('.ql-editor').getByText('one').waitFor();
+
+  faults.plan('NoteModify', refused, Infinity);
+  await write(page, ' two');
+  await page.evaluate('location.reload()');
+  await page.getByText('您可能有数据没有保存').waitFor();
+  await button(page, '取消').click();
+  client.process.kill('SIGTERM');
+  const question = await client.window('.shell');
+  await question.getByText('您可能有数据没有保存').waitFor();
+  await button(question, '取消').dispatchEvent('click').catch(closedMeanwhile);
+
+  await write(page, ' three');
+  expect(storedTexts(drive)).toEqual(['one']);
+  faults.clear();
+  await page.evaluate('ZyvoJSBridge.quit()');
+  expect(await client.ended).toBe(0);
+  expect(storedTexts(drive)).toEqual(['one two three']);
+});
+
+function closedMeanwhile(error: Error): void {
+  if (!error.message.includes('closed')) throw error;
+}
