@@ -89,7 +89,7 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
   await page.evaluate('location.reload()');
   await page.getByText('您可能有数据没有保存').waitFor();
   await button(page, '取消').click();
-  client.process.kill('SIGTERM');
+  await page.evaluate('ZyvoJSBridge.quit()');
   const question = await client.window('.shell');
   await question.getByText('您可能有数据没有保存').waitFor();
   await button(question, '取消').dispatchEvent('click').catch(closedMeanwhile);

@@ -24,6 +24,7 @@ export async function takeNotes(take: Camera): Promise<void> {
     await button('刷新').click();
     await page.getByRole('option', { selected: true }).click({ button: 'right' });
     await take(page, 'notes');
+    await page.keyboard.press('Escape');
     await page.getByRole('option', { selected: true }).click({ button: 'right' });
     await page.getByRole('menuitem', { name: '更改分组' }).click();
     await take(page, 'notes-move');

@@ -44,6 +44,8 @@ export function noteState() {
     drafts: new Set<NoteNode>(),
     /** Notes that hold neither text nor picture because they are new or the user emptied them. */
     emptied: new Set<NoteNode>(),
+    /** The notes in which the user has written, saved or not. */
+    edited: new Set<NoteNode>(),
     /** One node for each note, whatever list shows it: unsaved text lives in it. */
     known: markRaw(new Map<string, NoteNode>()),
     /** The first saves that are under way. */

@@ -30,6 +30,7 @@ const waitingSaves = new WeakMap<NoteNode, Promise<boolean>>();
 export function editNote(state: NoteState, edit: NoteEdit): void {
   const { note } = edit;
   if (!isEditable(note)) return;
+  state.edited.add(note);
   note.setContent(edit.content);
   note.setName(edit.name ?? note.getName());
   note.setSummary(edit.summary ?? note.getSummary());
@@ -64,7 +65,7 @@ export async function saveAll(state: NoteState): Promise<boolean> {
 }
 
 export function unsavedNotes(state: NoteState): NoteNode[] {
-  return [...state.drafts, ...state.known.values()].filter(
+  return [...state.edited].filter(
     (note) => needsSaving(state, note) || note.getStatus() === 'saving',
   );
 }
