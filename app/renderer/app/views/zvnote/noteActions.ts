@@ -40,7 +40,7 @@ export async function modifyGroup(note: NoteNode): Promise<void> {
 async function share(note: NoteNode): Promise<void> {
   if (isBlankDraft(note)) return zvToast.error('空笔记不支持分享');
   if (await store.dispatch('zvnote/saveNote', note)) {
-    emitter.emit('operator:action', 'share', [note], { mod: 'note' });
+    emitter.emit('operator:action', 'share', [note] as never, { mod: 'note' });
   }
 }
 
