@@ -278,6 +278,7 @@ export interface EnvironmentBridge {
 /** The settings that windows read. */
 export const pageSettingNames = [
   'antiForgeryValue',
+  'diagramServer',
   'feedbackSite',
   'imageGateway',
   'keshShareAddress',

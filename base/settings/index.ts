@@ -42,13 +42,17 @@ export interface Settings {
   antiForgeryValue: string;
   /** Where the windows send usage reports; empty: nowhere. */
   usageReportAddress: string;
-  /** Host through which notes load pictures of other sites; empty: they load directly. */
+  /** Host (or origin) through which notes load pictures of other sites; empty: they load directly. */
   imageGateway: string;
   /** Pages that pass a share link on to friends; empty: the service's own. */
   keshShareAddress: string;
   keshnookShareAddress: string;
   /** Domain of the accounts' mail addresses; empty: the service's host. */
   mailDomain: string;
+  /** Address of a server that draws the UML diagrams of notes; empty: the client draws them. */
+  diagramServer: string;
+  /** Hosts, separated by commas, from which the local service fetches although they are not public. */
+  outsideHosts: string;
   /** Keeps the passwords in stored transfers unreadable. */
   recordPassphrase: string;
   /** Ed25519 key (SPKI, base64) with which updates are signed; without one none is installed. */
@@ -89,6 +93,8 @@ const environmentNames: Record<keyof Settings, string> = {
   keshShareAddress: 'ZYVO_KESH_SHARE_ADDRESS',
   keshnookShareAddress: 'ZYVO_KESHNOOK_SHARE_ADDRESS',
   mailDomain: 'ZYVO_MAIL_DOMAIN',
+  diagramServer: 'ZYVO_DIAGRAM_SERVER',
+  outsideHosts: 'ZYVO_OUTSIDE_HOSTS',
   recordPassphrase: 'ZYVO_RECORD_PASSPHRASE',
   updateKey: 'ZYVO_UPDATE_KEY',
   updateConfig: 'ZYVO_UPDATE_CONFIG',
@@ -128,6 +134,8 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     keshShareAddress: '',
     keshnookShareAddress: '',
     mailDomain: '',
+    diagramServer: '',
+    outsideHosts: '',
     recordPassphrase: 'qhvmzrkeotwbjxnaypdlsgcu',
     updateKey: '',
     updateConfig: '',

@@ -18,7 +18,6 @@ export { default as ZvList } from './list/ZvList.vue';
 export { kitPlugin } from './plugin';
 export type { GroupNode } from './pops/groupNode';
 export { cleanMarkup, noteHtml } from './pops/noteHtml';
-export { default as ZvMarkdownPreview } from './pops/ZvMarkdownPreview.vue';
 export { default as ZvPop } from './pops/ZvPop.vue';
 export { createNodeSelection, type NodeSelection } from './selection/nodeSelection';
 export { vSelectBox, type SelectBoxBinding } from './selection/selectBox';

@@ -11,7 +11,8 @@ export function translateNotepicUrl(address?: string | null): string {
   if (address.includes('base64,')) return bare;
   if (isOwnAddress(address)) return address;
   const gateway = pageSetting('imageGateway');
-  return gateway ? `https://${gateway}/${GATEWAY_MARK}=${bare}` : address;
+  const origin = gateway.includes('://') ? gateway : `https://${gateway}`;
+  return gateway ? `${origin}/${GATEWAY_MARK}=${bare}` : address;
 }
 
 /** A request to one of the service's older hosts goes to its place on the present one. */

@@ -10,7 +10,7 @@ const plainAttributes =
   );
 /** The editor's own. Any other would borrow the window's styles, such as that of a dialog's mask. */
 const allowedClass =
-  /^(checkbox(_(un)?check)?|ql-(align|direction|font|indent|size)-\w+|ql-syntax)$/;
+  /^(checkbox(_(un)?check)?|ql-(align|direction|font|indent|size)-\w+|ql-syntax|ql-image-block)$/;
 const allowedStyles = [
   'background-color',
   'color',

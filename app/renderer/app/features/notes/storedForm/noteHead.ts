@@ -1,0 +1,38 @@
+export const UNNAMED = '新建笔记';
+
+const TITLE_LENGTH = 20;
+const SUMMARY_LENGTH = 100;
+
+/** Of a rich-text note: the start of its first line, and what follows. Reads no more than it needs. */
+export function titleAndSummary(lines: Iterable<string>): { title: string; summary: string } {
+  let title = '';
+  let summary = '';
+  for (const line of lines) {
+    const text = line.trim();
+    if (title) summary += text;
+    else {
+      title = cut(text, TITLE_LENGTH);
+      summary = text.slice(title.length);
+    }
+    if (summary.length > SUMMARY_LENGTH) break;
+  }
+  return { title, summary: cut(summary, SUMMARY_LENGTH) };
+}
+
+/** Of a Markdown note: its first heading outside fences, else its first line. */
+export function findTitle(text: string): string {
+  const lines = text.split('\n').map((line) => line.trim());
+  let isInFence = false;
+  for (const line of lines) {
+    if (line.includes('```')) isInFence = !isInFence;
+    const heading = isInFence ? null : /^#+\s(.+)/.exec(line);
+    if (heading) return heading[1]!;
+  }
+  const first = lines.find(Boolean) ?? '';
+  return first.startsWith('#') ? '' : first;
+}
+
+/** Half of a surrogate pair could not be sent. */
+function cut(text: string, length: number): string {
+  return text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
+}
