@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { SignIn } from './accounts/signIn';
 import type { Commands, SlowCommands } from './commands/command';
 import type { Outbox } from './outbox';
+import type { Outside } from './outside';
 import type { Readers } from './readers';
 import type { Rights } from './rights';
 import type { SearchAreas } from './search';
@@ -23,6 +24,7 @@ export interface ServiceCore {
   tasks: TaskRunner;
   search: SearchAreas;
   outbox: Outbox;
+  outside: Outside;
   /** Folder of the database and the file contents. */
   dataFolder: string;
   /** Hosts beside the service's own to which its sign-in pages may send people on. */

@@ -3,7 +3,7 @@ import { startService, type ServiceOptions } from './service';
 
 /** Runs the drive service at the address of the settings until the process is told to end. */
 export async function runService(options: Partial<ServiceOptions> = {}): Promise<void> {
-  const { serviceAddress, serviceData, trustedSites, mailServer } = readSettings();
+  const { serviceAddress, serviceData, trustedSites, mailServer, outsideHosts } = readSettings();
   const { hostname, port, protocol, origin } = new URL(serviceAddress);
   const isThisMachine = hostname === 'localhost' || hostname.endsWith('.localhost');
   const service = await startService({
@@ -13,6 +13,7 @@ export async function runService(options: Partial<ServiceOptions> = {}): Promise
     address: origin,
     partnerSites: trustedSites.split(',').filter(Boolean),
     mailServer,
+    outsideHosts: outsideHosts.split(',').filter(Boolean),
     log: (line) => console.error(`${new Date().toISOString()} ${line}`),
     ...options,
   }).catch((error: Error) => {

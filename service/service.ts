@@ -14,8 +14,10 @@ import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { startInboxes } from './inbox';
 import { startMail } from './mail';
+import { startNotePictures } from './notePictures';
 import { startNotes } from './notes';
 import { Outbox } from './outbox';
+import { Outside } from './outside';
 import { startPages } from './pages';
 import type { ServiceCore, ServicePart } from './part';
 import { startPromotions } from './promotions';
@@ -47,6 +49,8 @@ export interface ServiceOptions {
   partnerSites?: string[];
   /** Where mail is sent (`smtp://…`); without one it is kept in the outbox folder. */
   mailServer?: string;
+  /** Hosts, with or without a port, from which it fetches although they are not public. */
+  outsideHosts?: string[];
   lifetimes?: TicketLifetimes;
   /** Milliseconds without a new file after which pictures are read for the search. */
   restBeforeReading?: number;
@@ -95,6 +99,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
       sender: () => `noreply@${new URL(address).hostname}`,
       now,
     }),
+    outside: new Outside(options.outsideHosts),
     dataFolder,
     partnerSites,
     address: () => address,
@@ -118,6 +123,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startPromotions(core),
     startUpdates(core),
     startNotes(core),
+    startNotePictures(core),
     startArchives(core),
     startConversion(core),
     ...(options.moreParts?.(core) ?? []),

@@ -10,6 +10,7 @@ import { Groups } from './groups';
 import { Inboxes } from './inboxes';
 import { LibraryFiles } from './libraryFiles';
 import { NoteGroups } from './noteGroups';
+import { NotePictures } from './notePictures';
 import { Notes } from './notes';
 import { Promotions } from './promotions';
 import { PictureWords } from './pictureWords';
@@ -50,6 +51,7 @@ export class Store {
   readonly activity: Activity;
   readonly notes: Notes;
   readonly noteGroups: NoteGroups;
+  readonly notePictures: NotePictures;
   readonly tasks: Tasks;
 
   constructor(
@@ -75,6 +77,7 @@ export class Store {
     this.search = new Search(database);
     this.pictureWords = new PictureWords(database);
     this.notes = new Notes(database, now);
+    this.notePictures = new NotePictures(database, now);
     this.noteGroups = new NoteGroups(database);
     this.tasks = new Tasks(database, now);
     this.shares = new Shares(database, now);

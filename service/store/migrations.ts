@@ -522,6 +522,17 @@ const steps: readonly string[] = [
   ALTER TABLE share_items ADD COLUMN note INTEGER REFERENCES notes ON DELETE CASCADE;
   CREATE UNIQUE INDEX share_items_of_note ON share_items (note, share);
   `,
+  `
+  CREATE TABLE note_pictures (
+    key TEXT PRIMARY KEY,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    announced TEXT NOT NULL,
+    size INTEGER NOT NULL,
+    asked INTEGER NOT NULL,
+    sha TEXT,
+    UNIQUE (uin, announced, size)
+  ) STRICT;
+  `,
 ];
 
 /**

@@ -196,11 +196,12 @@ export class Uploads {
       .all() as string[];
   }
 
-  /** Forgets the contents that no file needs any more and answers their SHA-1 digests. */
+  /** Forgets the contents that no file or note needs any more and answers their SHA-1 digests. */
   forgetUnusedContents(): string[] {
     return this.database
       .prepare(
         `DELETE FROM contents WHERE sha NOT IN (SELECT sha FROM files)
+           AND sha NOT IN (SELECT sha FROM note_pictures WHERE sha IS NOT NULL)
            AND sha NOT IN (SELECT sha FROM uploads) RETURNING sha`,
       )
       .pluck()

@@ -74,3 +74,16 @@ export function endUpload(
     throw error;
   }
 }
+
+/** The same for a note's picture, whose key is the upload's mark. It goes into no folder. */
+export function endPictureUpload(
+  { store }: Pick<Actor, 'store'>,
+  upload: Upload,
+  md5: string,
+): Refusal | undefined {
+  if (!store.uploads.remove(upload.check_key)) return new Refusal(resultCodes.uploadGone);
+  store.uploads.addContent(upload.sha, upload.size, md5);
+  store.uploads.markFinished(upload);
+  store.notePictures.setContent(upload.mark, upload.sha);
+  return undefined;
+}

@@ -26,7 +26,7 @@ import { blockSize, type UploadRoad } from './uploadRoad';
 
 const REPLACE_EXISTING = 3;
 const FULL_PICTURE = 16;
-const LIFETIME_OF_UPLOADS = 24 * 60 * 60 * 1000;
+export const LIFETIME_OF_UPLOADS = 24 * 60 * 60 * 1000;
 const CHANNELS = 4;
 const EXTRA_CHANNELS = 1;
 const DOWNLOAD_BLOCK_SIZE = 1 << 20;
@@ -168,7 +168,8 @@ function storeEnclosed(
   store.uploads.addContent(sha, size, digest('md5'));
 }
 
-function announcement(context: CommandContext, upload: Upload): DiskFileUploadMsgRsp {
+/** Where and how the content is to be sent. */
+export function announcement(context: CommandContext, upload: Upload): DiskFileUploadMsgRsp {
   const { hostname, port } = new URL(context.address);
   return {
     check_key: upload.check_key,

@@ -9,7 +9,7 @@ import { answerJson, HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { Upload } from '../store/uploads';
-import { endUpload } from './arrival';
+import { endPictureUpload, endUpload } from './arrival';
 import type { BlobStore } from './blobStore';
 import { BlockBuffers } from './blockBuffers';
 import { IncomingFile } from './incomingFile';
@@ -147,7 +147,8 @@ export class UploadRoad {
     }
     await this.blobs.adopt(path, sha);
     IncomingFile.remove(path);
-    const end = await store.commits.run(() => endUpload(this.core, upload, md5));
+    const endOfKind = store.notePictures.byKey(upload.mark) ? endPictureUpload : endUpload;
+    const end = await store.commits.run(() => endOfKind(this.core, upload, md5));
     this.lateMd5.add(sha);
     return end instanceof Refusal ? refused(end.code) : stored(upload.size);
   }

@@ -1,0 +1,24 @@
+import type { IncomingMessage } from 'node:http';
+import { HttpError, readBody } from '../http/bodies';
+import type { Outside } from '../outside';
+import { LARGEST_PICTURE } from './pictureType';
+
+const LONGEST_FETCH = 30_000;
+
+/** The content at an address that is written without its scheme: over https where the host speaks it. */
+export async function fetchThroughGateway(outside: Outside, address: string): Promise<Buffer> {
+  const request = { signal: AbortSignal.timeout(LONGEST_FETCH), headers: { accept: 'image/*' } };
+  let response: IncomingMessage | undefined;
+  try {
+    ({ response } = await outside
+      .get(`https://${address}`, request)
+      .catch(() => outside.get(`http://${address}`, request)));
+    if (response.statusCode !== 200) throw new Error(`The host answers ${response.statusCode}`);
+    return await readBody(response, LARGEST_PICTURE);
+  } catch {
+    // One answer for all failures: nobody learns here what lies in the service's own network.
+    throw new HttpError(502, 'The picture cannot be fetched');
+  } finally {
+    response?.destroy();
+  }
+}

@@ -1,0 +1,52 @@
+import { get as getHttp, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
+import { get as getHttps } from 'node:https';
+import { useAgent } from 'request-filtering-agent';
+
+const MOST_REDIRECTS = 5;
+const LONGEST_SILENCE = 15_000;
+const REDIRECTS = [301, 302, 303, 307, 308];
+
+export interface OutsideRequest {
+  headers?: OutgoingHttpHeaders;
+  /** Also ends an answer that is being read. */
+  signal?: AbortSignal;
+}
+
+export interface OutsideAnswer {
+  /** Where the redirects led. */
+  url: URL;
+  /** Of any status. The caller reads it or destroys it. */
+  response: IncomingMessage;
+}
+
+/**
+ * Fetches addresses that users give. Only from public hosts and those that are allowed by name: each
+ * connection is checked by the number that it really goes to, anew at each redirect.
+ */
+export class Outside {
+  constructor(private readonly allowedHosts: readonly string[] = []) {}
+
+  async get(address: string, request: OutsideRequest = {}): Promise<OutsideAnswer> {
+    let url = new URL(address);
+    for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects += 1) {
+      const response = await this.getOnce(url, request);
+      const { location } = response.headers;
+      if (!location || !REDIRECTS.includes(response.statusCode!)) return { url, response };
+      response.destroy();
+      url = new URL(location, url);
+    }
+    throw new Error('The address redirects too often');
+  }
+
+  /** Not by `fetch`, which ignores agents. */
+  private getOnce(url: URL, { headers, signal }: OutsideRequest): Promise<IncomingMessage> {
+    const isAllowed = [url.host, url.hostname].some((host) => this.allowedHosts.includes(host));
+    const agent = isAllowed ? false : useAgent(url.href);
+    const get = url.protocol === 'https:' ? getHttps : getHttp;
+    return new Promise((resolve, reject) => {
+      const request = get(url, { agent, headers, signal, timeout: LONGEST_SILENCE }, resolve);
+      request.on('timeout', () => request.destroy(new Error('The host does not answer')));
+      request.on('error', reject);
+    });
+  }
+}
