@@ -137,6 +137,8 @@ export interface FileServiceBridge {
    * With `mayExist`, a folder that bears the name is no conflict.
    */
   checkFoldernameConflict(folder: string, name: string, mayExist?: boolean): Promise<string>;
+  /** Writes a file into the client's temporary folder and answers its path. */
+  writeTempFile(name: string, base64: string): Promise<string>;
   deleteFile(path: string): Promise<void>;
   deleteFolderRecursive(path: string): Promise<void>;
   calcSha1(path: string): Promise<string | undefined>;

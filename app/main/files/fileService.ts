@@ -1,6 +1,6 @@
 import { existsSync, statSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
-import { mkdir, readdir, stat } from 'node:fs/promises';
-import { dirname, normalize, resolve } from 'node:path';
+import { mkdir, readdir, stat, writeFile } from 'node:fs/promises';
+import { basename, dirname, normalize, resolve } from 'node:path';
 import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
@@ -174,6 +174,12 @@ export class FileService implements Served<FileServiceBridge> {
       logger.error('[fs checkFoldernameConflict] ', error);
       return wanted;
     }
+  }
+
+  async writeTempFile(name: string, base64: string): Promise<string> {
+    const path = resolve(enviroment.tempPath, basename(name));
+    await writeFile(path, base64, { encoding: 'base64', mode: 0o600 });
+    return path;
   }
 
   deleteFile(path: string): void {

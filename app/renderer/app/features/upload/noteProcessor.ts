@@ -20,7 +20,7 @@ export function setNotePictures(editor: NotePictures | undefined): void {
 }
 
 /** One picture is uploaded at a time: the addresses in the notes' store are its. */
-export const noteProcessor: UploadProcessor = {
+export const noteProcessor = {
   handlePreUploadDone(_task, result) {
     store.commitIfLoaded('zvnote/setPicUrl', result.https_raw_url ?? '');
   },
@@ -41,4 +41,4 @@ export const noteProcessor: UploadProcessor = {
     store.dispatchIfLoaded('zvnote/autoSave');
     store.commitIfLoaded('zvnote/setUploadStatus', false);
   },
-};
+} satisfies UploadProcessor;

@@ -1,0 +1,46 @@
+import { date } from '@shared/base/formatDate';
+import { bridge } from '@shared/bridge';
+import { FileNode } from '@shared/model/fileNode';
+import { TaskState } from '@transfer/tasks';
+import { FileTask, LocalFileNode, uploadEngine } from '@transfer/upload';
+
+/**
+ * Starts the upload, outside the queue; `noteProcessor` hears of its end. A picture that lies nowhere
+ * on this computer goes by a temporary copy. Rejects when that can't be written.
+ */
+export async function uploadNotePicture(picture: File): Promise<void> {
+  const ownPath = window.remoteRequire('desktop').filePath(picture);
+  const filename = ownPath ? picture.name : nameOfCopy(picture);
+  const path = ownPath || (await bridge().fs.writeTempFile(filename, await base64Of(picture)));
+  const fileNode = new LocalFileNode({
+    file_id: `__upload_file__${filename}`,
+    filename,
+    file_size: picture.size,
+    ...(ownPath && { file_mtime: picture.lastModified }),
+    tempcreate: true,
+    _category: 'zvNote',
+    _raw_file: { path },
+  });
+  const destDir = new FileNode({ dir_key: 'zvNote', pdir_key: '', dir_name: '' });
+  const task = new FileTask(uploadEngine, { fileNode, destDir });
+  task.$on('statechange', (state) => {
+    if (state === TaskState.READY) task.changeState(TaskState.RUNNING);
+    else if (!ownPath && !task.isAlive()) bridge().fs.deleteFile(path).catch(console.warn);
+  });
+  task.start();
+}
+
+/** Nothing of it comes from the clipboard but a plain word for its ending. */
+function nameOfCopy({ type }: File): string {
+  const ending = /^image\/([a-z]{1,8})$/i.exec(type)?.[1] ?? 'picture';
+  return `${date('yyyymmddHHMMss')}.${ending}`;
+}
+
+function base64Of(picture: File): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve((reader.result as string).replace(/^.*,/, ''));
+    reader.onerror = () => reject(reader.error!);
+    reader.readAsDataURL(picture);
+  });
+}

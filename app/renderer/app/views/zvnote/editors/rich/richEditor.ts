@@ -1,0 +1,121 @@
+import type Quill from 'quill';
+import { ref, shallowRef } from 'vue';
+import { store } from '@core/store';
+import { isEditable } from '@features/notes';
+import { preprocessInputHtml, sanitizeOutputHtml, titleAndSummary, UNNAMED } from '@features/notes/storedForm';
+import type { NoteNode } from '@shared/model/noteNode';
+import { createQuill } from './createQuill';
+import { PictureUploads } from './pictureUploads';
+import { MARK_COLOUR, type Formats } from './tools';
+
+/** The editor drops the last line of what it reads, when that is a plain one. */
+const LAST_LINE = '<p><br></p>';
+
+/** The rich-text editor. It writes to the note that it was loaded from, and only the user's changes. */
+export class RichEditor {
+  /** Those of the selection. */
+  readonly formats = shallowRef<Formats>({});
+  readonly pictures: PictureUploads;
+  private readonly quill: Quill;
+  private readonly isPenTaken = ref(false);
+  private note: NoteNode | null = null;
+  /** The note's content as the editor knows it: any other has come from elsewhere. */
+  private content = '';
+
+  constructor(element: HTMLElement) {
+    this.quill = createQuill(element, (picture) => this.pictures.insert(picture));
+    this.pictures = new PictureUploads(this.quill);
+    this.quill.on('text-change', () => this.write());
+    this.quill.on('editor-change', () => queueMicrotask(() => this.readFormats()));
+    this.quill.root.addEventListener('mouseup', () => setTimeout(() => this.markPen()));
+  }
+
+  get isMarking(): boolean {
+    return this.isPenTaken.value || this.formats.value.background === MARK_COLOUR;
+  }
+
+  show(note: NoteNode | null): void {
+    const isOther = note !== this.note;
+    if (isOther || (note && note.getContent() !== this.content)) this.load(note);
+    const canEdit = note !== null && isEditable(note);
+    this.quill.enable(canEdit);
+    this.quill.root.ariaReadOnly = String(!canEdit);
+    if (isOther && canEdit && this.quill.getLength() === 1) this.quill.setSelection(0);
+  }
+
+  format(name: string, value: unknown): void {
+    this.quill.focus();
+    this.quill.format(name, value, 'user');
+    this.readFormats();
+  }
+
+  clearFormats(): void {
+    const { index, length } = this.quill.getSelection(true);
+    if (length > 0) this.quill.removeFormat(index, length, 'user');
+    else for (const name of Object.keys(this.formats.value)) this.format(name, false);
+  }
+
+  /** Without a selection the pen stays in hand, and marks what is selected next. */
+  toggleMark(): void {
+    const wasMarking = this.isMarking;
+    this.isPenTaken.value = !wasMarking && this.quill.getSelection(true).length === 0;
+    this.format('background', !wasMarking && MARK_COLOUR);
+  }
+
+  private markPen(): void {
+    const hasSelected = this.isPenTaken.value && this.quill.getSelection()?.length;
+    if (hasSelected) this.format('background', MARK_COLOUR);
+  }
+
+  private load(note: NoteNode | null): void {
+    const { quill } = this;
+    if (note !== this.note) this.endWriting();
+    if (this.note) this.pictures.leave(this.note);
+    this.note = null;
+    this.content = note?.getContent() ?? '';
+    const html = preprocessInputHtml(this.content) + LAST_LINE;
+    const lines = (note && this.pictures.comeBack(note)) ?? quill.clipboard.convert({ html });
+    quill.setContents(lines, 'silent');
+    quill.history.clear();
+    quill.root.scrollTop = 0;
+    this.isPenTaken.value = false;
+    this.formats.value = {};
+    this.note = note;
+  }
+
+  /** What an input method has not handed over yet belongs to the note that is left. */
+  private endWriting(): void {
+    this.quill.root.blur();
+    this.quill.scroll.batchEnd();
+    this.quill.update();
+    this.quill.setSelection(null, 'silent');
+  }
+
+  private write(): void {
+    const { note, quill } = this;
+    if (!note || !isEditable(note)) return;
+    const { title, summary } = titleAndSummary(this.lineTexts());
+    const hasPicture = quill.root.querySelector('img') !== null;
+    this.content = sanitizeOutputHtml(quill.root);
+    store.commitIfLoaded('zvnote/edit', {
+      note,
+      content: this.content,
+      name: title || (hasPicture ? '图片笔记' : UNNAMED),
+      summary,
+      thumbUrl: quill.root.querySelector('img[src^="http"]')?.getAttribute('src') ?? '',
+      isEmpty: !title && !hasPicture,
+    });
+  }
+
+  private *lineTexts(): Iterable<string> {
+    for (const block of this.quill.root.children) {
+      const lines = block.querySelectorAll('li, td, .ql-code-block');
+      for (const line of lines.length > 0 ? lines : [block]) yield line.textContent;
+    }
+  }
+
+  private readFormats(): void {
+    const range = this.quill.selection.lastRange;
+    if (range) this.formats.value = this.quill.getFormat(range);
+  }
+}
