@@ -62,7 +62,8 @@ function withWebPicture(op: Op): Op[] {
 }
 
 function dataPictureIn(html: string): File | undefined {
-  const [, type, data] = /<img\b[^>]*?\bsrc=["']data:(image\/\w+);base64,([^"']+)/i.exec(html) ?? [];
+  const [, type, data] =
+    /<img\b[^>]*?\bsrc=["']data:(image\/\w+);base64,([^"']+)/i.exec(html) ?? [];
   if (!data) return undefined;
   const bytes = Uint8Array.from(atob(data), (sign) => sign.charCodeAt(0));
   return new File([bytes], '', { type });

@@ -97,7 +97,9 @@ function settleInLeft(left: LeftNote, previewUrl: string, picUrl: string): void 
   const { note, withPreview } = left;
   const isAsLeft = note.getContent() === left.content;
   const draft = isAsLeft ? withPreview : `${note.getContent()}<p><img src="${previewUrl}"></p>`;
-  const isFirst = !draft.slice(0, draft.lastIndexOf('<img', draft.indexOf(previewUrl))).includes('<img');
+  const isFirst = !draft
+    .slice(0, draft.lastIndexOf('<img', draft.indexOf(previewUrl)))
+    .includes('<img');
   store.commitIfLoaded('zvnote/edit', {
     note,
     content: draft.replace(previewUrl, () => HtmlAttributeEncode(picUrl)),

@@ -2,7 +2,12 @@ import type Quill from 'quill';
 import { ref, shallowRef } from 'vue';
 import { store } from '@core/store';
 import { isEditable } from '@features/notes';
-import { preprocessInputHtml, sanitizeOutputHtml, titleAndSummary, UNNAMED } from '@features/notes/storedForm';
+import {
+  preprocessInputHtml,
+  sanitizeOutputHtml,
+  titleAndSummary,
+  UNNAMED,
+} from '@features/notes/storedForm';
 import type { NoteNode } from '@shared/model/noteNode';
 import { createQuill } from './createQuill';
 import { PictureUploads } from './pictureUploads';

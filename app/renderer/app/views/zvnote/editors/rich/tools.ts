@@ -1,5 +1,18 @@
 import {
-  AlignCenter, AlignJustify, AlignLeft, AlignRight, Bold, IndentDecrease, IndentIncrease, Italic, List, ListChecks, ListOrdered, SquareCode, Strikethrough, Underline,
+  AlignCenter,
+  AlignJustify,
+  AlignLeft,
+  AlignRight,
+  Bold,
+  IndentDecrease,
+  IndentIncrease,
+  Italic,
+  List,
+  ListChecks,
+  ListOrdered,
+  SquareCode,
+  Strikethrough,
+  Underline,
 } from 'lucide-vue-next';
 import type { Component } from 'vue';
 
