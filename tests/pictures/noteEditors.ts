@@ -1,7 +1,7 @@
 import sharp from 'sharp';
 import { Faults } from '@service/faults';
 import { NoteType } from '@service/notes/noteItems';
-import { itemNamed, startDesktop } from '../e2e/harness';
+import { startDesktop } from '../e2e/harness';
 import { addNote, EVERY_MARKDOWN, everyFormat } from '../samples/notes';
 import type { Camera } from './index';
 
@@ -30,13 +30,13 @@ export async function takeNoteEditors(take: Camera): Promise<void> {
     await page.locator('#toolbar input').setInputFiles(picture);
     await take(page, 'note-picture-loading');
 
-    await itemNamed(page, '发布清单').click();
+    await page.getByRole('option', { name: '发布清单' }).click();
     await page.frameLocator('#markdown').getByAltText('类图').waitFor();
     await take(page, 'note-markdown');
     await page.getByRole('button', { name: '预览模式' }).click();
     await page.frameLocator('#markdown').locator('.footnote-ref a').click();
     await take(page, 'note-markdown-preview');
-    await itemNamed(page, '收藏的文章').click();
+    await page.getByRole('option', { name: '收藏的文章' }).click();
     await take(page, 'note-article');
   } finally {
     await desktop.remove();
