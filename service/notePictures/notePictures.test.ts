@@ -49,7 +49,7 @@ it('takes by the older road only the picture that was announced', async () => {
   const pics = [{ pic_size: picture.length, pic_md5: hash('md5', picture) }];
   const answer = await (await service.addUser('ann')).command('NotePreUpload', { pics });
   const [{ pic_id, pic_url }] = answer.pics!;
-  const send = (body: Buffer) =>
+  const send = (body: Buffer<ArrayBuffer>) =>
     fetch(`${service.address}/pic_uploader.fcg?pid=${pic_id}`, { method: 'POST', body }).then(
       (response) => response.json(),
     );

@@ -1,5 +1,10 @@
-import { renderToString } from '@plantuml/core';
+import engine from '@plantuml/core/plantuml.js?url';
 import layoutEngine from '@plantuml/core/viz-global.js?url';
+
+/** It is served as it comes: bundling its four megabytes would only slow the build down. */
+interface Engine {
+  renderToString(lines: string[], done: (svg: string) => void, fail: (text: string) => void): void;
+}
 
 const LONGEST_DRAWING = 20_000;
 
@@ -21,10 +26,11 @@ export function drawDiagram(block: HTMLElement): Promise<void> {
   return turn;
 }
 
-function toSvg(text: string): Promise<string> {
+async function toSvg(text: string): Promise<string> {
+  const drawer = (await import(/* @vite-ignore */ engine)) as Engine;
   return new Promise((resolve, reject) => {
     const fail = (message: string) => reject(new Error(message));
     setTimeout(() => fail('The diagram takes too long'), LONGEST_DRAWING);
-    renderToString(text.split('\n'), resolve, fail);
+    drawer.renderToString(text.split('\n'), resolve, fail);
   });
 }

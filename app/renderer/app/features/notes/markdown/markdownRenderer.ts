@@ -49,14 +49,3 @@ export function renderBlocks(text: string): string[] {
   });
   return blocks;
 }
-
-/** The address of the text's first picture from the web; empty without one. */
-export function firstPicture(text: string): string {
-  if (!text.includes('![')) return '';
-  const addresses = markdownRenderer
-    .parse(text, {})
-    .flatMap((block) => block.children ?? [])
-    .filter(({ type }) => type === 'image')
-    .map((picture) => String(picture.attrGet('src')));
-  return addresses.find((address) => /^https?:\/\//i.test(address)) ?? '';
-}

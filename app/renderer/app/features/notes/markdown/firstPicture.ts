@@ -1,0 +1,26 @@
+import { markdownRenderer } from './markdownRenderer';
+
+/** Pictures, the references that they may use, and fences, which hide both. */
+const DECIDING_LINE = /!\[|\]:|```|~~~/;
+
+let last = { lines: '', address: '' };
+
+/** The address of the text's first picture from the web, or nothing. Cheap enough for every key. */
+export function firstPicture(text: string): string {
+  if (!text.includes('![')) return '';
+  const lines = text
+    .split('\n')
+    .filter((line) => DECIDING_LINE.test(line))
+    .join('\n');
+  if (lines !== last.lines) last = { lines, address: findPicture(text) };
+  return last.address;
+}
+
+function findPicture(text: string): string {
+  const addresses = markdownRenderer
+    .parse(text, {})
+    .flatMap((block) => block.children ?? [])
+    .filter(({ type }) => type === 'image')
+    .map((picture) => String(picture.attrGet('src')));
+  return addresses.find((address) => /^https?:\/\//i.test(address)) ?? '';
+}
