@@ -286,6 +286,8 @@ export const pageSettingNames = [
   'keshShareAddress',
   'keshnookShareAddress',
   'mailDomain',
+  'newsArticleSite',
+  'newsSite',
   'promotionAddress',
   'recordPassphrase',
   'usageReportAddress',

@@ -51,6 +51,9 @@ export interface Settings {
   mailDomain: string;
   /** Address of a server that draws the UML diagrams of notes; empty: the client draws them. */
   diagramServer: string;
+  /** Collected articles of the first host open at the second one; empty: where they were found. */
+  newsSite: string;
+  newsArticleSite: string;
   /** Hosts, separated by commas, from which the local service fetches although they are not public. */
   outsideHosts: string;
   /** Keeps the passwords in stored transfers unreadable. */
@@ -94,6 +97,8 @@ const environmentNames: Record<keyof Settings, string> = {
   keshnookShareAddress: 'ZYVO_KESHNOOK_SHARE_ADDRESS',
   mailDomain: 'ZYVO_MAIL_DOMAIN',
   diagramServer: 'ZYVO_DIAGRAM_SERVER',
+  newsSite: 'ZYVO_NEWS_SITE',
+  newsArticleSite: 'ZYVO_NEWS_ARTICLE_SITE',
   outsideHosts: 'ZYVO_OUTSIDE_HOSTS',
   recordPassphrase: 'ZYVO_RECORD_PASSPHRASE',
   updateKey: 'ZYVO_UPDATE_KEY',
@@ -135,6 +140,8 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     keshnookShareAddress: '',
     mailDomain: '',
     diagramServer: '',
+    newsSite: '',
+    newsArticleSite: '',
     outsideHosts: '',
     recordPassphrase: 'qhvmzrkeotwbjxnaypdlsgcu',
     updateKey: '',

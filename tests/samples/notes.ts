@@ -19,7 +19,7 @@ export const everyFormat = (picture: string) =>
     '&nbsp;&nbsp;go();<br><br></pre>',
     '<blockquote>引用</blockquote>',
     `<div class="ql-align-center"><div><div class="image-wrap"><img src="${picture}" alt=""></div></div></div>`,
-    `<p>文字<img src="${picture}"></p>`,
+    `<p>文字<img alt="示意图" src="${picture}"></p>`,
     '<table><tbody><tr><td>甲</td><td>乙</td></tr><tr><td>1</td><td>2</td></tr></tbody></table>',
     '<p><br></p>',
   ].join('');

@@ -36,11 +36,11 @@ export class PictureUploads implements NotePictures {
   }
 
   /** The editor is about to show another note than this one. */
-  leave(note: NoteNode): void {
+  leave(note: NoteNode, content: string): void {
     const previewUrl = previewAddress();
     if (!this.blockOf(previewUrl)) return;
     const withPreview = sanitizeOutputHtml(this.quill.root, previewUrl);
-    this.left = { note, content: note.getContent(), withPreview, lines: this.quill.getContents() };
+    this.left = { note, content, withPreview, lines: this.quill.getContents() };
   }
 
   /** What the editor held, preview included, when it comes back to that note in time. */

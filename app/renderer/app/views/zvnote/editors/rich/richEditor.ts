@@ -75,7 +75,7 @@ export class RichEditor {
   private load(note: NoteNode | null): void {
     const { quill } = this;
     if (note !== this.note) this.endWriting();
-    if (this.note) this.pictures.leave(this.note);
+    if (this.note) this.pictures.leave(this.note, this.content);
     this.note = null;
     this.content = note?.getContent() ?? '';
     const html = preprocessInputHtml(this.content) + LAST_LINE;

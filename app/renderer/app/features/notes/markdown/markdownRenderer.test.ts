@@ -1,0 +1,30 @@
+import { expect, it, vi } from 'vitest';
+import { firstPicture } from './firstPicture';
+import { renderBlocks } from './markdownRenderer';
+
+vi.mock('@shared/base/pageSetting', () => ({ pageSetting: () => 'https://diagrams.test' }));
+
+it.each([
+  ['<b>a</b>\n:)', '&lt;b&gt;a&lt;/b&gt;<br />\n:)'],
+  ['\n> `a<b`', '<blockquote data-line="1">\n<p data-line="1"><code>a&lt;b</code>'],
+  ['## Déjà  vu_? `x` -', 'id="D%C3%A9j%C3%A0-vu-%60x%60"'],
+  ['[[<Ctrl>]]', '<kbd>&lt;Ctrl&gt;</kbd>'],
+  ['$a<b$ for $ 5 and 6 $', '<span class="math">a&lt;b</span> for $ 5 and 6 $'],
+  ['a\n$$\nx\ny $$\nb', '<div class="math">x\ny</div>\n<p data-line="4">b'],
+  ['```html5 x\n<i>\n```', 'data-language="html5"><code class="">&lt;i&gt;\n'],
+  ['```"onx="\n```', 'data-language="&quot;onx=&quot;"'],
+  ['```seq\na\n```', '<pre class="sequence">a'],
+  [
+    'a\n\n[X]*<i>*',
+    'checked" for="checkbox-3"><input type="checkbox" id="checkbox-3" checked /> <em>&lt;i&gt;</em></label>',
+  ],
+  ['[y] a', '>[y] a</p>'],
+  ['|a|b|\n|-|-|\n|c||\n[title]', 'colspan="2"'],
+  ['@startuml\nA -> B', '<img src="https://diagrams.test/svg/'],
+])('renders %j', (text, html) => expect(renderBlocks(text).join('')).toContain(html));
+
+it('finds the first picture of the web, outside code and by reference too', () => {
+  const text = '```\n![](http://code.test/)\n```\n![](local.png) ![][a]\n\n[a]: ';
+  expect(firstPicture(`${text}http://a.test/`)).toBe('http://a.test/');
+  expect(firstPicture(`${text}http://b.test/`)).toBe('http://b.test/');
+});

@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { storedMarkdown, typedMarkdown } from './markdownEntities';
+import { findTitle, titleAndSummary } from './noteHead';
+
+it('stores Markdown with its entities and gives back what was typed', () => {
+  const typed = `> "a" <b> it's $1? & &amp;`;
+  const stored = '&gt; &quot;a&quot; &lt;b&gt; it&#39;s &#36;1&#63; & &amp;';
+  expect(storedMarkdown(typed)).toBe(stored);
+  expect(typedMarkdown(stored)).toBe(typed);
+  expect(typedMarkdown('it&apos;s')).toBe("it's");
+});
+
+it.each([
+  ['plain\n# heading', 'heading'],
+  ['```\n# comment\n```', '```'],
+  ['#word', ''],
+  ['\n##  two ##', ' two ##'],
+])('names the Markdown note %j', (text, title) => expect(findTitle(text)).toBe(title));
+
+it.each([
+  [[' ', `${'a'.repeat(20)}bcd`, ' e ', 'f'], 'a'.repeat(20), 'bcdef'],
+  [['a', 'b'.repeat(99), 'cd'], 'a', `${'b'.repeat(99)}c`],
+  [[`${'a'.repeat(19)}😀`], 'a'.repeat(19), '😀'],
+  [[''], '', ''],
+])('takes title and summary from the lines %j', (lines, title, summary) => {
+  expect(titleAndSummary(lines)).toEqual({ title, summary });
+});
