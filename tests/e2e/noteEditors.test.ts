@@ -1,0 +1,223 @@
+import { readdirSync } from 'node:fs';
+import type { Page } from 'playwright-core';
+import sharp from 'sharp';
+import { expect, it } from 'vitest';
+import { resultCodes } from '@protocol';
+import { Faults } from '@service/faults';
+import { NoteType } from '@service/notes/noteItems';
+import { addNote, EVERY_MARKDOWN, everyFormat } from '../samples/notes';
+import { accessibilityFaults, openDrive } from './harness';
+
+const ATTACKS = [
+  '<img src="http://x.invalid/" onerror="top.attacked=1">',
+  '<script>top.attacked=1</script>',
+  '<a href=" java&#x09;script:top.attacked=1">链接</a>',
+  '<svg><a xlink:href="javascript:top.attacked=1"><animate onbegin="top.attacked=1"/></a></svg>',
+  '<iframe class="ql-video" src="javascript:top.attacked=1"></iframe>',
+  '<span class="ql-formula" data-value="x"></span><img src="data:image/svg+xml,attacked">',
+  '<form><math><mtext></form><form><mglyph><style></math><img src onerror=top.attacked=1>',
+  '<noscript><p title="</noscript><img src=x onerror=top.attacked=1>"></noscript>',
+  '<svg></p><style><a id="</style><img src=1 onerror=top.attacked=1>"></svg>',
+  '<p style="position:fixed;background:url(http://attacked.invalid)">样式</p>',
+];
+
+const showNotes = (page: Page) => page.getByText('笔记', { exact: true }).click();
+const richText = (page: Page) => page.locator('.ql-editor');
+const preview = (page: Page) => page.frameLocator('#markdown');
+
+async function open(page: Page, name: string): Promise<void> {
+  await page.getByRole('option', { name }).click();
+  await page.getByRole('option', { name, selected: true }).waitFor();
+}
+
+async function save(page: Page): Promise<void> {
+  await page.keyboard.press('Control+s');
+  await page.getByRole('button', { name: '已保存' }).waitFor();
+}
+
+/** As an input method does it: letters that are still open, then the word in their place. */
+async function compose(page: Page, letters: string, word?: string): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  for (let end = 1; end <= letters.length; end += 1) {
+    const text = letters.slice(0, end);
+    await session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+  }
+  if (word) await session.send('Input.insertText', { text: word });
+}
+
+function paste(page: Page, content: { html: string } | { picture: string }): Promise<void> {
+  return richText(page).evaluate((editor, pasted) => {
+    const clipboardData = new DataTransfer();
+    if ('html' in pasted) clipboardData.setData('text/html', pasted.html);
+    else {
+      const bytes = Uint8Array.from(atob(pasted.picture), (sign) => sign.charCodeAt(0));
+      clipboardData.items.add(new File([bytes], '../../x.png', { type: 'image/png' }));
+    }
+    const init = { clipboardData, bubbles: true, cancelable: true };
+    editor.dispatchEvent(new ClipboardEvent('paste', init));
+  }, content);
+}
+
+it('keeps every format of rich text, takes Chinese whole, and lets no attack through', async () => {
+  const { page, user, service } = await openDrive();
+  const original = everyFormat(`${service.address}/notepic/none`);
+  const hostile = await addNote(user, '来历不明', `<p>来历不明</p>${ATTACKS.join('')}`);
+  await addNote(user, '收藏的文章', '<p>只读</p>', NoteType.article);
+  const stored = await addNote(user, '季度计划', original);
+  await showNotes(page);
+
+  for (const round of [1, 2]) {
+    await richText(page).getByText('季度计划').click();
+    await page.keyboard.press('End');
+    await page.keyboard.type('x');
+    await save(page);
+    expect(await stored(), `round ${round}`).toBe(original.replace('季度计划', '季度计划x'));
+    await page.keyboard.press('Backspace');
+    await save(page);
+    expect(await stored()).toBe(original);
+    await open(page, '收藏的文章');
+    expect(await richText(page).getAttribute('contenteditable')).toBe('false');
+    await open(page, '季度计划');
+  }
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await open(page, '来历不明');
+  await richText(page).getByText('来历不明').click();
+  for (const html of ATTACKS) await paste(page, { html });
+  await save(page);
+  expect(await hostile()).toContain('样式');
+  expect((await hostile()) + (await richText(page).innerHTML())).not.toMatch(
+    /attacked|fixed|iframe/,
+  );
+  expect(await page.evaluate('window.attacked')).toBeUndefined();
+
+  await page.getByRole('button', { name: '新建笔记', exact: true }).click();
+  await page.locator('.ql-blank:focus').waitFor();
+  await compose(page, 'nihao', '你好');
+  await page.keyboard.press('Control+b');
+  await compose(page, 'shijie', '世界');
+  await page.keyboard.press('Control+b');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: '待办清单' }).click();
+  await compose(page, 'mai');
+  await open(page, '季度计划');
+  await open(page, '你好世界');
+  const written = async () => {
+    const { items = [] } = await user.command('NotePageListGet', {});
+    const note = items.find((item) => item.note_basic_info?.note_title === '你好世界');
+    const note_id = note?.note_basic_info?.note_id;
+    return note_id && (await user.command('NoteDetail', { note_id })).item?.item_htmltext;
+  };
+  await expect.poll(written).toEqual({
+    note_html_content: '<p>你好<strong>世界</strong></p><p><input type="checkbox">mai</p>',
+  });
+  expect(await stored()).toBe(original);
+});
+
+it('puts a pasted picture into its own note, also after the user has left it', async () => {
+  const faults = new Faults();
+  let uploadsMayGo = Promise.resolve();
+  let letGo = () => {};
+  const { page, user, service } = await openDrive({
+    intercept: async (request, response) => {
+      if (request.url?.startsWith('/upload')) await uploadsMayGo;
+      return faults.intercept(request, response);
+    },
+  });
+  const pictureOf = async (background: string) => {
+    const create = { width: 40, height: 30, channels: 3, background } as const;
+    return (await sharp({ create }).png().toBuffer()).toString('base64');
+  };
+  const other = await addNote(user, '别的', '<p>别的</p>');
+  const own = await addNote(user, '照片', '<p>照片</p><p>结尾</p>');
+  await showNotes(page);
+  await richText(page).getByText('照片').click();
+
+  faults.plan('NotePreUpload', { kind: 'refuse', code: resultCodes.noSpaceLeft });
+  await paste(page, { picture: await pictureOf('red') });
+  await page.getByText('图片上传出错，请稍后重试').waitFor();
+  expect(await richText(page).locator('img').count()).toBe(0);
+
+  uploadsMayGo = new Promise((resolve) => (letGo = resolve));
+  const picture = await pictureOf('blue');
+  await paste(page, { picture });
+  await page.keyboard.type('1');
+  await save(page);
+  expect(await own()).toBe('<p>照片</p><p>1</p><p>结尾</p>');
+  await open(page, '别的');
+  await open(page, '照片');
+  await richText(page).locator('img[src^="blob:"]').waitFor();
+  await open(page, '别的');
+  letGo();
+  await expect.poll(own).toMatch(/^<p>照片<\/p><div>.*\/notepic\/.*<\/div><p>1<\/p><p>结尾<\/p>$/);
+  const address = /src="([^"]+)"/.exec((await own())!)![1]!;
+  const served = await fetch(service.address + new URL(address).pathname);
+  expect(Buffer.from(await served.arrayBuffer()).toString('base64')).toBe(picture);
+  expect(await other()).toBe('<p>别的</p>');
+
+  await richText(page).getByText('别的').click();
+  const inHtml = `<img src="data:image/png;base64,${await pictureOf('green')}">`;
+  await paste(page, { html: `<b>附图</b>${inHtml}` });
+  await expect.poll(other).toMatch(/附图.*\/notepic\//);
+  const temporary = await page.evaluate<string>('ZyvoJSBridge.env.tempPath');
+  await expect.poll(() => readdirSync(temporary).filter((name) => /png$/.test(name))).toEqual([]);
+});
+
+it('shows Markdown as it was typed, with its libraries only when they are needed', async () => {
+  const { page, user } = await openDrive();
+  const original = EVERY_MARKDOWN.replace(
+    /[<>"'?$]/g,
+    (sign) => ({ '<': '&lt;', '>': '&gt;', '"': '&quot;' })[sign] ?? `&#${sign.charCodeAt(0)};`,
+  );
+  const stored = await addNote(user, '发布清单', original, NoteType.markdown);
+  const typed = [...ATTACKS, '[link](javascript:top.attacked=1)'].join('\n\n');
+  const hostile = await addNote(user, '来历不明', typed, NoteType.markdown);
+  const loaded: string[] = [];
+  page.on('request', (request) => loaded.push(request.url()));
+  await showNotes(page);
+  await preview(page).getByText('<script>top.attacked=1</script>').waitFor();
+  expect(
+    await preview(page)
+      .locator('#_markdown_body :not(p, a[href^="http"])')
+      .evaluateAll((all) => all.map((each) => each.outerHTML)),
+  ).toEqual([]);
+  expect(loaded.join()).toMatch(/ZvMarkdown/);
+  expect(loaded.join()).not.toMatch(/typeset|drawFlowchart|drawDiagram/);
+
+  for (const word of ['一', '二']) {
+    await open(page, '发布清单');
+    await page.locator('.CodeMirror-line').first().click();
+    await page.keyboard.press('End');
+    await compose(page, 'yier', word);
+    await preview(page).getByRole('heading', { name: word }).waitFor();
+    await save(page);
+    expect(await stored()).toBe(original.replace(':tada:', `:tada:${word}`));
+    await page.keyboard.press('Backspace');
+    await open(page, '来历不明');
+    await expect.poll(stored).toBe(original);
+  }
+  expect(await hostile()).toBe(typed);
+
+  await open(page, '发布清单');
+  const shown = preview(page);
+  await shown.locator('.cm-keyword', { hasText: 'def' }).waitFor();
+  await shown.locator('.katex-display').waitFor();
+  await shown.locator('.flowchart svg').waitFor();
+  expect(await shown.locator('.flowchart').innerHTML()).toMatch(/^(?!.*javascript).*example\.com/s);
+  const diagram = shown.getByAltText('类图');
+  expect(decodeURIComponent((await diagram.getAttribute('src'))!)).toContain('分组');
+  await shown.locator('.footnote-ref a').click();
+  const column = page.getByRole('region', { name: '预览' });
+  await expect.poll(() => column.evaluate(({ scrollTop }) => scrollTop)).toBeGreaterThan(0);
+  expect(await accessibilityFaults(page)).toEqual([]);
+
+  await page.locator('.CodeMirror-line', { hasText: '通知客服' }).click();
+  await page.keyboard.press('End');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Tab');
+  await save(page);
+  expect(await stored()).toContain('通知客服\n\t- [ ] \n');
+  await page.keyboard.press('Control+f');
+  await page.getByText('查找：').waitFor();
+  expect(await page.evaluate('window.attacked')).toBeUndefined();
+});
