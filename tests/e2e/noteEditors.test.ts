@@ -203,7 +203,9 @@ it('shows Markdown as it was typed, with its libraries only when they are needed
   await shown.locator('.cm-keyword', { hasText: 'def' }).waitFor();
   await shown.locator('.katex-display').waitFor();
   await shown.locator('.flowchart svg').waitFor();
-  expect(await shown.locator('.flowchart').innerHTML()).toMatch(/^(?!.*javascript).*example\.com/s);
+  expect(await shown.locator('pre.flowchart').innerHTML()).toMatch(
+    /^(?!.*javascript).*example\.com/s,
+  );
   const diagram = shown.getByAltText('类图');
   expect(decodeURIComponent((await diagram.getAttribute('src'))!)).toContain('分组');
   await shown.locator('.footnote-ref a').click();

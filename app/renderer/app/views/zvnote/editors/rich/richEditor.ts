@@ -43,8 +43,11 @@ export class RichEditor {
     const isOther = note !== this.note;
     if (isOther || (note && note.getContent() !== this.content)) this.load(note);
     const canEdit = note !== null && isEditable(note);
-    this.quill.enable(canEdit);
-    this.quill.root.ariaReadOnly = String(!canEdit);
+    // Setting an attribute, even to its value, makes the editor read the whole note anew.
+    if (canEdit !== this.quill.isEnabled()) {
+      this.quill.enable(canEdit);
+      this.quill.root.ariaReadOnly = String(!canEdit);
+    }
     if (isOther && canEdit && this.quill.getLength() === 1) this.quill.setSelection(0);
   }
 
