@@ -13,6 +13,9 @@ let group: TestGroup;
 let inGroup: { dir_key: string; file_id: string };
 let inboxKey: string;
 
+/** The owner's links: one that the stranger was given, and one whose password they lack. */
+let links: { given: string; locked: string };
+
 beforeAll(async () => {
   service = await startTestService();
   owner = await service.addUser('owner');
@@ -40,6 +43,15 @@ beforeAll(async () => {
   await groupListing();
   inboxKey = (await owner.command('ZyvoInboxAdd', { dir_item: { dir_key: keys.folder } }))
     .inbox_key!;
+
+  const share = async (dir_key: string | undefined, file_list?: { file_id: string }[]) =>
+    (await owner.command('ZyvoShareAddV2', { dir_list: [{ dir_key }], file_list })).share_key!;
+  const open = await owner.command('DiskDirCreate', { pdir_key: keys.folder, dir_name: 'open' });
+  service.addFile(keys.folder, 'secret neighbour.zip');
+  const given = await share(open.dir_key);
+  const locked = await share(keys.folder, [{ file_id: keys.file }]);
+  await owner.command('ZyvoSharePwdCreate', { share_key: locked, share_pwd: 'secret' });
+  links = { given, locked };
 });
 afterAll(() => service.remove());
 
@@ -131,6 +143,33 @@ it.each([
   attempt('ZyvoInboxAdd', () => ({ dir_item: { dir_key: keys.folder } })),
   attempt('ZyvoInboxInfoGet', () => ({ dir_item: { dir_key: keys.folder } })),
   attempt('ZyvoInboxAccessPolicySet', () => ({ inbox_key: inboxKey, is_close_inbox: true })),
+
+  attempt('ZyvoShareAddV2', () => ({ file_list: items().file_list })),
+  attempt('ZyvoShareAddV2', () => ({ ...items(), share_type: 1 })),
+  attempt('ZyvoDocGetDocKey', () => ({ file_id: keys.file })),
+  attempt('ZyvoShareList', () => ({})),
+  attempt('ZyvoShareDelete', () => ({ share_key_list: [links.given] })),
+  attempt('ZyvoSharePwdCreate', () => ({ share_key: links.given, share_pwd: 'abc123' })),
+  attempt('ZyvoSharePwdModify', () => ({ share_key: links.locked, share_new_pwd: 'abc123' })),
+  attempt('ZyvoSharePwdDelete', () => ({ share_key: links.locked })),
+  attempt('ZyvoShareView', () => ({ share_key: links.locked })),
+  attempt('ZyvoShareView', () => ({ share_key: links.locked, share_pwd: 'guess1' })),
+  attempt('ClipBoardView', () => ({ trans_key: links.locked })),
+  attempt('ZyvoShareGetRecord', () => ({ share_key: links.locked })),
+  attempt('ZyvoSharePartSaveData', () => ({
+    share_key: links.locked,
+    dst_pdir_key: stranger.mainFolder,
+  })),
+  attempt('ZyvoSharePartSaveData', () => ({
+    share_key: links.given,
+    dst_pdir_key: owner.mainFolder,
+  })),
+  ...(['given', 'locked'] as const).flatMap((link) => [
+    attempt('ZyvoShareDirList', () => ({ share_key: links[link], dir_key: keys.folder })),
+    attempt('ZyvoShareDirList', () => ({ share_key: links[link], dir_key: owner.mainFolder })),
+    attempt('ZyvoShareBatchDownload', () => ({ share_key: links[link], ...items() })),
+    attempt('ZyvoSharePartDownload', () => ({ share_key: links[link], ...items() })),
+  ]),
 ])('%s shows and changes nothing of another account', async (name, request) => {
   const before = [await everythingOf(owner), await groupListing()];
   const answer = await stranger.command(name, request() as never).catch((error: Error) => {
@@ -151,6 +190,26 @@ function groupListing() {
   return owner.command('ShareDirAllList', groupPage());
 }
 
+  expect(JSON.stringify(answer)).not.toMatch(/secret|intruder|download_url/);
+  expect(await everythingOf(owner)).toEqual(before);
+  expect(await everythingOf(stranger)).toMatchObject({ index_number: 0, used_space: 0 });
+});
+
+it.each(['given', 'locked'] as const)(
+  'the page of the %s link shows nothing else',
+  async (link) => {
+    const page = `/s/${links[link]}`;
+    const wishes = ['dir', 'view', 'download', 'client'].flatMap((wish) =>
+      [owner.mainFolder, ...Object.values(keys)].map((key) => `${page}?${wish}=${key}`),
+    );
+    for (const path of [...wishes, `/office?share_key=${links[link]}&fid=${keys.file}`]) {
+      const text = await (await fetch(service.address + path)).text();
+      expect(text).toMatch(link === 'given' ? /不存在/ : /请输入分享密码/);
+      expect(text).not.toContain('secret');
+    }
+  },
+);
+
 async function everythingOf(user: TestUser) {
   return {
     ...(await user.command('DiskUserInfoGet', {})),
@@ -159,6 +218,8 @@ async function everythingOf(user: TestUser) {
     bin: await user.command('DiskRecycleList', {}),
     groups: await user.command('LibGetPicGroup', {}),
     sharedGroups: await user.command('ShareDirDirList', {}),
+
+    links: await user.command('ZyvoShareList', {}),
     activity: await user.command('GetRecentFeedDayList', {}),
   };
 }

@@ -109,9 +109,11 @@ class Seeder {
       const picture = await this.picture(trip, `IMG_${1200 + number}.jpg`, daysAgo, time, colours);
       this.store.transaction(() => this.store.libraries.movePicture(picture, tripGroup));
     }
+    this.share(trip, { folder: trip.id }, 1, '21:45');
     await this.file(work, '预算表.xlsx', 0, '00:10', budget);
     this.folder(work, '产品设计', 0, '00:12');
-    await this.file(work, '季度总结.docx', 0, '00:26', report);
+    const summary = await this.file(work, '季度总结.docx', 0, '00:26', report);
+    this.share(summary, { file: summary.id }, 0, '00:30');
   }
 
   private async home(): Promise<void> {
@@ -149,6 +151,19 @@ class Seeder {
       this.store.activity.add(this.uin, ActivityAction.made, { folder: folder.id });
       return folder;
     });
+  }
+
+  private share(
+    { name, space }: Folder | DriveFile,
+    item: { folder?: number; file?: number },
+    daysAgo: number,
+    time: string,
+  ): void {
+    this.at(daysAgo, time);
+    const { shares } = this.store;
+    this.store.transaction(() =>
+      shares.addItem(shares.add({ maker: this.uin, space, name, kind: 'items' }).id, item),
+    );
   }
 
   private async picture(

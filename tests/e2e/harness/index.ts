@@ -2,6 +2,7 @@
  * Starts the built client against a service of its own, and gives its windows as Playwright pages.
  * Most tests need one line: `const { page, user, service } = await openDrive({ fill })`.
  */
+export { askForOperation } from './operationInPage';
 export { accessibilityFaults } from './accessibility';
 export { crash, recordedStates } from './crashes';
 export { startDisplay } from './display';

@@ -1,6 +1,5 @@
 import type { SdkError } from '@bridge';
 import { emitter } from '@core/emitter';
-import { store } from '@core/store';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { trackInBox } from '@kit/progress';
 import { resultCodes } from '@protocol/resultCodes';
@@ -12,6 +11,7 @@ import { zvConfirm, zvInputBox, zvToast } from '@shared/ui';
 import { isOutage, outlastOutage } from '@transfer/tasks';
 import { chooseTargetFolder } from '../move/chooseTargetFolder';
 import type { DecompressOptions } from '.';
+import { showArrivals } from '../showArrivals';
 
 const LARGEST_ARCHIVE = 4 * 1024 ** 3;
 const POLL_INTERVAL = 2000;
@@ -129,14 +129,4 @@ function tellFailure({ download }: Extraction, error: SdkError): void {
   const reason = toldReasons.includes(ret) ? `${msg}，` : '';
   const desc = `${reason}可以尝试下载后用其它应用打开`;
   zvConfirm.info({ title: '提示', msg: '解压失败', desc, okBtnText: '下载', ok: download });
-}
-
-function showArrivals(folderKey: string): void {
-  const drive = store.view('disk');
-  const folder = drive.rootFolder()?.getKid(folderKey, true);
-  if (folder && folder !== drive.openFolder()) folder.setDirty(true);
-  else drive.dispatch('refresh');
-  emitter.emit('files:changed');
-  store.commit('control/setRecentNeedUpdate', true);
-  void store.dispatch('userInfo/loadSpaceFlowInfo');
 }

@@ -1,11 +1,10 @@
-import { emitter } from '@core/emitter';
-import { store } from '@core/store';
 import { chooseSaveFolder, openShared, type ShareInfo } from '@features/share';
 import { newDriveRoot } from '@features/upload/destinations';
 import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { zvToast } from '@shared/ui';
+import { showArrivals } from '../showArrivals';
 import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;
@@ -18,7 +17,7 @@ export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<
     const folder = await chooseSaveFolder(newDriveRoot());
     if (!folder) return;
     // One that fails half-way has brought items too.
-    await copyInto(folder, share).finally(() => showArrivals(folder));
+    await copyInto(folder, share).finally(() => showArrivals(folder.getId()));
     zvToast.ok('转存成功');
     for (const node of fileList) {
       node.setPdirKey(folder.getId());
@@ -40,12 +39,4 @@ async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise
   while ((await service.queryShareSaveProgress({ saveSessionKey })).status !== FINISHED) {
     await pause(QUERY_PAUSE);
   }
-}
-
-function showArrivals(folder: FileNode): void {
-  const drive = store.view('disk');
-  if (drive.openFolder()?.getId() === folder.getId()) drive.dispatch('refresh');
-  emitter.emit('files:changed');
-  store.commit('control/setRecentNeedUpdate', true);
-  void store.dispatch('userInfo/loadSpaceFlowInfo');
 }

@@ -1,0 +1,91 @@
+// @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { startTestWindow } from '@core/testWindow';
+import { FileNode } from '@shared/model/fileNode';
+import { zvToast } from '@shared/ui';
+import { useLinkPassword } from './linkPassword';
+import { receiversOf, withoutReceiver, withPicked } from './receivers';
+import { randomPassword } from './sharePassword';
+import { shareTexts } from './shareTexts';
+
+let sent: string[];
+let said: unknown[];
+let isRemovalRefused: boolean;
+
+beforeEach(() => {
+  [sent, said, isRemovalRefused] = [[], [], false];
+  const disk = {
+    addSharePassword: async () => sent.push('add'),
+    modifySharePassword: async (data: { share_new_pwd: string }) => sent.push(data.share_new_pwd),
+    deleteSharePassword: async () => {
+      if (isRemovalRefused) throw { ret: 1, msg: 'refused' };
+      sent.push('remove');
+    },
+  };
+  startTestWindow({ 'sdk.inSpace': () => ({ disk }) });
+  for (const kind of ['ok', 'error'] as const) {
+    vi.spyOn(zvToast, kind).mockImplementation((text) => void said.push(text));
+  }
+});
+afterEach(() => vi.restoreAllMocks());
+
+async function typeAndLeave(text: string) {
+  const password = useLinkPassword('key', () => {});
+  password.add();
+  password.add();
+  await flushPromises();
+  const drawn = password.pwd.value;
+  password.pwd.value = text;
+  // Enter, and then leaving the field before the answer.
+  password.commit();
+  if (text.length === 6) password.commit();
+  await flushPromises();
+  return { drawn, shown: password.pwd.value };
+}
+
+it.each([
+  ['abc123', ['add', 'abc123'], ['修改成功']],
+  ['abc', ['add'], ['请输入6位数字或字母']],
+  ['', ['add', 'remove'], []],
+])('commits the password "%s" once', async (text, requests, toasts) => {
+  expect((await typeAndLeave(text)).shown).toBe(text);
+  expect([sent, said]).toEqual([requests, toasts]);
+});
+
+it('shows the password again when it could not be removed', async () => {
+  isRemovalRefused = true;
+  const { drawn, shown } = await typeAndLeave('');
+  expect([shown, said]).toEqual([drawn, ['refused']]);
+});
+
+it('draws again when a password is made of digits only', () => {
+  const draws = [Uint8Array.of(0, 1, 2, 3, 4, 37), Uint8Array.of(0, 8, 19, 21, 31, 255)];
+  vi.spyOn(crypto, 'getRandomValues').mockImplementation(() => draws.shift()!);
+  expect(randomPassword()).toBe('2ampzz');
+});
+
+it.each([
+  ['a.b@c-d.org;;E@f.CN;', ['a.b@c-d.org', 'E@f.CN']],
+  ['', undefined],
+  [';', undefined],
+  ['a@b.org;a@mail.b.org', undefined],
+  ['a..b@c.org', undefined],
+])('reads the receivers "%s"', (field, receivers) => {
+  expect(receiversOf(field)).toEqual(receivers);
+});
+
+it('puts a picked address in the place of what was typed, once', () => {
+  expect(withPicked('a@b.org;wa', 'wang@b.org')).toBe('a@b.org;wang@b.org;');
+  expect(withPicked('a@b.org;a', 'a@b.org')).toBe('a@b.org;');
+  expect(withoutReceiver('a@b.org;', 'a@b.org')).toBe('');
+});
+
+it('names several items in the mail and on the pages that pass a link on', () => {
+  const nodes = ['a&b', 'c', 'd'].map((filename) => new FileNode({ file_id: filename, filename }));
+  const texts = shareTexts(nodes);
+  expect(texts.subject).toBe('【Zyvo分享】a&b”等3个文件');
+  expect(texts.mailText('link')).toBe('我通过Zyvo分享了“a&b”等3个文件，link');
+  const query = new URLSearchParams(texts.keshShareText('link'));
+  expect(query.get('desc')).toBe('我通过Zyvo给您分享：a&b等3个文件');
+});

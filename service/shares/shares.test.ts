@@ -1,0 +1,258 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { resultCodes, type ZyvoShareAddV2MsgReq } from '@protocol';
+import { archive, picture } from '../seed/contents';
+import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
+
+const DAY = 24 * 60 * 60 * 1000;
+const pwd = 'k7x2mq';
+
+let service: TestService;
+let now = Date.now();
+let serial = 0;
+let owner: TestUser;
+let guest: TestUser;
+let photo: Buffer;
+/** The link holds "trip", which lies in "private", and "plan.txt". */
+let keys: { outer: string; trip: string; photo: string; plan: string };
+let share_key: string;
+
+beforeAll(async () => {
+  service = await startTestService({ now: () => now });
+  photo = await picture('png', 64, 48, ['#93c5fd', '#d8b4fe']);
+});
+afterAll(() => service.remove());
+
+beforeEach(async () => {
+  serial += 1;
+  [owner, guest] = await Promise.all([
+    service.addUser(`owner${serial}`),
+    service.addUser(`guest${serial}`),
+  ]);
+  const outer = await makeFolder(owner.mainFolder, 'private');
+  const trip = await makeFolder(outer, 'trip');
+  const plan = service.addFile(outer, 'plan.txt', Buffer.from('north')).key;
+  keys = { outer, trip, plan, photo: service.addFile(trip, '<b>sea.png', photo).key };
+  share_key = await share({ dir_list: [{ dir_key: trip }], file_list: [{ file_id: plan }] });
+});
+
+const makeFolder = async (pdir_key: string, dir_name: string) =>
+  (await owner.command('DiskDirCreate', { pdir_key, dir_name })).dir_key!;
+const share = async (request: ZyvoShareAddV2MsgReq) =>
+  (await owner.command('ZyvoShareAddV2', request)).share_key!;
+const lock = (share_pwd = pwd) => owner.command('ZyvoSharePwdCreate', { share_key, share_pwd });
+const view = (share_pwd?: string) => guest.command('ZyvoShareView', { share_key, share_pwd });
+const listTrip = () => guest.command('ZyvoShareDirList', { share_key, dir_key: keys.trip });
+const listed = async () => (await owner.command('ZyvoShareList', {})).item!;
+const refusal = (ret: number) => ({ ret });
+const page = (query = '', init: RequestInit = {}) =>
+  fetch(`${service.address}/s/${share_key}${query}`, { redirect: 'manual', ...init });
+const cookieOf = (response: Response) => response.headers.get('set-cookie')!.split(';')[0];
+
+async function save(): Promise<void> {
+  const order = { share_key, pwd, dst_pdir_key: guest.mainFolder, is_save_all: true };
+  const task = await guest.command('ZyvoSharePartSaveData', order);
+  while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
+}
+
+it('opens a protected link for a day to who gave its password, and counts their uses', async () => {
+  await lock();
+  expect(await view()).toMatchObject({ need_pwd: true, file_list: [] });
+  await expect(view('wrong1')).rejects.toMatchObject(refusal(resultCodes.wrongSharePassword));
+  await expect(listTrip()).rejects.toMatchObject(refusal(resultCodes.wrongSharePassword));
+  const file_list = [{ dir_name: 'trip' }, { filename: 'plan.txt' }];
+  expect(await view(pwd)).toMatchObject({ pwd, file_list });
+  expect(await listTrip()).toMatchObject({
+    file_list: [{ file_id: keys.photo }],
+    finish_flag: true,
+  });
+  expect(await guest.command('ClipBoardView', { trans_key: share_key })).toMatchObject({ pwd });
+  await guest.command('ZyvoSharePartDownload', { share_key, file_list: [{ file_id: keys.photo }] });
+  expect(await owner.command('ZyvoShareView', { share_key })).toMatchObject({
+    is_share_owner: true,
+  });
+  expect(await listed()).toMatchObject([{ type: 0, share_pwd: pwd, view_cnt: 1, down_cnt: 1 }]);
+  expect(JSON.stringify(service.store.shares.byKey(share_key))).not.toContain(pwd);
+
+  now += DAY;
+  guest = await service.signInUser(`guest${serial}`);
+  await expect(listTrip()).rejects.toMatchObject(refusal(resultCodes.wrongSharePassword));
+});
+
+it('takes few guesses in an hour by all roads together, and keeps who is in', async () => {
+  await lock();
+  const cookie = cookieOf(await page(`?pwd=${pwd}`));
+  const file_list = [{ file_id: keys.plan }];
+  const isJudged = (error: { ret: number }) => error.ret === resultCodes.wrongSharePassword;
+  const roads = [
+    () => view('guess1').catch(isJudged),
+    () =>
+      guest
+        .command('ZyvoShareBatchDownload', { share_key, pwd: 'guess2', file_list })
+        .catch(isJudged),
+    async () => (await page('?pwd=guess3')).status === 403,
+  ];
+  let judged = 0;
+  for (let minute = 0; minute < 60; minute += 1) {
+    now += 60_000;
+    for (const guess of roads) if ((await guess()) === true) judged += 1;
+  }
+  expect(judged).toBeGreaterThan(5);
+  expect(judged).toBeLessThan(30);
+  await roads[0]();
+  await expect(view(pwd)).rejects.toMatchObject(refusal(resultCodes.tooManyTries));
+  expect(await (await page('', { headers: { cookie } })).text()).toContain('plan.txt');
+});
+
+it.each<[string, () => Promise<unknown>]>([
+  ['it is cancelled', () => owner.command('ZyvoShareDelete', { share_key_list: [share_key] })],
+  ['its password changes', () => lock('other1')],
+  [
+    'the folder above is deleted',
+    () => owner.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: keys.outer }] }),
+  ],
+  [
+    'the file is moved out',
+    () =>
+      owner.command('DiskDirFileBatchMove', {
+        file_list: [{ file_id: keys.photo }],
+        dst_pdir_key: keys.outer,
+      }),
+  ],
+])('ends all addresses of a file once %s', async (_what, end) => {
+  await lock();
+  await view(pwd);
+  const file_list = [{ file_id: keys.photo }];
+  const [item] = (await guest.command('ZyvoShareBatchDownload', { share_key, pwd, file_list }))
+    .file_list!;
+  const played = await guest.command('ZyvoSharePartDownload', { share_key, file_list });
+  const cookie = `${cookieOf(await page(`?pwd=${pwd}`))}; ${item.cookie_name}=${item.cookie_value}`;
+  const folderPage = await (await page(`?dir=${keys.trip}`, { headers: { cookie } })).text();
+  const addresses = [
+    item.download_url!,
+    played.cloud_play_url!,
+    (await listTrip()).file_list![0].ext_info!.thumb_url!,
+    service.address + /src="(\/thumb\/[^?]+)/.exec(folderPage)![1],
+    `${service.address}/s/${share_key}?download=${keys.photo}`,
+  ];
+  const areOpen = () =>
+    Promise.all(
+      addresses.map(async (address) =>
+        photo.equals(
+          Buffer.from(await (await fetch(address, { headers: { cookie } })).arrayBuffer()),
+        ),
+      ),
+    );
+  expect(await areOpen()).not.toContain(false);
+  await end();
+  expect(await areOpen()).not.toContain(true);
+});
+
+it('shows names as text, and no folder above the shared one', async () => {
+  const text = await (await page(`?dir=${keys.trip}`)).text();
+  expect(text).toContain('&#60;b&#62;sea.png');
+  expect(text).not.toMatch(/<b>|private/);
+});
+
+it('lists a link whose items are deleted as ended, and pages newest first', async () => {
+  const newer = await share({ file_list: [{ file_id: keys.photo }] });
+  await owner.command('DiskDirFileBatchDelete', { file_list: [{ file_id: keys.photo }] });
+  expect(await owner.command('ZyvoShareList', { size: 1 })).toMatchObject({
+    item: [{ share_key: newer, result: resultCodes.sharedItemsGone }],
+    total: 2,
+    done: false,
+  });
+  await expect(guest.command('ZyvoShareView', { share_key: newer })).rejects.toMatchObject(
+    refusal(resultCodes.sharedItemsGone),
+  );
+  const [today] = (await owner.command('GetRecentFeedDayList', {})).feed_list!;
+  expect(today.feed_items![0].feed_detail!.share_list).toMatchObject([{ share_key: newer }]);
+});
+
+it('saves everything under free names, as copies that outlive the link', async () => {
+  await lock();
+  await save();
+  await save();
+  const record = await guest.command('ZyvoShareGetRecord', { share_key });
+  expect(record.file).toMatchObject({ pdir_key: guest.mainFolder, file_size: 5 });
+  expect(await listed()).toMatchObject([{ store_cnt: 2 }]);
+  await owner.command('ZyvoShareDelete', { share_key_list: [share_key] });
+  expect(await guest.command('DiskUserInfoGet', {})).toMatchObject({
+    used_space: 2 * (photo.length + 5),
+  });
+});
+
+it('refuses to save what does not fit, and the question about a task of somebody else', async () => {
+  const task = await guest.command('ZyvoSharePartSaveData', {
+    share_key,
+    dst_pdir_key: guest.mainFolder,
+  });
+  await expect(owner.command('ZyvoShareSaveProgressQuery', task)).rejects.toMatchObject(
+    refusal(resultCodes.shareSaveGone),
+  );
+  service.store.accounts.setTotalSpace(guest.tickets.uin, 10);
+  await expect(save()).rejects.toMatchObject(refusal(resultCodes.noSpaceLeft));
+});
+
+it('saves from the page only by a form of somebody who is signed in', async () => {
+  expect((await page('?save', { method: 'POST' })).headers.get('location')).toMatch(/^\/login/);
+  const headers = { cookie: await browserCookie(service, guest) };
+  await page('?save', { headers });
+  expect(await listed()).toMatchObject([{ store_cnt: 0 }]);
+  const next = (await page('?save', { method: 'POST', headers })).headers.get('location')!;
+  const progress = async () => (await fetch(service.address + next, { headers })).text();
+  await expect.poll(progress, { timeout: 20_000 }).toContain('转存成功');
+});
+
+it('gives a document one key, whose address asks for the password of its link', async () => {
+  const keyOf = async () =>
+    (await owner.command('ZyvoDocGetDocKey', { file_id: keys.plan })).doc_item!.doc_key!;
+  share_key = await keyOf();
+  expect(await keyOf()).toBe(share_key);
+  const read = async () => (await fetch(`${service.address}/${share_key}`)).text();
+  expect(await read()).toContain('<pre>north');
+  await lock();
+  expect(await read()).toContain('请输入分享密码');
+});
+
+it('lists an archive of the link, and none beside it', async () => {
+  const zip = await archive({ 'inner.txt': Buffer.from('x') });
+  const list = (folder: string) =>
+    guest.command('ZyvoShareCompressedFileListGet', {
+      share_key,
+      file_preview_compressed_file_list_get_msgreq: {
+        file_id: service.addFile(folder, 'a.zip', zip).key,
+      },
+    });
+  await expect(list(keys.trip)).resolves.toHaveProperty(
+    'file_preview_compressed_file_list_get_msgrsp',
+  );
+  await expect(list(keys.outer)).rejects.toMatchObject(refusal(resultCodes.fileGone));
+});
+
+it('mails only in the own name and to addresses, which then stand in the address book', async () => {
+  const { uin } = owner.tickets;
+  const send = (from_user: string, ...to_user_list: string[]) =>
+    owner.command('KeshmailSendMail', {
+      from_user,
+      to_user_list,
+      subject: 'trip',
+      content: 'look',
+    });
+  await expect(send(`${guest.tickets.uin}@a.org`, 'li@b.org')).rejects.toMatchObject(
+    refusal(resultCodes.notAllowed),
+  );
+  await expect(send(`${uin}@a.org`, 'li@b.org', 'x\nBcc: y')).rejects.toMatchObject(
+    refusal(resultCodes.badMailAddress),
+  );
+  await send(`${uin}@bank.org`, 'li@b.org');
+  const outbox = join(service.dataFolder, 'outbox');
+  expect(readdirSync(outbox).map((name) => readFileSync(join(outbox, name), 'utf8'))).toEqual([
+    `From: ${uin}@127.0.0.1\nTo: li@b.org\nSubject: trip\n\nlook\n`,
+  ]);
+  const bookOf = async (user: TestUser) =>
+    (await user.command('KeshmailGetAddrList', {})).keshmail_addr_list;
+  expect(await bookOf(owner)).toEqual([{ user_name: 'li', mail_addr: 'li@b.org' }]);
+  expect(await bookOf(guest)).toEqual([]);
+});
