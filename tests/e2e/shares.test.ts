@@ -1,0 +1,156 @@
+import { execFileSync } from 'node:child_process';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import jsQR from 'jsqr';
+import type { Locator, Page } from 'playwright-core';
+import sharp from 'sharp';
+import { expect, it, onTestFinished } from 'vitest';
+import { picture, video } from '@service/seed/contents';
+import {
+  accessibilityFaults,
+  askForDownload,
+  askForOperation,
+  chooseFromMenu,
+  fillDrive,
+  namedService,
+  namesOnScreen,
+  openDrive,
+  startWebBrowser,
+} from './harness';
+
+const button = (within: Page | Locator, name: string) =>
+  within.getByRole('button', { name, exact: true });
+
+/** What a camera reads from the screen. */
+async function scan(code: Locator): Promise<string | undefined> {
+  const shot = sharp(await code.screenshot()).ensureAlpha();
+  const { data, info } = await shot.raw().toBuffer({ resolveWithObject: true });
+  return jsQR(new Uint8ClampedArray(data), info.width, info.height)?.data;
+}
+
+it('shares with a password; a browser and a second client use the link until it is cancelled', async () => {
+  const photo = await picture('jpeg', 320, 240, ['#93c5fd', '#d8b4fe']);
+  const contents = {
+    'Trip/sea.jpg': photo,
+    'Trip/plan.txt': 'north',
+    'Trip/film.mp4': await video(),
+  };
+  const drive = await openDrive({
+    ...(await namedService()),
+    fill: (it) => fillDrive(it, contents),
+  });
+  const { page, service } = drive;
+  const links = page.getByRole('navigation', { name: '导航' }).getByText('分享链接');
+  await links.click();
+  await page.getByText('暂无分享链接').waitFor();
+  await page.getByRole('navigation', { name: '导航' }).getByText('全部').click();
+
+  await chooseFromMenu(page, 'Trip', '分享');
+  const dialog = page.getByRole('dialog', { name: '分享' });
+  const address = await dialog.getByRole('link').innerText();
+  await expect.poll(() => scan(dialog.getByRole('img', { name: '二维码' }))).toBe(address);
+  await button(dialog, '添加访问密码').click();
+  await dialog.getByLabel('访问密码').fill('abc123');
+  await page.keyboard.press('Enter');
+  await page.getByText('修改成功').waitFor();
+  await button(dialog, '邮件分享').click();
+  await page.keyboard.type('noah@example.org;');
+  expect(await dialog.getByLabel('说明').inputValue()).toContain(`${address} 密码：abc123`);
+  await button(dialog, '发送').click();
+  await page.getByText('发送成功').waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await button(dialog, '关闭弹窗').click();
+
+  const browser = await startWebBrowser(process.env, drive.serviceAddress);
+  onTestFinished(() => browser.close());
+  const web = await browser.open(address);
+  await web.setViewportSize({ width: 360, height: 720 });
+  const enter = async (password: string) => {
+    await web.getByLabel('请输入分享密码').fill(password);
+    await button(web, '确定').click();
+  };
+  await enter('wrong1');
+  await web.getByText('访问密码错误').waitFor();
+  await enter('abc123');
+  await web.getByTitle('Trip').click();
+  const thumbnail = web.getByRole('listitem').filter({ hasText: 'sea.jpg' }).locator('img');
+  await expect
+    .poll(() => thumbnail.evaluate((img: HTMLImageElement) => img.naturalWidth))
+    .toBeGreaterThan(0);
+  const thumbnailAddress = await thumbnail.evaluate((img: HTMLImageElement) => img.src);
+  expect(await web.evaluate(() => document.documentElement.scrollWidth)).toBe(360);
+  expect(await accessibilityFaults(web)).toEqual([]);
+  const download = async (name: string) => {
+    const coming = web.waitForEvent('download');
+    await web.getByRole('link', { name }).click();
+    return (await coming).path();
+  };
+  expect(photo.equals(await readFile(await download('下载 sea.jpg')))).toBe(true);
+  expect(
+    String(execFileSync('7z', ['e', '-so', await download('下载全部'), 'Trip/plan.txt'])),
+  ).toBe('north');
+  await web.getByRole('link', { name: '用客户端播放' }).click();
+  const playLink = new URL((await web.getByRole('link').getAttribute('href'))!);
+  const payload = Object.fromEntries(playLink.searchParams);
+  await web.goBack();
+
+  await service.addUser('noah');
+  const second = await drive.start({ account: 'noah', dataFolder: join(drive.dataFolder, 'noah') });
+  const noah = await second.window('app');
+  const givePassword = async (password: string) => {
+    await noah.getByLabel('请输入分享密码').fill(password);
+    await noah.keyboard.press('Enter');
+  };
+  await noah.getByRole('navigation', { name: '导航' }).waitFor();
+  await askForOperation(noah, 'saveShared', { payload });
+  await givePassword('wrong2');
+  await noah.getByText('访问密码错误').waitFor();
+  await givePassword('abc123');
+  await button(noah.getByRole('dialog', { name: '保存到' }), '确定').click();
+  await noah.getByText('转存成功').waitFor();
+  await expect.poll(() => namesOnScreen(noah)).toEqual(['Trip']);
+  await (await askForDownload(noah, 'Trip')).click();
+  const saved = () => readFile(join(drive.home, 'Downloads/Trip/sea.jpg')).catch(() => Buffer.of());
+  await expect.poll(async () => photo.equals(await saved())).toBe(true);
+  await askForOperation(noah, 'playShared', { payload });
+  await givePassword('abc123');
+  await (await second.player()).waitForFunction(() => document.querySelector('video')?.duration);
+
+  await links.click();
+  const row = page.getByRole('option').filter({ hasText: '访问密码：abc123' });
+  await row.waitFor();
+  expect(await accessibilityFaults(page)).toEqual([]);
+  await chooseFromMenu(page, 'Trip', '取消分享');
+  await page.getByText('暂无分享链接').waitFor();
+  for (const dead of [thumbnailAddress, `${address}?download=${payload.fileId}`, address]) {
+    expect((await web.goto(dead))!.status()).toBe(404);
+  }
+  await web.getByText('分享链接不存在或已被取消').waitFor();
+}, 240_000);
+
+it('pages the links, changes a password, and cancels many', async () => {
+  const { page, user } = await openDrive({
+    async fill({ service, user }) {
+      for (let number = 1; number <= 45; number += 1) {
+        const file_id = service.addFile(user.mainFolder, `${number}.txt`).key;
+        await user.command('ZyvoShareAddV2', { file_list: [{ file_id }] });
+      }
+    },
+  });
+  const links = async () => (await user.command('ZyvoShareList', {})).item!;
+  await page.getByRole('navigation', { name: '导航' }).getByText('分享链接').click();
+  const list = page.getByRole('listbox', { name: '分享链接列表' });
+  await chooseFromMenu(page, '45.txt', '创建访问密码');
+  await page.getByLabel('访问密码', { exact: true }).fill('ab-123');
+  await page.getByText('密码不足6位').waitFor();
+  await page.keyboard.type('4');
+  await page.keyboard.press('Enter');
+  await list.getByText('访问密码：ab1234').waitFor();
+  expect((await links())[0]).toMatchObject({ share_pwd: 'ab1234' });
+
+  await expect.poll(() => list.press('End').then(() => list.innerText())).toContain('共45项');
+  await list.press('Control+a');
+  await button(page, '取消分享').click();
+  await page.getByText('暂无分享链接').waitFor();
+  expect(await links()).toEqual([]);
+});
