@@ -1,0 +1,124 @@
+import { mkdtempSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { Faults } from '@service/faults';
+import { seedAccount } from '@service/seed';
+import { TEST_PASSWORD, type TestUser } from '@service/testing';
+import {
+  askForOperation,
+  chooseFromMenu,
+  namedService,
+  startDesktop,
+  startWebBrowser,
+  type TestDesktop,
+} from '../e2e/harness';
+import type { Camera } from './index';
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
+
+/** The share dialog, the list of links, and a link in a browser and in another's client. */
+export async function takeShares(take: Camera, target: string): Promise<void> {
+  const faults = new Faults();
+  const dataFolder = mkdtempSync(join(tmpdir(), 'share-pictures-'));
+  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
+  const desktop = await startDesktop({
+    ...(await namedService()),
+    dataFolder,
+    intercept: faults.intercept,
+  });
+  try {
+    const page = await (await desktop.start({ account: 'lin' })).window('app');
+    await page.getByRole('heading', { name: '注册成功' }).waitFor();
+    await page.keyboard.press('Enter');
+    const address = await takeDialog(page, take);
+    await takeWebPages(address, take, target);
+    await takeSaving(page, take, desktop);
+    await takeList(page, take, faults, await desktop.service.signInUser('lin'));
+  } finally {
+    await desktop.remove();
+  }
+}
+
+async function takeDialog(page: Page, take: Camera): Promise<string> {
+  await chooseFromMenu(page, '工作', '分享');
+  const address = await page.getByRole('dialog').getByRole('link').innerText();
+  await take(page, 'share-dialog');
+  await button(page, '添加访问密码').click();
+  await page.getByLabel('访问密码').fill('k7x2mq');
+  await button(page, '邮件分享').click();
+  await page.keyboard.type('wang@example.org;wei@example.org');
+  await button(page, '发送').click();
+  await page.getByText('发送成功').waitFor();
+  await button(page, '关闭弹窗').click();
+  await chooseFromMenu(page, '音乐', '分享');
+  await button(page, '添加访问密码').click();
+  await button(page, '邮件分享').click();
+  await button(page, '常用联系人').click();
+  await page.getByRole('checkbox', { name: 'wang' }).click();
+  await take(page, 'share-dialog-contacts');
+  await page.getByRole('combobox', { name: '收件人' }).fill('w');
+  await page.keyboard.press('ArrowDown');
+  await take(page, 'share-dialog-matches');
+  await button(page, '关闭弹窗').click();
+  return address;
+}
+
+async function takeWebPages(address: string, take: Camera, target: string): Promise<void> {
+  const browser = await startWebBrowser(process.env, new URL(address).origin);
+  const web = await browser.open(`${address}?pwd=wrong1`);
+  const takeAll = async (name: string) => {
+    await take(web, name);
+    await web.setViewportSize({ width: 375, height: 798 });
+    await web.screenshot({ path: join(target, `${name}-375.png`) });
+  };
+  await takeAll('link-password');
+  await web.goto(`${address}?pwd=k7x2mq`);
+  await web.getByTitle('工作').click();
+  await web.waitForLoadState('networkidle');
+  await takeAll('link-folder');
+  await web.goto(`${address}0`);
+  await takeAll('link-ended');
+  await browser.close();
+}
+
+async function takeSaving(page: Page, take: Camera, { service, user }: TestDesktop) {
+  const file_list = [{ file_id: service.addFile(user.mainFolder, '合影.zip').key }];
+  const { share_key } = await user.command('ZyvoShareAddV2', { file_list });
+  await user.command('ZyvoSharePwdCreate', { share_key, share_pwd: 'k7x2mq' });
+  await askForOperation(page, 'saveShared', { payload: { shareKey: share_key } });
+  await page.getByLabel('请输入分享密码').fill('k7x2mq');
+  await take(page, 'save-shared-password');
+  await button(page, '确定').click();
+  await page.getByRole('dialog', { name: '保存到' }).waitFor();
+  await take(page, 'save-shared-folder');
+  await button(page, '取消').click();
+}
+
+async function takeList(page: Page, take: Camera, faults: Faults, user: TestUser): Promise<void> {
+  const { dir_key } = await user.command('DiskDirCreate', {
+    pdir_key: user.mainFolder,
+    dir_name: '旧资料',
+  });
+  await user.command('ZyvoShareAddV2', { dir_list: [{ dir_key }] });
+  await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+  faults.plan('ZyvoShareList', { kind: 'refuse', code: 400004 });
+  await page.locator('.layout-aside').getByText('分享链接').click();
+  await button(page, '重新加载').waitFor();
+  await take(page, 'shares-failed');
+  faults.plan('ZyvoShareList', { kind: 'delay', milliseconds: 3000 });
+  await button(page, '重新加载').click();
+  await take(page, 'shares-loading');
+  const list = page.getByRole('listbox', { name: '分享链接列表' });
+  await list.getByText('音乐').click();
+  await take(page, 'shares');
+  await chooseFromMenu(page, '工作', '修改访问密码');
+  await page.getByRole('dialog').getByRole('textbox').fill('k7x');
+  await take(page, 'shares-password');
+  await button(page, '取消').click();
+  await list.press('Control+a');
+  await take(page, 'shares-selection');
+  await button(page, '取消分享').click();
+  await page.getByText('暂无分享链接').waitFor();
+  await take(page, 'shares-empty');
+}
