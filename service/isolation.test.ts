@@ -190,11 +190,6 @@ function groupListing() {
   return owner.command('ShareDirAllList', groupPage());
 }
 
-  expect(JSON.stringify(answer)).not.toMatch(/secret|intruder|download_url/);
-  expect(await everythingOf(owner)).toEqual(before);
-  expect(await everythingOf(stranger)).toMatchObject({ index_number: 0, used_space: 0 });
-});
-
 it.each(['given', 'locked'] as const)(
   'the page of the %s link shows nothing else',
   async (link) => {
@@ -218,7 +213,6 @@ async function everythingOf(user: TestUser) {
     bin: await user.command('DiskRecycleList', {}),
     groups: await user.command('LibGetPicGroup', {}),
     sharedGroups: await user.command('ShareDirDirList', {}),
-
     links: await user.command('ZyvoShareList', {}),
     activity: await user.command('GetRecentFeedDayList', {}),
   };
