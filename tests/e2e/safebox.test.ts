@@ -164,15 +164,15 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   expect(await page.content()).not.toContain('hushed');
 
   await openTransferList(page);
-  await taskRow(page, '保险箱').getByRole('button', { name: '保险箱' }).first().click();
+  await page.locator('button.task-name', { hasText: '保险箱' }).click();
   await enterPassword(page, 'open1');
   await taskRow(page, 'bill.pdf').waitFor();
   await goTo(page, '保险箱');
   await passwordField(page).waitFor();
 
   await drive.client.stop();
-  expect(filesThatHold('plain.txt', dataFolder)).not.toEqual([]);
   expect(filesThatHold('hushed', dataFolder)).toEqual([]);
+  expect(filesThatHold('plain.txt', dataFolder)).not.toEqual([]);
   expect(await drive.client.log()).not.toMatch(/scan\.bin|bill\.pdf|open1/);
 });
 
