@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
-import { mkdirSync, readFileSync, readlinkSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from './connection';
@@ -176,6 +176,10 @@ export class BrowserProcess {
 function prepareProfile(folder: string, schemes: string[]): void {
   const file = join(folder, 'Default', 'Preferences');
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
+  // The browser notes there what its pages showed, to restore them. A file in its way ends that.
+  const sessions = join(folder, 'Default', 'Sessions');
+  rmSync(sessions, { recursive: true, force: true });
+  writeFileSync(sessions, '');
   const preferences = readPreferences(file);
   const wanted = {
     ...preferences,
