@@ -56,7 +56,7 @@ export class DiskInvoker extends DriveRequests {
   }
 
   async checkUploadFile(file: UploadFileItem): Promise<UploadRsp> {
-    logger.trace(`[check upload file] ${file.file_id}`);
+    logger.trace(`[check upload file] into ${file.pdir_key}`);
     const item = new messages.FileItem(file);
     const [answer] = await this.uploadChecks_.run(() => this.sdk_.invoke('checkUploadFile', item));
     return answer!.toJsObject();
