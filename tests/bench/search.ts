@@ -56,17 +56,18 @@ function fillDrive({ service, user }: TestDesktop): void {
 
 /** The hits on the page, paged on for a long while. */
 async function measureManyHits(page: Page): Promise<Figure[]> {
-  const count = await page.evaluate(async (wanted) => {
+  await page.evaluate(async (wanted) => {
     const list = document.querySelector('.flow-list')!;
-    const rows = list.getElementsByClassName('flow-row');
-    while (rows.length < wanted) {
+    const rowHeight =
+      list.querySelector<HTMLElement>('.flow-block')!.offsetHeight /
+      list.querySelector('.flow-block')!.childElementCount;
+    while (list.scrollHeight < wanted * rowHeight) {
       list.scrollTop = list.scrollHeight;
       await new Promise(requestAnimationFrame);
     }
     list.scrollTop = 0;
-    return rows.length;
   }, MANY_HITS);
-  return measureList(page, 'search with 3,000 hits listed', count, '.flow-list');
+  return measureList(page, 'search with 3,000 hits listed', MANY_HITS, '.flow-list');
 }
 
 async function timeToFirstHit(page: Page, keyword: string): Promise<number> {

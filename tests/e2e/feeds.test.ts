@@ -122,11 +122,22 @@ it('is used by keyboard: more of a day, a new name, a whole group, and further h
 
   await searchFor(page, 'part');
   const hits = page.getByRole('listbox', { name: '搜索结果' });
-  await hits.getByRole('option').nth(49).waitFor();
-  await press(page, 'ArrowDown', 'End');
-  await hits.getByRole('option').nth(99).waitFor();
-  await press(page, 'End');
-  await expect.poll(async () => new Set(await namesOnScreen(page)).size, patiently).toBe(120);
+  await hits.getByRole('option').first().waitFor();
+  await press(page, 'ArrowDown');
+  const selectAllListed = async () => {
+    await press(page, 'End', 'Control+a');
+    return page.getByText('已选择 120 项').count();
+  };
+  await expect.poll(selectAllListed, patiently).toBe(1);
+  await expect.poll(() => hits.getByRole('option').count(), patiently).toBeLessThan(100);
+  const isInViewAfter = async (key: string) => {
+    await press(page, key);
+    const current = page.locator(`[id="${await hits.getAttribute('aria-activedescendant')}"]`);
+    const box = await current.boundingBox();
+    return box !== null && box.y > 0 && box.y < (await page.evaluate(() => innerHeight));
+  };
+  for (const key of ['Home', 'End'])
+    await expect.poll(() => isInViewAfter(key), patiently).toBe(true);
 
   await goTo(page, '最近');
   await page.getByText('查看更多').waitFor();

@@ -26,6 +26,7 @@ export type { SortEntry, SortInfo } from './thumbs/sortInfo';
 export { default as ZvThumbList } from './thumbs/ZvThumbList.vue';
 export { default as ZvTree } from './tree/ZvTree.vue';
 export { default as ZvFlowList } from './flow/ZvFlowList.vue';
+export { default as ZvFlowRows } from './flow/ZvFlowRows.vue';
 export { default as ZvFlowRow } from './flow/ZvFlowRow.vue';
 export { default as ZvItemPicture } from './flow/ZvItemPicture.vue';
 export { default as ZvPictureStrip } from './flow/ZvPictureStrip.vue';

@@ -13,3 +13,5 @@ export interface FlowList {
 }
 
 export const FLOW_LIST: InjectionKey<FlowList> = Symbol('flow list');
+
+export const USUAL_ROW_HEIGHT = 53;

@@ -9,7 +9,7 @@ import {
   type Point,
   type Range,
 } from './bandGeometry';
-import { ITEM_ATTRIBUTE, itemsInside } from './selectItem';
+import { ITEM_ATTRIBUTE, itemsInside, type ItemToggle } from './selectItem';
 
 export interface SelectBoxBinding {
   /** A rectangle starts only when this doesn't return false. */
@@ -98,7 +98,7 @@ class SelectBox {
 
   private follow(start: BandStart, scrollBox: HTMLElement): void {
     let band: HTMLElement | undefined;
-    let items: { range: Range; toggle: (covered: boolean) => void }[] = [];
+    const items = new Map<Element, MeasuredItem>();
     let pointer = start.press;
 
     const apply = () => {
@@ -106,7 +106,8 @@ class SelectBox {
       const scroll = scrollOf(scrollBox);
       place(band, drawnBand(start, pointer, scroll));
       const range = coveredRange(start, pointer, scroll);
-      for (const item of items) item.toggle(rangesMeet(item.range, range));
+      measureNewItems(this.container, scrollBox, items);
+      for (const item of items.values()) item.toggle(rangesMeet(item.range, range));
       this.binding.selectRange?.(range);
       this.binding.selectCallback(true);
     };
@@ -122,7 +123,7 @@ class SelectBox {
       );
       if (distance <= START_DISTANCE) return;
       band = createBand();
-      items = measureItems(this.container, scrollBox);
+      measureNewItems(this.container, scrollBox, items);
     };
     const end = () => {
       document.removeEventListener('mousemove', move);
@@ -139,10 +140,21 @@ class SelectBox {
   }
 }
 
-function measureItems(container: HTMLElement, scrollBox: HTMLElement) {
+interface MeasuredItem {
+  range: Range;
+  toggle: ItemToggle;
+}
+
+/** A long list draws its rows only as they come near, and those that have gone again still count. */
+function measureNewItems(
+  container: HTMLElement,
+  scrollBox: HTMLElement,
+  items: Map<Element, MeasuredItem>,
+): void {
   const box = scrollBox.getBoundingClientRect();
   const scroll = scrollOf(scrollBox);
-  return itemsInside(container).map(({ element, toggle }) => {
+  for (const { element, toggle } of itemsInside(container)) {
+    if (items.has(element)) continue;
     const { left, right, top, bottom } = element.getBoundingClientRect();
     const range = {
       x1: left - box.left + scroll.x,
@@ -150,8 +162,8 @@ function measureItems(container: HTMLElement, scrollBox: HTMLElement) {
       y1: top - box.top + scroll.y,
       y2: bottom - box.top + scroll.y,
     };
-    return { range, toggle };
-  });
+    items.set(element, { range, toggle });
+  }
 }
 
 /** Lets the wheel through, so that the list scrolls under the rectangle. */
