@@ -2,6 +2,7 @@ import sharp from 'sharp';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
+import { Unreadable } from '../readers';
 import type { ServiceOptions } from '../service';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
@@ -41,6 +42,25 @@ it('puts the best names first, whatever their case and width, and keeps to an en
   expect((await search({ keyword: 'plan', suffix: 'TXT' })).names).toEqual(['my Plan.txt']);
   expect((await search({ keyword: 'été' })).names).toEqual(['ÉTÉ.txt']);
   expect((await search({ keyword: 'p_an' })).names).toEqual([]);
+});
+
+it('finds words of a text in any letter case, and across the end of a line', async () => {
+  const { sha } = service.addFile(user.mainFolder, 'a.txt');
+  service.store.search.saveText(sha, `${'İ'.repeat(99)} Été (a+b) ends\nhere 合同\n条款`);
+  for (const keyword of ['été', '(A+B)', 'ends here', '合同条款']) {
+    const { search_result_list: hits } = await search({ keyword, type: 10 });
+    const summaries = hits!.map((hit) => hit.search_high_light_info!.summary!.toLowerCase());
+    expect(summaries).toEqual([expect.stringContaining(keyword.toLowerCase())]);
+  }
+  expect((await search({ keyword: 'e.ds', type: 10 })).names).toEqual([]);
+});
+
+it('reads a document again whose reading ran out of time', async () => {
+  service.addFile(user.mainFolder, 'a.txt', Buffer.from('apple'));
+  vi.spyOn(core.readers, 'read').mockRejectedValueOnce(new Unreadable('too slow', true));
+  const names = async () => (await search({ keyword: 'apple', type: 10 })).names;
+  expect(await names()).toEqual([]);
+  await expect.poll(names, { timeout: 50_000 }).toEqual(['a.txt']);
 });
 
 it('skips no name when hits are deleted between two pages', async () => {

@@ -6,6 +6,7 @@ import { dirItem, fileItem } from '../commands/items';
 import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
 import { isFile } from '../rights';
+import { keywordPattern } from '../store/keywordPattern';
 import type { HitPlace, Query, SearchHit } from '../store/search';
 import type { PictureReading } from './pictureReading';
 import type { SearchAreas, SearchPlace } from './searchAreas';
@@ -129,9 +130,10 @@ function resultsOf(
 
 /** A short piece of text around the first hit. */
 export function summaryOf(text: string, keyword: string): string {
-  const place = Math.max(0, text.toLowerCase().indexOf(keyword.toLowerCase()));
+  const place = Math.max(0, text.search(keywordPattern(keyword)));
   return text
     .slice(Math.max(0, place - 20), place + keyword.length + 60)
+    .replace(/(?<=\p{Script=Han})\r?\n(?=\p{Script=Han})/gu, '')
     .replace(/\s+/g, ' ')
     .trim();
 }

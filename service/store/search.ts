@@ -1,4 +1,5 @@
 import type { Database } from './database';
+import { keywordPattern } from './keywordPattern';
 import { Library } from './libraries';
 import type { PictureField } from './pictureWords';
 
@@ -42,6 +43,7 @@ const beforeAll: HitPlace = { quality: 9, modified: 0, isFolder: 0, id: 0 };
 export class Search {
   constructor(private readonly database: Database) {
     database.function('folded', { deterministic: true }, folded as never);
+    database.function('holds', { deterministic: true }, keywordTest() as never);
   }
 
   /**
@@ -63,7 +65,7 @@ export class Search {
     const hits = `SELECT 0 AS quality, modified, 0 AS isFolder, files.id, ${field} AS text
       FROM files JOIN picture_words USING (sha)
       WHERE space = @space AND recycled IS NULL AND library = ${Library.pictures}
-        AND ${field} LIKE @pattern ESCAPE '!' AND ${hasEnding}`;
+        AND ${field} != '' AND holds(${field}, @typed) AND ${hasEnding}`;
     return this.page(hits, query);
   }
 
@@ -73,7 +75,7 @@ export class Search {
       .prepare<unknown[], SearchHit>(
         `SELECT files.id, 0 AS isFolder, text FROM files JOIN content_texts USING (sha)
          WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
-           AND text LIKE @pattern ESCAPE '!' AND ${hasEnding}
+           AND holds(text, @typed) AND ${hasEnding}
          ORDER BY modified DESC, files.id DESC LIMIT @count`,
       )
       .all(parametersOf(query));
@@ -121,8 +123,17 @@ function parametersOf({ space, keyword, ending, after = beforeAll, count }: Quer
     keyword: folded(keyword),
     inName: `%${literal(folded(keyword))}%`,
     start: `${literal(keyword)}%`,
-    pattern: `%${literal(keyword)}%`,
+    typed: keyword,
     ending: ending && `%.${literal(folded(ending))}`,
+  };
+}
+
+/** One keyword is asked about many texts in a row. */
+function keywordTest(): (text: string | null, keyword: string) => number {
+  let last = { keyword: '', pattern: keywordPattern('') };
+  return (text, keyword) => {
+    if (keyword !== last.keyword) last = { keyword, pattern: keywordPattern(keyword) };
+    return Number(last.pattern.test(text ?? ''));
   };
 }
 
