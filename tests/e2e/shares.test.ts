@@ -95,7 +95,8 @@ it('shares with a password; a browser and a second client use the link until it 
   await web.goBack();
 
   await service.addUser('noah');
-  const second = await drive.start({ account: 'noah', dataFolder: join(drive.dataFolder, 'noah') });
+  const noahsDesktop = { account: 'noah', dataFolder: join(drive.dataFolder, 'noah') };
+  const second = await drive.start(noahsDesktop);
   const noah = await second.window('app');
   const givePassword = async (password: string) => {
     await noah.getByLabel('请输入分享密码').fill(password);
@@ -112,7 +113,13 @@ it('shares with a password; a browser and a second client use the link until it 
   await (await askForDownload(noah, 'Trip')).click();
   const saved = () => readFile(join(drive.home, 'Downloads/Trip/sea.jpg')).catch(() => Buffer.of());
   await expect.poll(async () => photo.equals(await saved())).toBe(true);
-  await askForOperation(noah, 'playShared', { payload });
+  const follow = async (link: string) =>
+    (await drive.start({ ...noahsDesktop, args: [link] })).ended;
+  await follow(`zyvo://download?share_key=${payload.shareKey}`);
+  await button(noah.getByRole('dialog'), '下载').click();
+  const shared = () => readFile(join(drive.home, 'Downloads/Trip(1)/plan.txt'), 'utf8');
+  await expect.poll(() => shared().catch(() => '')).toBe('north');
+  await follow(playLink.href);
   await givePassword('abc123');
   await (await second.player()).waitForFunction(() => document.querySelector('video')?.duration);
 

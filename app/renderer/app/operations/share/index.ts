@@ -13,11 +13,17 @@ export interface ShareOptions extends OperatorOptions {
 
 export interface SaveSharedOptions {
   payload: { shareKey: string; sharePwd?: string };
-  finish?: (result: { isMyShare: boolean; fileList: FileNode[]; shareKey: string }) => void;
+  finish?: (saved: SavedShare) => void;
+}
+
+export interface SavedShare {
+  isMyShare: boolean;
+  fileList: FileNode[];
+  shareKey: string;
 }
 
 export interface PlaySharedOptions {
-  payload: { shareKey: string; fileId: string; pDirKey: string };
+  payload: { shareKey: string; sharePwd?: string; fileId: string; pDirKey: string };
 }
 
 /** Makes a link over files, folders, notes or a shared group, and shows it. */
@@ -42,6 +48,6 @@ export async function playShared(options: PlaySharedOptions): Promise<void> {
   await (await import('./playFromLink')).playFromLink(options).catch(tellUnlessGivenUp);
 }
 
-function tellUnlessGivenUp(error: unknown): void {
+export function tellUnlessGivenUp(error: unknown): void {
   if (error !== undefined) zvToast.error(failureText(error));
 }

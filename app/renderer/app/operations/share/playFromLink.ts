@@ -11,16 +11,17 @@ import type { PlaySharedOptions } from './index';
 const PLAYABLE = [0, 25834];
 
 export async function playFromLink({ payload }: PlaySharedOptions): Promise<void> {
-  const { shareKey, fileId, pDirKey } = payload;
-  const { fileList } = await openShared(shareKey);
+  const { sharePwd, ...place } = payload;
+  const { shareKey, fileId, pDirKey } = place;
+  const { fileList } = await openShared(shareKey, sharePwd);
   const film =
     fileList.find((node) => node.getId() === fileId && node.getPdirKey() === pDirKey) ??
     new FileNode({ file_id: fileId, pdir_key: pDirKey });
-  const request = await fetchPlayRequest(film, payload);
+  const request = await fetchPlayRequest(film, place);
   const player = bridge().ui.player();
   player.on('refresh', ({ fileid }: { fileid: string }) => {
     if (fileid !== fileId) return;
-    fetchPlayRequest(film, payload)
+    fetchPlayRequest(film, place)
       .then((fresh) => player.play(fresh))
       .catch((error) => zvToast.error(failureText(error)));
   });

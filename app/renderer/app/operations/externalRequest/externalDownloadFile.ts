@@ -1,0 +1,37 @@
+import { emitter } from '@core/emitter';
+import { failureText } from '@shared/base/failureText';
+import { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { zvToast } from '@shared/ui';
+import { reportUse } from './reportUse';
+
+type Keys = string | string[] | undefined;
+
+/** Downloads the items behind the keys of a link: the user's own, or those of a share. */
+export async function externalDownloadFile(keys: Keys): Promise<void> {
+  reportUse('zyvo_share_download_event');
+  try {
+    for (const answer of await shareKeyParser.handleShareKeys(keys)) {
+      const { file_list = [], dir_list = [], is_zyvo_share, file_owner, pwd, share_key } = answer;
+      const nodes = [...file_list, ...dir_list].map((item) => new FileNode(item));
+      const wishes = is_zyvo_share
+        ? { protocol: true as const, file_owner, pwd, share_key }
+        : { mod: 'disk' };
+      if (nodes.length > 0) emitter.emit('operator:action', 'download', nodes, wishes);
+    }
+  } catch (failure) {
+    zvToast.error(`外链解析错误:${failureText(failure)}`);
+  }
+}
+
+const shareKeyParser = {
+  /** One key after the other; the first that fails ends all. */
+  async handleShareKeys(keys: Keys) {
+    if (!keys) throw { ret: -1, msg: '无效的外链参数' };
+    const answers = [];
+    for (const key of [keys].flat()) {
+      answers.push(await diskServices('PERSON').fetchShareKeyFileList(key));
+    }
+    return answers;
+  },
+};
