@@ -29,7 +29,7 @@ async function start(texts: string[], random?: () => number): Promise<void> {
 }
 
 beforeEach(() => {
-  vi.useFakeTimers();
+  vi.useFakeTimers({ now: 1_700_000_000_000 });
   for (const kind of ['ok', 'warn', 'error'] as const) vi.spyOn(zvToast, kind).mockReturnValue();
 });
 afterEach(() => {
@@ -157,6 +157,18 @@ it('makes a new note of text for one that was deleted elsewhere', async () => {
   void store.dispatch('zvnote/autoSave');
   await settle();
   expect([service.liveTexts(), listed()]).toEqual([['a and more'], ['a and more']]);
+});
+
+it.each(['note', 'group'])('deletes no %s while the last text cannot be saved', async (what) => {
+  await start(['a']);
+  const note = open();
+  const text = '<img src="p">'.repeat(101);
+  type(text);
+  if (what === 'note') void store.dispatch('zvnote/removeNote', note);
+  else void store.dispatch('zvnote/removeGroup', state().groupList[0]!);
+  await settle();
+  expect([service.liveTexts(), note.getContent()]).toEqual([['a'], text]);
+  expect(state().groupList).toHaveLength(2);
 });
 
 it.each([{ note_type: 1 }, { note_type: 7 }, { note_type: 2, deleted: true }])(
