@@ -81,6 +81,18 @@ it('keeps every format of rich text, takes Chinese whole, and lets no attack thr
   }
   expect(await accessibilityFaults(page)).toEqual([]);
 
+  await richText(page).getByText('季度计划').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('😀😁好');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.press('Enter');
+  await save(page);
+  expect(await stored()).toContain('季度计划😀<');
+  for (let step = 0; step < 6; step += 1) await page.keyboard.press('Control+z');
+  await save(page);
+  expect(await stored()).toBe(original);
+
   await open(page, '来历不明');
   await richText(page).getByText('来历不明').click();
   for (const html of ATTACKS) await paste(page, { html });

@@ -3,22 +3,12 @@ import { markdownRenderer } from './markdownRenderer';
 /** Pictures, the references that they may use, and fences, which hide both. */
 const DECIDING_LINE = /!\[|\]:|```|~~~/;
 
-let last = { lines: '', address: '' };
-
 /** The address of the text's first picture from the web, or nothing. Cheap enough for every key. */
 export function firstPicture(text: string): string {
   if (!text.includes('![')) return '';
-  const lines = text
-    .split('\n')
-    .filter((line) => DECIDING_LINE.test(line))
-    .join('\n');
-  if (lines !== last.lines) last = { lines, address: findPicture(text) };
-  return last.address;
-}
-
-function findPicture(text: string): string {
+  const lines = text.split('\n').filter((line) => DECIDING_LINE.test(line));
   const addresses = markdownRenderer
-    .parse(text, {})
+    .parse(lines.map((line) => line.trimStart()).join('\n\n'), {})
     .flatMap((block) => block.children ?? [])
     .filter(({ type }) => type === 'image')
     .map((picture) => String(picture.attrGet('src')));

@@ -18,5 +18,8 @@ export const markdownDefaults = {
     dragDrop: false,
     scrollPastEnd: false,
     autofocus: false,
+    // Colouring runs in short turns, so that no key waits for it.
+    workTime: 5,
+    workDelay: 20,
   },
 } as const;

@@ -1,8 +1,15 @@
 import { expect, it, vi } from 'vitest';
 import { firstPicture } from './firstPicture';
-import { renderBlocks } from './markdownRenderer';
+import { markdownRenderer, renderBlocks } from './markdownRenderer';
 
 vi.mock('@shared/base/pageSetting', () => ({ pageSetting: () => 'https://diagrams.test' }));
+
+function rendered(text: string): string {
+  const steps = renderBlocks(text);
+  let step = steps.next();
+  while (!step.done) step = steps.next();
+  return step.value.join('');
+}
 
 it.each([
   ['<b>a</b>\n:)', '&lt;b&gt;a&lt;/b&gt;<br />\n:)'],
@@ -21,7 +28,14 @@ it.each([
   ['[y] a', '>[y] a</p>'],
   ['|a|b|\n|-|-|\n|c||\n[title]', 'colspan="2"'],
   ['@startuml\nA -> B', '<img src="https://diagrams.test/svg/'],
-])('renders %j', (text, html) => expect(renderBlocks(text).join('')).toContain(html));
+])('renders %j', (text, html) => expect(rendered(text)).toContain(html));
+
+it('renders a long text in steps as it would in one go', () => {
+  const part = (_: unknown, index: number) =>
+    `# ${index}\n[a][far] b[^n]\n- c\n\n  d\n- e\n\n> f\n>\n> g\n\n~~~\nh\n\ni\n~~~\n|j|\n|-|\n|k|\n\n`;
+  const text = `${Array.from({ length: 60 }, part).join('')}[far]: http://a.test/\n\n[^n]: l`;
+  expect(rendered(text)).toBe(markdownRenderer.render(text));
+});
 
 it('finds the first picture of the web, outside code and by reference too', () => {
   const text = '```\n![](http://code.test/)\n```\n![](local.png) ![][a]\n\n[a]: ';

@@ -5,6 +5,7 @@ import tables from 'markdown-it-multimd-table';
 import { diagramRule } from './diagramRule';
 import { mathRule } from './mathRule';
 import { fences, headingIds, keyboardKeys, sourceLines, taskItems } from './ownRules';
+import { haltsBetweenBlocks, parseInSteps } from './parseInSteps';
 
 /** These plug-ins bring the types of an older renderer. */
 type Plugin = (md: MarkdownIt, options?: object) => void;
@@ -31,21 +32,26 @@ markdownRenderer
   .use(diagramRule)
   .use(fences)
   .use(taskItems)
-  .use(sourceLines);
+  .use(sourceLines)
+  .use(haltsBetweenBlocks);
 
-/** The same HTML as `render` gives, cut into its outermost blocks. */
-export function renderBlocks(text: string): string[] {
+/**
+ * The same HTML as `render` gives, cut into its outermost blocks. It yields wherever the work may
+ * be interrupted.
+ */
+export function* renderBlocks(text: string): Generator<void, string[]> {
   const { renderer, options } = markdownRenderer;
   const environment = {};
-  const tokens = markdownRenderer.parse(text, environment);
+  const tokens = yield* parseInSteps(markdownRenderer, text, environment);
   const blocks: string[] = [];
   let start = 0;
   let depth = 0;
-  tokens.forEach(({ nesting }, index) => {
+  for (const [index, { nesting }] of tokens.entries()) {
     depth += nesting;
-    if (depth > 0) return;
+    if (depth > 0) continue;
     blocks.push(renderer.render(tokens.slice(start, index + 1), options, environment));
     start = index + 1;
-  });
+    yield;
+  }
   return blocks;
 }

@@ -4,6 +4,8 @@ import { renderBlocks } from './markdownRenderer';
 import styles from './preview.css?inline';
 
 const LINE_MARKS = / data-line="(\d+)"/g;
+/** In milliseconds. */
+const TURN = 6;
 
 interface ShownBlock {
   html: string;
@@ -14,6 +16,7 @@ interface ShownBlock {
 export class PreviewPage {
   readonly content: HTMLElement;
   private shown: ShownBlock[] = [];
+  private nextTurn: number | undefined;
 
   constructor(private readonly page: Document) {
     page.documentElement.lang = 'zh-CN';
@@ -24,14 +27,33 @@ export class PreviewPage {
     page.addEventListener('click', (event) => this.followClick(event));
   }
 
-  /** Blocks that read as before stay, with their pictures and drawings. */
+  /** A long text is rendered in turns, between which keys get through. */
   show(text: string): void {
+    this.stop();
+    this.takeTurn(this.render(text));
+  }
+
+  /** Gives up a rendering that is under way; what is shown stays. */
+  stop(): void {
+    clearTimeout(this.nextTurn);
+  }
+
+  private takeTurn(steps: Iterator<void>): void {
+    const end = performance.now() + TURN;
+    while (performance.now() < end) if (steps.next().done) return;
+    this.nextTurn = window.setTimeout(() => this.takeTurn(steps));
+  }
+
+  /** Blocks that read as before stay, with their pictures and drawings. */
+  private *render(text: string): Generator<void> {
+    const blocks = yield* renderBlocks(text);
     const unused = new Map<string, ShownBlock[]>();
     for (const block of this.shown) {
       const key = keyOf(block.html);
       if (!unused.get(key)?.push(block)) unused.set(key, [block]);
     }
-    this.shown = renderBlocks(text).map((html) => {
+    yield;
+    this.shown = blocks.map((html) => {
       const kept = unused.get(keyOf(html))?.shift();
       return kept ? renumber(kept, html) : build(html);
     });

@@ -3,4 +3,4 @@ export { HtmlAttributeEncode, HtmlEncode, HtmlUnEncode } from './escapeHelpers';
 export { storedMarkdown, typedMarkdown } from './markdownEntities';
 export { findTitle, titleAndSummary, UNNAMED } from './noteHead';
 export { PICTURE_BLOCK, preprocessInputHtml } from './readRichText';
-export { sanitizeOutputHtml } from './writeRichText';
+export { outputWriter, sanitizeOutputHtml } from './writeRichText';

@@ -2,6 +2,7 @@ import { PICTURE_BLOCK } from './readRichText';
 
 const EMPTY_NOTE = '<p><br></p>';
 const KEPT_ATTRIBUTES = /^(alt|class|height|href|rel|src|style|target|width)$/;
+const EVERY_CHANGE = { subtree: true, childList: true, characterData: true, attributes: true };
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
 /**
@@ -10,13 +11,38 @@ const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;
  */
 export function sanitizeOutputHtml(editorContent: Element, arrived?: string): string {
   let html = '';
-  for (let line = editorContent.firstElementChild; line; line = line.nextElementSibling) {
-    if (line.tagName === 'OL') html += writeLists(line);
-    else if (line.classList.contains('ql-code-block-container')) html += writeCode(line);
-    else if (line.classList.contains(PICTURE_BLOCK)) html += writePictureBlock(line, arrived);
-    else html += writeElement(line);
-  }
+  for (const block of editorContent.children) html += writeBlock(block, arrived);
   return html || EMPTY_NOTE;
+}
+
+/** Gives what `sanitizeOutputHtml` gives, but writes only the blocks that changed since its last call. */
+export function outputWriter(editorContent: Element): () => string {
+  const written = new WeakMap<Node, string>();
+  const forget = (changes: MutationRecord[]) => {
+    for (const { target, addedNodes } of changes) {
+      // A block that comes back may have changed while it was out of sight.
+      for (const node of addedNodes) written.delete(node);
+      for (let node: Node | null = target; node; node = node.parentNode) written.delete(node);
+    }
+  };
+  const observer = new MutationObserver(forget);
+  observer.observe(editorContent, EVERY_CHANGE);
+  return () => {
+    forget(observer.takeRecords());
+    let html = '';
+    for (let block = editorContent.firstElementChild; block; block = block.nextElementSibling) {
+      if (!written.has(block)) written.set(block, writeBlock(block));
+      html += written.get(block)!;
+    }
+    return html || EMPTY_NOTE;
+  };
+}
+
+function writeBlock(block: Element, arrived?: string): string {
+  if (block.tagName === 'OL') return writeLists(block);
+  if (block.classList.contains('ql-code-block-container')) return writeCode(block);
+  if (block.classList.contains(PICTURE_BLOCK)) return writePictureBlock(block, arrived);
+  return writeElement(block);
 }
 
 /** The editor holds lines of all kinds of lists in one element. */

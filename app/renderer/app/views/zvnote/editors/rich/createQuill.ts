@@ -2,6 +2,7 @@ import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
 import Clipboard from 'quill/modules/clipboard';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { ImageContainerBlock } from './imageContainerBlock';
+import { keepKeysQuick } from './keepKeysQuick';
 import { FONT_SIZES } from './tools';
 
 const UPLOADED_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((type) => `image/${type}`);
@@ -43,6 +44,7 @@ export function createQuill(element: HTMLElement, takePicture: (picture: File) =
       },
     },
   });
+  keepKeysQuick(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });

@@ -3,8 +3,8 @@ import { ref, shallowRef } from 'vue';
 import { store } from '@core/store';
 import { isEditable } from '@features/notes';
 import {
+  outputWriter,
   preprocessInputHtml,
-  sanitizeOutputHtml,
   titleAndSummary,
   UNNAMED,
 } from '@features/notes/storedForm';
@@ -22,6 +22,7 @@ export class RichEditor {
   readonly formats = shallowRef<Formats>({});
   readonly pictures: PictureUploads;
   private readonly quill: Quill;
+  private readonly storedForm: () => string;
   private readonly isPenTaken = ref(false);
   private note: NoteNode | null = null;
   /** The note's content as the editor knows it: any other has come from elsewhere. */
@@ -29,6 +30,7 @@ export class RichEditor {
 
   constructor(element: HTMLElement) {
     this.quill = createQuill(element, (picture) => this.pictures.insert(picture));
+    this.storedForm = outputWriter(this.quill.root);
     this.pictures = new PictureUploads(this.quill);
     this.quill.on('text-change', () => this.write());
     this.quill.on('editor-change', () => queueMicrotask(() => this.readFormats()));
@@ -104,7 +106,7 @@ export class RichEditor {
     if (!note || !isEditable(note)) return;
     const { title, summary } = titleAndSummary(this.lineTexts());
     const hasPicture = quill.root.querySelector('img') !== null;
-    this.content = sanitizeOutputHtml(quill.root);
+    this.content = this.storedForm();
     store.commitIfLoaded('zvnote/edit', {
       note,
       content: this.content,
