@@ -192,6 +192,10 @@ test('a message box answers the pressed button and the tick', async () => {
   const closed = shell.dialogs.showMessageBox({ message: 'x', buttons: ['a', 'b'], cancelId: 0 });
   const next = await debuggedPage('/.shell/');
   await next.getByRole('button', { name: 'a' }).waitFor();
+  const hiddenHeight = () =>
+    next.locator('main').evaluate((main) => main.scrollHeight - main.clientHeight);
+  await expect.poll(() => next.evaluate('innerHeight')).toBeLessThan(150);
+  await expect.poll(hiddenHeight).toBe(0);
   // The page is gone before the key is released.
   await next.keyboard.press('Escape').catch(() => {});
   expect(await closed).toEqual({ response: 0, checkboxChecked: false });

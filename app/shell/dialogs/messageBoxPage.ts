@@ -7,6 +7,7 @@ export function messageBoxPage(options: MessageBoxOptions): string {
 
 const styles = `
 main { flex: 1; display: flex; align-items: flex-start; gap: 16px; padding: 24px 20px 0; overflow: auto; }
+main > div { min-height: 32px; align-content: center; }
 .sign { flex: none; width: 32px; height: 32px; border-radius: 50%; display: grid; place-items: center;
   font-size: 18px; font-weight: 600; background: #e4ecff; color: var(--accent); }
 .sign.warning { background: #fff3e0; color: #b36200; }
