@@ -8,6 +8,8 @@ export type XEvent = Buffer;
 
 export interface XScreen {
   root: number;
+  /** The connection numbers the windows that it creates from here on. */
+  firstId: number;
   width: number;
   height: number;
 }
@@ -156,6 +158,7 @@ function readScreen(setup: Buffer): XScreen {
   const screen = 40 + vendorLength + (-vendorLength & 3) + formats * 8;
   return {
     root: setup.readUInt32LE(screen),
+    firstId: setup.readUInt32LE(12),
     width: setup.readUInt16LE(screen + 20),
     height: setup.readUInt16LE(screen + 22),
   };

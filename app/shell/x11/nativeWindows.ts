@@ -6,11 +6,13 @@ import { readScale } from './scale';
 import { readWindowIcon } from './windowIcon';
 
 const CREATE_NOTIFY = 16;
+const MAP_NOTIFY = 19;
 const PROPERTY_NOTIFY = 28;
 const PROPERTY_CHANGE = 1 << 22;
 const STRUCTURE_NOTIFY = 1 << 17;
 const SUBSTRUCTURE_NOTIFY = 1 << 19;
 const CHANGE_ATTRIBUTES = 2;
+const UNMAP_WINDOW = 10;
 const EVENT_MASK = 1 << 11;
 const WINDOW_TAKES_AT_MOST = 10_000;
 
@@ -78,6 +80,9 @@ export class NativeWindows {
       this.candidates.add(window);
       this.listen(window, PROPERTY_CHANGE | STRUCTURE_NOTIFY);
       await this.consider(window);
+    } else if (kind === MAP_NOTIFY && event.readUInt32LE(4) === this.x.screen.root) {
+      const isUnmanaged = event.readUInt8(12) !== 0;
+      if (isUnmanaged) await this.hideBrowserHint(event.readUInt32LE(8));
     } else if (kind === PROPERTY_NOTIFY && this.candidates.has(event.readUInt32LE(4))) {
       await this.consider(event.readUInt32LE(4));
     } else if (kind === PROPERTY_NOTIFY && event.readUInt32LE(4) === this.x.screen.root) {
@@ -102,6 +107,18 @@ export class NativeWindows {
     );
     this.windows.set(window, native);
     this.awaited?.(native);
+  }
+
+  /** In full screen the browser would name the page's address and the way out, in its own language. */
+  private async hideBrowserHint(window: number): Promise<void> {
+    const [owner, type, hint] = await Promise.all([
+      this.property(window, '_NET_WM_PID'),
+      this.property(window, '_NET_WM_WINDOW_TYPE'),
+      this.x.atom('_NET_WM_WINDOW_TYPE_NOTIFICATION'),
+    ]);
+    if (owner?.equals(words(this.browserProcess)) && type?.equals(words(hint))) {
+      this.x.send(UNMAP_WINDOW, 0, words(window));
+    }
   }
 
   private listen(window: number, mask: number): void {
