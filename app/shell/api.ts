@@ -83,6 +83,8 @@ export interface WindowOptions {
   resizable?: boolean;
   maximizable?: boolean;
   skipTaskbar?: boolean;
+  /** `false`: when the window appears, the keyboard stays where it is. */
+  takesFocus?: boolean;
   backgroundColor?: string;
   darkTheme?: boolean;
   parent?: ShellWindow;

@@ -82,6 +82,7 @@ export class UIPromly extends PageController {
       height: 400,
       x: workArea.x + workArea.width - 331,
       y: workArea.y + workArea.height - 402,
+      takesFocus: false,
       frame: false,
       resizable: false,
       skipTaskbar: true,

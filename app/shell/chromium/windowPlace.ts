@@ -85,13 +85,13 @@ export class WindowPlace {
   /** The window system knows the window. Resolves when it can be shown. */
   async openedNatively(window: NativeWindow, parent: NativeWindow | undefined): Promise<void> {
     const { frame = true, skipTaskbar = false, modal = false, resizable = true } = this.options;
-    const { minWidth, minHeight } = this.options;
+    const { minWidth, minHeight, takesFocus = true } = this.options;
     const { width, height } = this.bounds;
     const minimum = minWidth && minHeight ? this.inPixels(minWidth, minHeight) : undefined;
     this.native = window;
     window.onChange = () => this.changedOutside();
     const look = {
-      ...{ frame, skipTaskbar, modal, parent },
+      ...{ frame, skipTaskbar, takesFocus, modal, parent },
       isFixed: !resizable,
       isShown: this.isVisible,
       minimum: resizable ? minimum : this.inPixels(width, height),

@@ -3,6 +3,7 @@ import { words, type XConnection, type XEvent } from './connection';
 export interface NativeLook {
   frame: boolean;
   skipTaskbar: boolean;
+  takesFocus?: boolean;
   modal: boolean;
   parent?: NativeWindow;
   minimum?: { width: number; height: number };
@@ -29,6 +30,8 @@ const MAP_WINDOW = 8;
 const UNMAP_WINDOW = 10;
 const CHANGE_PROPERTY = 18;
 const SEND_EVENT = 25;
+/** The browser has each window activated as it appears; only one that refuses keys is passed over. */
+const BROWSER_ASKS_FOR_FOCUS_WITHIN = 2000;
 const substructure = (1 << 19) | (1 << 20);
 
 /** One window of the browser: what the browser itself can't say about it to the window manager. */
@@ -49,6 +52,7 @@ export class NativeWindow {
     this.look = look;
     await Promise.all([this.showIcon(), this.replaceAddress()]);
     if (!look.frame) await this.removeFrame();
+    if (look.takesFocus === false) await this.acceptKeyboard(false);
     if (look.parent) {
       const [name, type] = await this.atoms('WM_TRANSIENT_FOR', 'WINDOW');
       this.change(name, type, [look.parent.id]);
@@ -109,6 +113,9 @@ export class NativeWindow {
     const { look } = this;
     if (!look) return;
     if (!look.isShown) return this.hide();
+    if (look.takesFocus === false) {
+      setTimeout(() => void this.acceptKeyboard(true), BROWSER_ASKS_FOR_FOCUS_WITHIN).unref();
+    }
     if (look.skipTaskbar) await this.addState('_NET_WM_STATE_SKIP_TASKBAR');
     if (look.modal) await this.addState('_NET_WM_STATE_MODAL');
   }
@@ -148,6 +155,12 @@ export class NativeWindow {
     const current = await this.x.read(this.id, hints);
     if (current && current.length >= 12 && current.readUInt32LE(8) === 0) return;
     this.change(hints, hints, [2, 0, 0, 0, 0]);
+  }
+
+  /** The first word of the hints says that only the second holds. */
+  private async acceptKeyboard(accepts: boolean): Promise<void> {
+    const [hints] = await this.atoms('WM_HINTS');
+    this.change(hints, hints, [1, Number(accepts), 0, 0, 0, 0, 0, 0, 0]);
   }
 
   /** The size limits are words 5 to 8 of the hints, the first word tells which ones hold. */
