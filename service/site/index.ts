@@ -3,6 +3,7 @@ import { cleanUpRoutes } from './cleanUp';
 import { documentRoutes } from './documents';
 import { feedbackRoutes } from './feedback';
 import { frozenRoutes } from './frozenPage';
+import { iconRoutes } from './icon';
 import { noticeRoutes } from './noticePage';
 import { serveRoutes } from './visit';
 import { webDriveRoutes } from './webDrive';
@@ -18,5 +19,6 @@ export function startSite(core: ServiceCore): ServicePart {
     ...noticeRoutes,
     ...documentRoutes,
     ...feedbackRoutes,
+    ...iconRoutes,
   });
 }

@@ -44,7 +44,7 @@ it('answers every address that the client knows', async () => {
     return answer.status >= 500 || (answer.status === 404 && !mayBeGone);
   };
   const missing = [];
-  for (const path of [...paths, '/no-such-page']) {
+  for (const path of [...paths, '/favicon.ico', '/no-such-page']) {
     if ((await isMissing(path, 'GET')) && (await isMissing(path, 'POST'))) missing.push(path);
   }
   expect(missing).toEqual(['/no-such-page']);

@@ -85,7 +85,7 @@ export function createZyvoApp(
     files: services.fsService,
     closes,
     forceQuit: () => nativeBridge.forceQuit(),
-    feedAddress: new URL('/update/x64', serviceAddress).href,
+    feedAddress: new URL('/update/feed', serviceAddress).href,
   });
 }
 
