@@ -35,11 +35,21 @@ export async function takeAccount(take: Camera): Promise<void> {
       await picture('jpeg', 800, 880, ['#4d8dff', '#8a5cf6']),
     );
     await order('promotion link https://news.test 新版本上线，快来看看');
-    const page = await (await desktop.start({ account: 'lin' })).window('app');
+    promotions.put(
+      'card',
+      'https://news.test',
+      'card.jpg',
+      await picture('jpeg', 658, 800, ['#ffb02e', '#e5484d']),
+    );
+    const client = await desktop.start({ account: 'lin' });
+    const page = await client.window('app');
     await button(page, '查看详情').waitFor();
     await take(page, 'account-promotions');
     await page.getByRole('dialog').getByLabel('关闭').click();
     await order('promotion box off');
+    const card = await client.window('promly');
+    await take(card, 'account-promotion-card', { width: 329, height: 400 });
+    await order('promotion card off');
     await menus(page, take);
     await states(page, order, take, () => webPages(desktop, take));
   } finally {
@@ -61,6 +71,14 @@ async function menus(page: Page, take: Camera): Promise<void> {
   await page.getByLabel('确认密码').fill('opensesame');
   await page.keyboard.press('Enter');
   await page.getByText('独立密码设置成功').waitFor();
+  await page.reload();
+  const entered = page.getByPlaceholder('请输入独立密码');
+  await entered.fill('not the one');
+  await entered.press('Enter');
+  await page.getByText('密码错误').waitFor();
+  await take(page, 'account-password-enter');
+  await entered.fill('opensesame');
+  await entered.press('Enter');
   await openSecurity();
   await entry(page, '修改独立密码').click();
   await button(page, '确定').click();
