@@ -1,4 +1,5 @@
 import { answerPage, html, ownPages, type Markup } from '../pages/html';
+import { GUARD_FORMS } from './panelForms';
 import { siteStyle } from './style';
 import type { Visit } from './visit';
 
@@ -33,7 +34,8 @@ export function showPanel(
   options: PageOptions = {},
 ): void {
   const page = html`<main class="panel">${body}</main>`;
-  const extras = { style: siteStyle + (options.style ?? ''), script: options.script };
+  const script = GUARD_FORMS + (options.script ?? '');
+  const extras = { style: siteStyle + (options.style ?? ''), script };
   answerPage(visit.response, options.status ?? 200, title, page, ownPages(visit.url), extras);
 }
 

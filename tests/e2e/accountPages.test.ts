@@ -18,8 +18,15 @@ it('takes feedback, and signs the window in again on both login pages', async ()
   await page.getByRole('button', { name: 'mira' }).click();
   await page.getByRole('menuitem', { name: '帮助与反馈' }).click();
   const feedback = page.frameLocator('iframe');
+  const submit = feedback.getByRole('button', { name: '提交' });
+  await submit.click();
+  await feedback.getByText('请填写问题或建议').waitFor();
   await feedback.getByLabel('问题或建议').fill('上传很快');
-  await feedback.getByRole('button', { name: '提交' }).click();
+  await page.context().setOffline(true);
+  await submit.click();
+  await feedback.getByText('网络连接失败').waitFor();
+  await page.context().setOffline(false);
+  await submit.click();
   await page.locator('iframe[height="200"]').waitFor();
   await feedback.getByRole('button', { name: '完成' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
@@ -63,6 +70,9 @@ it('shows the three promotions, and counts the clicks that open them', async () 
   await page.getByRole('link', { name: '新版本上线' }).click();
   expect(await nextAddress()).toBe('https://news.test/link');
 
-  const card = () => page.evaluate(() => window.ZyvoJSBridge.promlyData.url);
-  await expect.poll(card, { timeout: 60_000 }).toBe('https://news.test/card');
+  const card = await client.window('promly');
+  await card.locator('img').evaluate((image: HTMLImageElement) => image.decode());
+  await card.getByRole('button', { name: '查看推广详情' }).click();
+  expect(await nextAddress()).toBe('https://news.test/card');
+  await expect.poll(() => promotion('card')).toContain('1 clicks');
 });

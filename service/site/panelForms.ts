@@ -1,0 +1,26 @@
+/**
+ * The script of forms inside the client, where the browser's own messages are foreign and there is
+ * no way back from its error page: a form leaves, once, only when the service is there to take it.
+ */
+export const GUARD_FORMS = `{
+  const tell = (text) => (document.querySelector('.problem').textContent = text);
+  let isUnderWay = false;
+  addEventListener('invalid', (event) => {
+    event.preventDefault();
+    const field = event.target.form.querySelector(':invalid');
+    tell('请填写' + field.labels[0].firstChild.textContent.trim());
+    field.focus();
+  }, true);
+  addEventListener('submit', async (event) => {
+    event.preventDefault();
+    if (isUnderWay) return;
+    isUnderWay = true;
+    const options = { cache: 'no-store', signal: AbortSignal.timeout(10000) };
+    isUnderWay = await fetch('/favicon.ico', options).then(({ ok }) => ok, () => false);
+    if (!isUnderWay) return tell('网络连接失败，请稍后重试');
+    const { target: form, submitter } = event;
+    const pressed = { type: 'hidden', name: submitter?.name ?? '' };
+    form.append(Object.assign(document.createElement('input'), pressed));
+    form.submit();
+  });
+}`;
