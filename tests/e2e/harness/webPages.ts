@@ -20,7 +20,8 @@ export async function recordingBrowser({ dataFolder }: TestDesktop) {
   await writeFile(program, `#!/bin/sh\necho "$1" >> "${list}"\n`, { mode: 0o755 });
   let taken = 0;
   return {
-    environment: { BROWSER: program, DISPLAY: '' },
+    // On a known desktop `xdg-open` asks that one, and the developer's own browser would open.
+    environment: { BROWSER: program, DISPLAY: '', XDG_CURRENT_DESKTOP: 'X-Generic' },
     async nextAddress(): Promise<string> {
       const address = await found('an opened address', async () => {
         return (await readFile(list, 'utf8')).split('\n').slice(0, -1)[taken];
