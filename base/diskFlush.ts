@@ -1,4 +1,4 @@
-import { fdatasync } from 'node:fs';
+import { closeSync, fdatasync, fsyncSync, openSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { Turns } from './turns';
 
@@ -34,6 +34,19 @@ export class DiskFlush {
     await this.step;
     await turns.run(() => this.flush(this.descriptor)).catch(unlessUnknown);
     unlessUnknown(this.failure);
+  }
+}
+
+/** Brings the names in a folder to the disk. Windows can't be asked to. */
+export function flushFolderNow(folder: string): void {
+  if (process.platform === 'win32') return;
+  const descriptor = openSync(folder, 'r');
+  try {
+    fsyncSync(descriptor);
+  } catch (error) {
+    unlessUnknown(error);
+  } finally {
+    closeSync(descriptor);
   }
 }
 

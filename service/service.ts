@@ -84,6 +84,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const { dataFolder, partnerSites = [] } = options;
   const rights = new Rights(store);
   const blobs = new BlobStore(join(dataFolder, 'blobs'));
+  store.commits.beforeEach(() => blobs.flushNames());
   const core: ServiceCore = {
     store,
     rights,

@@ -19,10 +19,16 @@ interface Waiting {
 export class Commits {
   private readonly fresh: Waiting[] = [];
   private readonly continued: Waiting[] = [];
+  private readonly preparations: (() => void)[] = [];
   private wasFresh = false;
   private turn?: NodeJS.Immediate;
 
   constructor(private readonly database: Database) {}
+
+  /** Runs after the works of each commit, for what must be on the disk first. A failure fails them all. */
+  beforeEach(prepare: () => void): void {
+    this.preparations.push(prepare);
+  }
 
   /** All or nothing: a work that throws takes back what it did, and only that. */
   run<Result>(work: () => Result): Promise<Result> {
@@ -58,6 +64,7 @@ export class Commits {
           taken.push(waiting);
           answers.push(this.attempt(waiting));
         }
+        for (const prepare of this.preparations) prepare();
         return answers;
       })();
       for (const answer of answers) answer();

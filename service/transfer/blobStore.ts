@@ -1,12 +1,18 @@
 import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { flushFolderNow } from '@base/diskFlush';
 
 const shaPattern = /^[0-9a-f]{40}$/;
 
 /** File contents, each once, by the SHA-1 of the whole content. */
 export class BlobStore {
-  constructor(private readonly folder: string) {}
+  private readonly withNewNames = new Set<string>();
+
+  constructor(
+    private readonly folder: string,
+    private readonly flushFolder = flushFolderNow,
+  ) {}
 
   path(sha: string): string {
     if (!shaPattern.test(sha)) throw new Error('A content is named by its SHA-1');
@@ -21,7 +27,9 @@ export class BlobStore {
     } finally {
       await file.close();
     }
-    await rename(temporary, this.placeFor(sha));
+    const path = this.placeFor(sha);
+    await rename(temporary, path);
+    this.withNewNames.add(dirname(path));
   }
 
   /** A small content, in one go. It lies on the disk before it gets its name. */
@@ -30,11 +38,20 @@ export class BlobStore {
     const temporary = join(this.folder, 'arriving');
     writeFileSync(temporary, content, { mode: 0o600, flush: true });
     renameSync(temporary, path);
+    this.withNewNames.add(dirname(path));
   }
 
   /** The content of empty files, which never comes over a data road. */
   addEmpty(sha: string): void {
-    writeFileSync(this.placeFor(sha), '', { mode: 0o600 });
+    if (!existsSync(this.path(sha))) this.add(Buffer.alloc(0), sha);
+  }
+
+  /** Before a commit that may tell of new contents: until then a power cut can undo their names. */
+  flushNames(): void {
+    for (const folder of this.withNewNames) {
+      this.flushFolder(folder);
+      this.withNewNames.delete(folder);
+    }
   }
 
   remove(sha: string): void {
@@ -52,7 +69,8 @@ export class BlobStore {
 
   private placeFor(sha: string): string {
     const path = this.path(sha);
-    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    const firstMade = mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    if (firstMade) this.withNewNames.add(dirname(firstMade)).add(this.folder);
     return path;
   }
 }
