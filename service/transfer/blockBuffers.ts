@@ -1,7 +1,18 @@
 import type { IncomingMessage } from 'node:http';
+import { MessageChannel } from 'node:worker_threads';
 import { takeBody } from '../http/bodies';
 
 const MOST_KEPT = 16;
+
+const nowhere = new MessageChannel().port1;
+nowhere.close();
+
+/** Memory handed to a closed port is free at once, and the next chunk gets it instead of fresh pages. */
+function release({ buffer, length }: Buffer): void {
+  if (buffer instanceof ArrayBuffer && buffer.byteLength === length) {
+    nowhere.postMessage(null, [buffer]);
+  }
+}
 
 /** Lends the memory for blocks: fresh memory for each costs more than all else that is done with it. */
 export class BlockBuffers {
@@ -17,7 +28,10 @@ export class BlockBuffers {
     const buffer = this.free.pop() ?? Buffer.allocUnsafeSlow(this.size);
     try {
       let length = 0;
-      await takeBody(request, this.size, (chunk) => (length += chunk.copy(buffer, length)));
+      await takeBody(request, this.size, (chunk) => {
+        length += chunk.copy(buffer, length);
+        release(chunk);
+      });
       return await use(buffer.subarray(0, length));
     } finally {
       if (this.free.length < MOST_KEPT) this.free.push(buffer);

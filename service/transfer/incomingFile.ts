@@ -3,6 +3,7 @@ import { open, readFile, rename, writeFile, type FileHandle } from 'node:fs/prom
 import type { FileDigests, GrowingDigest } from '@base/digest';
 import { ByteRanges, type ByteRange } from '@base/byteRanges';
 import { DiskFlush } from '@base/diskFlush';
+import { Turns } from '@base/turns';
 
 const SAVE_INTERVAL = 250;
 
@@ -17,6 +18,8 @@ export class IncomingFile {
   private savedAt = Date.now();
   private readonly flush: DiskFlush;
   private readonly writes = new Set<{ from: number; to: number; ended: Promise<unknown> }>();
+  /** The system takes one write to a file at a time: more than one in waiting only keep cores busy. */
+  private readonly writers = new Turns(2);
   private saving = Promise.resolve();
 
   private constructor(
@@ -55,7 +58,7 @@ export class IncomingFile {
     const end = offset + block.length;
     const overlapping = [...this.writes].filter(({ from, to }) => from < end && offset < to);
     const writing = Promise.all(overlapping.map(({ ended }) => ended)).then(() =>
-      this.fillGaps(block, offset),
+      this.writers.run(() => this.fillGaps(block, offset)),
     );
     const write = { from: offset, to: end, ended: writing.catch(() => {}) };
     this.writes.add(write);

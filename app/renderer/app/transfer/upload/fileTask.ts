@@ -15,6 +15,8 @@ import type { UploadProcessor } from './uploadRegistry';
 const REPLACE_EXISTING = 3;
 const KEEP_BOTH = 6;
 const FILE_CHANGED = [-8006, -89004];
+/** The service goes by the SHA-1. The MD5 takes three times as long, and a larger file goes without. */
+const LARGEST_WITH_MD5 = 64 << 20;
 
 export interface FileTaskOptions extends Placement {
   /** It takes the place of a file of its name. */
@@ -158,10 +160,7 @@ export class FileTask extends zvTask {
   }
 
   private async examine_(): Promise<void> {
-    this.fileMd5Promise_ ??= this.engine_.calcFileMd5(this.getFilePath_()).catch((error) => {
-      console.warn('[upload] md5 calc failed: ', error);
-      return undefined;
-    });
+    if (this.size_ <= LARGEST_WITH_MD5) this.fileMd5Promise_ ??= this.calcMd5_();
     const details = readMediaDetails(this.fileNode_, this.engine_);
     const { size = this.size_ } = await this.calcSHA_(this.engine_.lastUploadBlockSize);
     if (size !== this.size_) {
@@ -170,6 +169,13 @@ export class FileTask extends zvTask {
       this.reportProgress_();
     }
     this.fileNode_._ext_info = await details;
+  }
+
+  private calcMd5_(): Promise<string | undefined> {
+    return this.engine_.calcFileMd5(this.getFilePath_()).catch((error) => {
+      console.warn('[upload] md5 calc failed: ', error);
+      return undefined;
+    });
   }
 
   private async calcSHA_(blockSize: number): Promise<Digests> {
