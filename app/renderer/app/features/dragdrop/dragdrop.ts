@@ -2,6 +2,7 @@ import type { Directive } from 'vue';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { DragdropBinding } from '@kit';
+import { mapInSteps } from '@shared/base/inSteps';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf } from '@shared/spaces';
 import { openFolderOf } from '../upload/destinations';
@@ -93,8 +94,9 @@ function drop(event: DragEvent, binding: DragdropBinding): void {
     return;
   }
   const desktop = window.remoteRequire('desktop');
-  const paths = [...event.dataTransfer!.files].map((file) => desktop.filePath(file));
-  emitter.emit('upload:dndUpload', target, paths.filter(Boolean), mod);
+  void mapInSteps([...event.dataTransfer!.files], (file) => desktop.filePath(file)).then((paths) =>
+    emitter.emit('upload:dndUpload', target, paths.filter(Boolean), mod),
+  );
 }
 
 /** The folder that would take the drop. */

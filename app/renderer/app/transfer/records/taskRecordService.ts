@@ -8,8 +8,8 @@ export interface TaskRecord {
 }
 
 /** Keys are random hexadecimal digits. The window stands still while a part is unpacked. */
-const PART_STARTS = Array.from({ length: 64 }, (_, part) =>
-  part === 0 ? '' : (4 * part).toString(16).padStart(2, '0'),
+const PART_STARTS = Array.from({ length: 256 }, (_, part) =>
+  part === 0 ? '' : part.toString(16).padStart(2, '0'),
 );
 
 let tasks: Table<TaskRecord, string> | undefined;

@@ -1,4 +1,4 @@
-import type { zvTask } from '../tasks';
+import type { TaskFollower, zvTask } from '../tasks';
 import { taskRecordService, type TaskRecord } from './taskRecordService';
 
 export interface RecordedTask extends zvTask {
@@ -14,7 +14,8 @@ const ROWS_AT_ONCE = 200;
 
 /** Keeps the rows of top-level tasks up to date. Changes that come close together share one write. */
 class TaskRecorder {
-  private readonly followed = new Set<RecordedTask>();
+  /** One for all tasks: a hundred thousand may be followed in one turn. */
+  private follower = this.newFollower();
   private readonly changed = new Gathering((tasks) => this.writeInParts(tasks));
   private readonly changedWithin = new Gathering((tasks) => this.writeTrees(tasks));
   /** What a write had no time for. Changes of a few tasks overtake it. */
@@ -25,10 +26,7 @@ class TaskRecorder {
 
   /** From now on the task's row follows it and its children. */
   follow(task: RecordedTask): void {
-    if (this.followed.has(task)) return;
-    this.followed.add(task);
-    task.$on('statechange', () => this.record(task));
-    task.$on('subTaskChange', () => this.changedWithin.add(task, this.treeDelay));
+    task.follower = this.follower;
   }
 
   record(task: RecordedTask): void {
@@ -43,12 +41,14 @@ class TaskRecorder {
 
   /** Their rows go, and whatever the tasks still do writes none again. */
   forget(tasks: readonly RecordedTask[]): void {
-    const keys = tasks.filter((task) => this.followed.delete(task)).map((task) => task.uniqueId_);
+    const followed = tasks.filter((task) => this.follows(task));
+    for (const task of followed) task.follower = undefined;
+    const keys = followed.map((task) => task.uniqueId_);
     if (keys.length > 0) this.lastWrite = taskRecordService.deleteRecord(keys);
   }
 
   forgetAll(): void {
-    this.followed.clear();
+    this.follower = this.newFollower();
     this.backlog.clear();
     this.lastWrite = taskRecordService.clearAllTask();
   }
@@ -59,6 +59,17 @@ class TaskRecorder {
     this.changedWithin.release();
     this.write([...this.backlog]);
     await this.lastWrite;
+  }
+
+  private newFollower(): TaskFollower {
+    return {
+      changed: (task) => this.record(task as RecordedTask),
+      changedWithin: (task) => this.changedWithin.add(task as RecordedTask, this.treeDelay),
+    };
+  }
+
+  private follows(task: RecordedTask): boolean {
+    return task.follower === this.follower;
   }
 
   private writeInParts(tasks: RecordedTask[]): void {
@@ -90,7 +101,7 @@ class TaskRecorder {
   /** What a full disk refuses is tried again. */
   private write(tasks: RecordedTask[]): void {
     for (const task of tasks) this.backlog.delete(task);
-    const kept = tasks.filter((task) => this.followed.has(task) && !task.isStop());
+    const kept = tasks.filter((task) => this.follows(task) && !task.isStop());
     if (kept.length === 0) return;
     this.lastWrite = taskRecordService
       .recordReceiver(kept.map((task) => task.toRecord()))

@@ -3,6 +3,7 @@ export { FolderTask } from './folderTask';
 export { isOutage, outlastOutage } from './outlastOutage';
 export { ParentTask, type ParentOptions } from './parentTask';
 export { FILE_GRAPH } from './stateGraph';
+export type { TaskFollower } from './task';
 export {
   ALIVE_STATES,
   TaskAction,

@@ -153,6 +153,7 @@ export abstract class ParentTask extends zvTask {
   }
 
   private reportSubTask_(child: zvTask): void {
+    this.follower?.changedWithin(this);
     this.$emit('subTaskChange', child);
     this.getParent()?.reportSubTask_(child);
   }

@@ -20,6 +20,12 @@ export interface TaskHolder {
   release(): void;
 }
 
+/** Keeps a record of a task: hears of what `statechange` and `subTaskChange` tell. */
+export interface TaskFollower {
+  changed(task: Task): void;
+  changedWithin(task: Task): void;
+}
+
 interface Input {
   action: TaskAction;
   silent?: boolean;
@@ -35,6 +41,7 @@ interface Input {
  */
 export abstract class Task extends Observable<TaskEvents> {
   holder: TaskHolder | undefined;
+  follower: TaskFollower | undefined;
   private readonly input_: Input[] = [];
 
   /** No hook runs for the state in which the task begins. */
@@ -136,6 +143,8 @@ export abstract class Task extends Observable<TaskEvents> {
 
   private announce_(isSilent: boolean): void {
     this.holder?.moved(isSilent);
-    if (!isSilent) this.$emit('statechange', this.state_);
+    if (isSilent) return;
+    this.follower?.changed(this);
+    this.$emit('statechange', this.state_);
   }
 }

@@ -14,7 +14,7 @@ export interface FolderContent {
 }
 
 /** So many paths travel in one call, so that neither the page nor the main process stands still. */
-const PART_LENGTH = 1000;
+const PART_LENGTH = 500;
 
 export function lookUpFiles(paths: string[]): Promise<LocalFileRecord[]> {
   return askInParts(paths, lookUpFewFiles);

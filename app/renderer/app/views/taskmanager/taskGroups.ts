@@ -1,5 +1,5 @@
 import type { ListedTask } from '@features/transfers';
-import type { TaskState } from '@transfer/tasks';
+import { TaskState } from '@transfer/tasks';
 
 /** The top-level tasks as the page divides them. */
 export interface TaskGroups {
@@ -14,17 +14,24 @@ export interface TaskGroups {
 
 /** With the groups from `before`, the completed tasks need not be sorted all over again. */
 export function groupTasks(tasks: readonly ListedTask[], before?: TaskGroups): TaskGroups {
-  const active = tasks.filter((task) => !task.isDone());
-  const done = new Set(tasks.filter((task) => task.isDone()));
+  const states = new Set<TaskState>();
+  const done = new Set<ListedTask>();
+  const active: ListedTask[] = [];
+  const underWay: ListedTask[] = [];
+  const failed: ListedTask[] = [];
+  let lastState: TaskState | undefined;
+  for (const task of tasks) {
+    const state = task.getState();
+    if (state !== lastState) states.add((lastState = state));
+    if (state === TaskState.DONE) done.add(task);
+    else {
+      active.push(task);
+      (state === TaskState.FAIL ? failed : underWay).push(task);
+    }
+  }
   const sorted = (before?.completed ?? []).filter((task) => done.delete(task));
   const completed = done.size === 0 ? sorted : [...done, ...sorted].sort(newestFirst);
-  return {
-    states: new Set(tasks.map((task) => task.getState())),
-    underWay: active.filter((task) => !task.isFail()),
-    failed: active.filter((task) => task.isFail()),
-    active,
-    completed,
-  };
+  return { states, underWay, failed, active, completed };
 }
 
 function newestFirst(one: ListedTask, other: ListedTask): number {
