@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { appendFileSync, copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
@@ -15,6 +15,8 @@ import {
 import type { Figure } from './index';
 import { FRAME_TIME, measureScrolling } from './lists/measureList';
 import { deepTree, largeFile, smallFiles } from './transfer/loads';
+import { filesIn, flushAll } from './transfer/onDisk';
+import { serveAsForUsers, serviceAtRest } from './transfer/ownService';
 import { rcloneCopy } from './transfer/rclone';
 
 const LONGEST_WAIT = 10 * 60_000;
@@ -32,8 +34,9 @@ const loads = [
  */
 export async function measure(isWanted: (name: string) => boolean): Promise<Figure[]> {
   const desktop = await startDesktop();
+  await fillDrive(desktop, { first: randomBytes(3_000_000) });
+  const service = await serveAsForUsers(desktop);
   try {
-    await fillDrive(desktop, { first: randomBytes(3_000_000) });
     const page = await (await desktop.start()).window('app');
     await downloadItem(page, 'first');
     await arrival(join(desktop.home, 'Downloads'), 1);
@@ -41,38 +44,54 @@ export async function measure(isWanted: (name: string) => boolean): Promise<Figu
     const figures: Figure[] = [];
     for (const { key, name, aim, make } of loads.filter(({ key }) => isWanted(key))) {
       const folder = join(desktop.home, key);
-      const ours = await sendAndFetch(desktop, page, folder, make(folder));
-      const webdav = await rcloneCopy(folder, 'webdav', 'down');
-      const disk = copyToDisk(folder);
+      const count = make(folder);
+      const item = count === 1 ? filesIn(folder)[0]! : folder;
+      await send(page, item);
+      // What the preparation wrote would else reach the disk in the download's time.
+      await flushAll(filesIn(folder));
+      await serviceAtRest(desktop);
+      // In this order both find their source in memory, and as much memory just freed for the copy.
+      const disk = await copyToDisk(folder);
+      const ours = await fetchItem(desktop, page, item, count);
+      const { plain, flushed } = await rcloneCopy(folder, 'webdav', 'down');
       rmSync(folder, { recursive: true });
-      const [us, them, bare] = [ours, webdav, disk].map(Math.round);
-      const note = `${us} ms against ${them} ms, which flushes nothing; a flushed local copy: ${bare} ms`;
-      const figure = webdav / ours;
+      const [us, them, safe, bare] = [ours, plain, flushed, disk].map(Math.round);
+      const note = [
+        `${us} ms against ${them} ms, which flushes nothing`,
+        `${(flushed / ours).toFixed(2)} times against ${safe} ms with its files flushed afterwards`,
+        `a flushed local copy: ${bare} ms`,
+      ].join('; ');
+      const figure = plain / ours;
       figures.push({ name: `download ${name}, times WebDAV`, figure, aim, better: 'higher', note });
     }
     return isWanted('list') ? [...figures, ...(await longList(page))] : figures;
   } finally {
+    service.kill('SIGKILL');
     await desktop.remove();
   }
 }
 
-/** Milliseconds from the user's word until the last file stands in its place. */
-async function sendAndFetch({ home }: TestDesktop, page: Page, folder: string, count: number) {
-  const badge = page.getByRole('navigation').getByText('1', { exact: true });
+function badgeOn(page: Page) {
+  return page.getByRole('navigation').getByText('1', { exact: true });
+}
+
+async function send(page: Page, item: string): Promise<void> {
+  const badge = badgeOn(page);
   await badge.waitFor({ state: 'hidden' });
-  const item = count === 1 ? filesIn(folder)[0]! : folder;
   await dropPaths(page, page.locator('.item-view-body'), [item]);
   await badge.waitFor();
   await badge.waitFor({ state: 'hidden', timeout: LONGEST_WAIT });
-  // What the preparation wrote would else reach the disk in the download's time.
-  for (const path of filesIn(folder)) flush(path);
+}
+
+/** Milliseconds from the user's word until the last file stands in its place. */
+async function fetchItem({ home }: TestDesktop, page: Page, item: string, count: number) {
   const target = join(home, 'Downloads');
   const accept = await askForDownload(page, basename(item));
   const started = performance.now();
   await accept.dispatchEvent('click');
   await arrival(target, count);
   const time = performance.now() - started;
-  await badge.waitFor({ state: 'hidden' });
+  await badgeOn(page).waitFor({ state: 'hidden' });
   rmSync(join(target, basename(item)), { recursive: true });
   return time;
 }
@@ -86,26 +105,16 @@ async function arrival(folder: string, count: number): Promise<void> {
 }
 
 /** Milliseconds that the disk alone needs for these files. */
-function copyToDisk(folder: string): number {
+async function copyToDisk(folder: string): Promise<number> {
   const copies = mkdtempSync(`${folder}-`);
   const started = performance.now();
   for (const [index, path] of filesIn(folder).entries()) {
     copyFileSync(path, join(copies, String(index)));
-    flush(join(copies, String(index)));
   }
+  await flushAll(filesIn(copies));
   const time = performance.now() - started;
   rmSync(copies, { recursive: true });
   return time;
-}
-
-function flush(path: string): void {
-  appendFileSync(path, '', { flush: true });
-}
-
-function filesIn(folder: string): string[] {
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && !/\.zv(dl|cfg)$/.test(entry.name))
-    .map((entry) => `${entry.parentPath}/${entry.name}`);
 }
 
 async function longList(page: Page): Promise<Figure[]> {

@@ -1,18 +1,19 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { rmSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { startDesktop, writeTree, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
 import { deepTree, largeFile, smallFiles } from './transfer/loads';
-import { startService } from './transfer/programs';
+import { serveAsForUsers, serviceAtRest } from './transfer/ownService';
 import { rcloneCopy } from './transfer/rclone';
 import { takeBlocks, watchBlocking } from './upload/blocks';
 import { dropAndWait } from './upload/drop';
 import { longQueue } from './upload/longQueue';
 import { looseFiles } from './upload/looseFiles';
+
+const ROWS_TO_SCROLL = 90;
 
 const loads = [
   { key: 'small', name: '2,000 files of 20 KB', aim: 4, make: smallFiles },
@@ -23,6 +24,9 @@ const loads = [
 /** Folders dropped on the window of the built client, beside `rclone` on the same disk. Cases: small, tree, large, queue, loose. */
 export async function measure(isWanted: (name: string) => boolean): Promise<Figure[]> {
   const desktop = await startDesktop();
+  for (let row = 0; row < ROWS_TO_SCROLL; row += 1) {
+    desktop.service.addFile(desktop.user.mainFolder, `row ${row}`);
+  }
   const service = await serveAsForUsers(desktop);
   try {
     const page = await (await desktop.start()).window('app');
@@ -42,14 +46,6 @@ export async function measure(isWanted: (name: string) => boolean): Promise<Figu
   }
 }
 
-/** The built service in a process of its own, like the peer's server, with a list to scroll. */
-async function serveAsForUsers({ service, user }: TestDesktop) {
-  for (let index = 0; index < 90; index += 1) service.addFile(user.mainFolder, `row ${index}`);
-  await service.close();
-  service.remove = () => rm(service.dataFolder, { recursive: true, maxRetries: 5 });
-  return startService(service.address, service.dataFolder, 'out/service/index.js');
-}
-
 async function compare(
   desktop: TestDesktop,
   page: Page,
@@ -62,8 +58,9 @@ async function compare(
   await takeBlocks(page);
   const ours = await dropAndWait(desktop, page, folder, count);
   const blocked = (await takeBlocks(page)).reduce((sum, time) => sum + time, 0);
-  const webdav = await rcloneCopy(folder, 'webdav');
-  const sftp = await rcloneCopy(folder, 'sftp');
+  await serviceAtRest(desktop);
+  const { plain: webdav } = await rcloneCopy(folder, 'webdav');
+  const { plain: sftp } = await rcloneCopy(folder, 'sftp');
   rmSync(folder, { recursive: true });
   const times = `${Math.round(ours)} ms against ${Math.round(webdav)} ms`;
   const note = `${times}; ${(sftp / ours).toFixed(2)} times SFTP`;

@@ -5,15 +5,23 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { freePort } from '@tests/e2e/harness/freePort';
+import { filesIn, flushAll } from './onDisk';
 
 const run = promisify(execFile);
+
+export interface PeerTimes {
+  /** Until the program ends, with its copies still in memory. */
+  plain: number;
+  /** Until they also lie on the disk, as ours do. */
+  flushed: number;
+}
 
 /** Milliseconds that `rclone copy` takes to or from a server of its own on this machine. */
 export async function rcloneCopy(
   folder: string,
   protocol: 'webdav' | 'sftp',
   way: 'up' | 'down' = 'up',
-): Promise<number> {
+): Promise<PeerTimes> {
   const home = mkdtempSync(join(tmpdir(), 'rclone-bench-'));
   const options = { env: { ...process.env, HOME: home } };
   const [copies, port] = [join(home, 'copies'), await freePort()];
@@ -35,7 +43,9 @@ export async function rcloneCopy(
     const ends = way === 'up' ? [folder, `${remote}copy`] : [remote, copies];
     const started = performance.now();
     await run('rclone', ['copy', ...ends, ...limits], options);
-    return performance.now() - started;
+    const plain = performance.now() - started;
+    await flushAll(filesIn(copies));
+    return { plain, flushed: performance.now() - started };
   } finally {
     server.kill('SIGKILL');
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });

@@ -1,8 +1,7 @@
-import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { openSnapshot } from '@service/store/database';
 import { dropPaths, type TestDesktop } from '../../e2e/harness';
+import { countRows } from '../transfer/ownService';
 
 const LONGEST_UPLOAD = 10 * 60_000;
 
@@ -23,9 +22,6 @@ export async function waitForFiles(desktop: TestDesktop, wanted: number): Promis
   }
 }
 
-export function countFiles({ service }: TestDesktop): number {
-  const database = openSnapshot(join(service.dataFolder, 'drive.db'));
-  const count = database.prepare('SELECT count(*) FROM files').pluck().get() as number;
-  database.close();
-  return count;
+export function countFiles(desktop: TestDesktop): number {
+  return countRows(desktop, 'files');
 }
