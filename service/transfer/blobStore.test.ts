@@ -11,6 +11,8 @@ const shaOf = (start: string) => start.padEnd(40, '0');
 it('flushes each folder with new names once for a commit, and commits nothing without that', async () => {
   const home = mkdtempSync(join(tmpdir(), 'drive-blobs-'));
   onTestFinished(() => rmSync(home, { recursive: true }));
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
   const database = new Sqlite(':memory:').exec('CREATE TABLE contents (sha)');
   const flushed: [string, number][] = [];
   const flush = vi.fn((folder: string) => {

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { flushFolderNow } from '@base/diskFlush';
@@ -43,7 +43,8 @@ export class BlobStore {
 
   /** The content of empty files, which never comes over a data road. */
   addEmpty(sha: string): void {
-    if (!existsSync(this.path(sha))) this.add(Buffer.alloc(0), sha);
+    const isThere = statSync(this.path(sha), { throwIfNoEntry: false })?.isFile();
+    if (!isThere) this.add(Buffer.alloc(0), sha);
   }
 
   /** Before a commit that may tell of new contents: until then a power cut can undo their names. */

@@ -65,7 +65,8 @@ export class IncomingFile {
     await writing.finally(() => this.writes.delete(write));
     this.sha.advance(this.processed);
     this.flush.wrote(block.length);
-    if (Date.now() - this.savedAt >= SAVE_INTERVAL) await this.save();
+    // A save waits for the disk behind every flush. Without it blocks are only sent once more.
+    if (Date.now() - this.savedAt >= SAVE_INTERVAL) this.save().catch(() => {});
   }
 
   /** SHA-1 of the whole content, once all of it has come and lies on the disk. */

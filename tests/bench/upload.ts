@@ -6,6 +6,7 @@ import type { Page } from 'playwright-core';
 import { startDesktop, writeTree, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
 import { deepTree, largeFile, smallFiles } from './transfer/loads';
+import { filesIn } from './transfer/onDisk';
 import { serveAsForUsers, serviceAtRest } from './transfer/ownService';
 import { rcloneCopy } from './transfer/rclone';
 import { takeBlocks, watchBlocking } from './upload/blocks';
@@ -56,7 +57,7 @@ async function compare(
   // What was just written would else reach the disk in the time of whoever goes first.
   execFileSync('sync', ['--file-system', folder]);
   await takeBlocks(page);
-  const ours = await dropAndWait(desktop, page, folder, count);
+  const ours = await dropAndWait(desktop, page, count === 1 ? filesIn(folder)[0]! : folder, count);
   const blocked = (await takeBlocks(page)).reduce((sum, time) => sum + time, 0);
   await serviceAtRest(desktop);
   const { plain: webdav } = await rcloneCopy(folder, 'webdav');
