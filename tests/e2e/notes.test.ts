@@ -18,6 +18,19 @@ async function write(page: Page, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
+async function writeNew(page: Page, text: string): Promise<void> {
+  await button(page, '新建笔记').click();
+  await page.locator('.ql-blank:focus').waitFor();
+  await page.keyboard.type(text);
+}
+
+async function useGroupTool(page: Page, name: string, tool: string): Promise<void> {
+  const groups = page.getByRole('group', { name: '笔记分组' });
+  if (!(await groups.isVisible())) await page.locator('.note-groups-head').click();
+  await groups.getByText(name, { exact: true }).hover();
+  await groups.getByTitle(tool).click();
+}
+
 async function chooseGroup(page: Page, name: string): Promise<void> {
   await page.locator('.note-groups-head').click();
   await page.getByRole('group', { name: '笔记分组' }).getByText(name, { exact: true }).click();
@@ -33,10 +46,8 @@ it('writes notes, groups one, finds it, deletes and restores it', async () => {
   const { page } = drive;
   await goToNotes(page);
   await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
-  await button(page, '新建笔记').click();
-  await write(page, 'Trip\nmeet at the lighthouse');
-  await button(page, '新建笔记').click();
-  await write(page, 'Bread');
+  await writeNew(page, 'Trip\nmeet at the lighthouse');
+  await writeNew(page, 'Bread');
   await expectTitles(page, ['Bread', 'Trip']);
 
   await notes(page).filter({ hasText: 'Trip' }).click({ button: 'right' });
@@ -71,6 +82,19 @@ it('writes notes, groups one, finds it, deletes and restores it', async () => {
   await chooseGroup(page, '旅行');
   await expectTitles(page, ['Trip']);
   expect(storedTexts(drive)).toEqual(['Trip\nmeet at the lighthouse at noon', 'Bread']);
+
+  await useGroupTool(page, '旅行', '编辑');
+  await page.getByLabel('分组名').fill('<i>远足');
+  await page.getByLabel('分组名').press('Enter');
+  await page.getByText('<i>远足（1）').waitFor();
+  await useGroupTool(page, '<i>远足', '删除');
+  await button(page, '确定').click();
+  await expectTitles(page, ['Bread']);
+  await chooseGroup(page, '最近删除');
+  await button(page, '永久删除').click();
+  await button(page, '确定').click();
+  await page.getByText('最近删除（0）').waitFor();
+  expect(storedTexts(drive)).toEqual(['Bread']);
 });
 
 it('saves before a reload and a quit, and asks when that fails', async () => {
@@ -79,8 +103,7 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
   const { page, client } = drive;
   await goToNotes(page);
   await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
-  await button(page, '新建笔记').click();
-  await write(page, 'one');
+  await writeNew(page, 'one');
   await Promise.all([page.waitForEvent('load'), page.evaluate('location.reload()')]);
   await page.locator('.ql-editor').getByText('one').waitFor();
 
@@ -89,6 +112,9 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
   await page.evaluate('location.reload()');
   await page.getByText('您可能有数据没有保存').waitFor();
   await button(page, '取消').click();
+  const { x, width } = (await button(page, '全屏模式').boundingBox())!;
+  const toastLeft = "document.querySelector('.zv-toast')?.getBoundingClientRect().x";
+  await expect.poll(() => page.evaluate(toastLeft), patiently).toBeGreaterThan(x + width);
   await page.evaluate('ZyvoJSBridge.quit()');
   const question = await client.window('.shell');
   await question.getByText('您可能有数据没有保存').waitFor();
