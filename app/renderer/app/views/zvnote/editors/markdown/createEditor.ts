@@ -31,10 +31,12 @@ const phrases = {
 };
 
 export function createEditor(element: HTMLElement, value: string): Editor {
+  const name = CodeMirror.findModeByName(markdownDefaults.editor.mode)?.mime ?? 'text/plain';
   return CodeMirror(element, {
     ...markdownDefaults.editor,
     value,
-    mode: CodeMirror.findModeByName(markdownDefaults.editor.mode)?.mime ?? 'text/plain',
+    // Typed tags are text. Read as markup, an open one would indent the next lines into a code block.
+    mode: { name, xml: false },
     phrases,
     screenReaderLabel: 'Markdown 笔记内容',
     extraKeys: { Tab: indent, 'Cmd-T': () => {}, Enter: 'newlineAndIndentContinueMarkdownList' },
