@@ -145,6 +145,10 @@ it('puts a pasted picture into its own note, also after the user has left it', a
   await showNotes(page);
   await richText(page).getByText('照片').click();
 
+  await paste(page, { picture: btoa('no picture') });
+  await page.getByText('图片上传出错，请稍后重试').waitFor();
+  await page.getByText('图片上传出错，请稍后重试').waitFor({ state: 'detached' });
+
   faults.plan('NotePreUpload', { kind: 'refuse', code: resultCodes.noSpaceLeft });
   await paste(page, { picture: await pictureOf('red') });
   await page.getByText('图片上传出错，请稍后重试').waitFor();
@@ -156,6 +160,9 @@ it('puts a pasted picture into its own note, also after the user has left it', a
   await page.keyboard.type('1');
   await save(page);
   expect(await own()).toBe('<p>照片</p><p>1</p><p>结尾</p>');
+  await page.evaluate('location.reload()');
+  await page.getByText('您可能有数据没有保存').waitFor();
+  await page.getByRole('button', { name: '取消' }).click();
   await open(page, '别的');
   await open(page, '照片');
   await richText(page).locator('img[src^="blob:"]').waitFor();
@@ -231,6 +238,10 @@ it('shows Markdown as it was typed, with its libraries only when they are needed
   await page.keyboard.press('Tab');
   await save(page);
   expect(await stored()).toContain('通知客服\n\t- [ ] \n');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('\n\nList<String>\nnext');
+  await save(page);
+  expect(await stored()).toContain('List&lt;String&gt;\nnext');
   await page.keyboard.press('Control+f');
   await page.getByText('查找：').waitFor();
   expect(await page.evaluate('window.attacked')).toBeUndefined();

@@ -9,7 +9,9 @@ const SAVING_INTERVAL = 10_000;
 /** A save that takes longer holds no reload up without a word. */
 const LONGEST_SAVE = 10_000;
 
-const isUnsaved = () => unsavedNotes(store.state.zvnote!).length > 0;
+/** A picture that is on its way counts too. */
+const isUnsaved = () =>
+  store.state.zvnote!.isUploading || unsavedNotes(store.state.zvnote!).length > 0;
 const save = () => store.dispatch('zvnote/autoSave');
 
 /** Saves from time to time, and before the client quits or the page is loaded anew. */
@@ -36,8 +38,8 @@ function guardReload(): void {
   }
 
   async function saveAndReload(): Promise<void> {
-    const isSaved = await Promise.race([save(), pause(LONGEST_SAVE)]);
-    if (isSaved) return location.reload();
+    await Promise.race([save(), pause(LONGEST_SAVE)]);
+    if (!isUnsaved()) return location.reload();
     zvConfirm.alert({
       title: '提示',
       msg: '您可能有数据没有保存',

@@ -32,7 +32,9 @@ export class PictureUploads implements NotePictures {
     store.commitIfLoaded('zvnote/setInsertIndex', index);
     quill.insertEmbed(index, ImageContainerBlock.blotName, previewUrl, 'user');
     quill.setSelection(this.placeOf(previewUrl)! + 1, 'user');
-    uploadNotePicture(picture).catch(() => noteProcessor.handleUploadError());
+    requireReadable(previewUrl)
+      .then(() => uploadNotePicture(picture))
+      .catch(() => noteProcessor.handleUploadError());
   }
 
   /** The editor is about to show another note than this one. */
@@ -86,6 +88,11 @@ export class PictureUploads implements NotePictures {
     const block = shown && Quill.find(shown, true);
     return block instanceof ImageContainerBlock ? block : undefined;
   }
+}
+
+/** A damaged picture would sit in the note unseen. */
+function requireReadable(src: string): Promise<unknown> {
+  return new Promise((onload, onerror) => Object.assign(new Image(), { onload, onerror, src }));
 }
 
 function previewAddress(): string {
