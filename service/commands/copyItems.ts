@@ -18,30 +18,29 @@ export function* copyItems(
   batch: ItemBatch,
   targetKey: string | undefined,
   action: 'copied' | 'saved',
-  /** Told of each item within the commit that completes its copy. */
+  /** Told of each item within the commit that puts its copy into the target. */
   copied?: (source: Item, copy: Item) => void,
 ): Steps<ItemResults> {
   const { store, rights, caller } = actor;
   const deed = { action, batch: newKey() };
   const findTarget = () => requireFolder(actor, 'add', targetKey);
+  const tell = (source: Item, copy: Item) => {
+    rights.record(caller, { ...deed, item: copy });
+    copied?.(source, copy);
+  };
   yield* checkCopyFits(actor, batch, findTarget());
   return yield* changeItems(
     actor,
     'read',
     batch,
-    function* (folder) {
-      const copy = yield* copyFolder(actor, folder, findTarget);
-      rights.record(caller, { ...deed, item: copy });
-      copied?.(folder, copy);
-    },
+    (folder) => copyFolder(actor, folder, findTarget, (copy) => tell(folder, copy)),
     (file) => {
       const target = findTarget();
       checkSpace(actor, target, file.size);
       const name = freeFileNameIn(actor, target, file.name);
       const copy = store.files.copy(file, target, name, caller.uin);
       checkNotOverfull(store, target);
-      rights.record(caller, { ...deed, item: copy });
-      copied?.(file, copy);
+      tell(file, copy);
     },
   );
 }
@@ -72,7 +71,12 @@ export function* checkCopyFits(actor: Actor, batch: ItemBatch, target: Folder): 
 }
 
 /** The copy grows out of sight and is put into the target when it is whole. */
-function* copyFolder(actor: Actor, source: Folder, findTarget: () => Folder): Steps<Folder> {
+function* copyFolder(
+  actor: Actor,
+  source: Folder,
+  findTarget: () => Folder,
+  placed: (copy: Folder) => void,
+): Steps {
   const { folders, recycleBin } = actor.store;
   checkPlace(actor, source, findTarget());
   const draft = recycleBin.addDraft(findTarget(), source.name, actor.caller.uin);
@@ -89,9 +93,8 @@ function* copyFolder(actor: Actor, source: Folder, findTarget: () => Folder): St
     if (target.space !== draft.space) throw new Refusal(resultCodes.otherSpace);
     checkDepth(actor, target, folders.height(draft.id));
     const showing = recycleBin.restoreFolder(draft, target);
-    const copy = folders.byId(draft.id)!;
+    placed(folders.byId(draft.id)!);
     yield* showing;
-    return copy;
   } catch (error) {
     if (error instanceof Refusal && recycleBin.isDraft(draft)) {
       yield* recycleBin.clear(draft.recycled!);
