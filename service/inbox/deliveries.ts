@@ -20,6 +20,7 @@ export interface Announcement {
 }
 
 interface Delivery extends Announcement {
+  id: string;
   inboxKey: string;
   space: number;
   path: string;
@@ -28,6 +29,8 @@ interface Delivery extends Announcement {
   lastHeard: number;
   /** Pieces are written one after the other, also a repeated one whose first try still hangs. */
   turn: Promise<unknown>;
+  /** How many are being written or wait for their turn. */
+  pieces: number;
   reading?: Readable;
 }
 
@@ -55,11 +58,11 @@ export class Deliveries {
     this.dropForgotten();
     await this.checkFits(collection, file.size);
     const { space } = collection.folder;
-    if (this.unfinishedIn(space).length >= MOST_AT_ONCE) throw new Refusal(resultCodes.inboxBusy);
+    this.makePlaceIn(space);
     const id = newKey();
     const path = join(this.folder, id);
-    const progress = { received: 0, isDone: false, lastHeard: this.core.now() };
-    this.all.set(id, { ...file, ...progress, inboxKey, space, path, turn: Promise.resolve() });
+    const progress = { received: 0, pieces: 0, isDone: false, lastHeard: this.core.now() };
+    this.all.set(id, { ...file, ...progress, id, inboxKey, space, path, turn: Promise.resolve() });
     await writeFile(path, '', { mode: 0o600 });
     return id;
   }
@@ -71,7 +74,8 @@ export class Deliveries {
     delivery.reading?.destroy();
     const writing = delivery.turn.then(() => this.write(delivery, offset, length, piece));
     delivery.turn = writing.catch((error: unknown) => error instanceof Refusal && this.drop(id));
-    await writing;
+    delivery.pieces += 1;
+    await writing.finally(() => (delivery.pieces -= 1));
   }
 
   dropForgotten(): void {
@@ -117,6 +121,15 @@ export class Deliveries {
     checkSpace(actor, folder, waiting + missing);
     const { bavail, bsize } = await statfs(this.folder);
     if (missing > bavail * bsize) throw new Refusal(resultCodes.noSpaceLeft);
+  }
+
+  /** Of those that send nothing just now the one with the fewest bytes yields, the oldest first. */
+  private makePlaceIn(space: number): void {
+    const unfinished = this.unfinishedIn(space);
+    if (unfinished.length < MOST_AT_ONCE) return;
+    const idle = unfinished.filter(({ pieces }) => pieces === 0);
+    if (idle.length === 0) throw new Refusal(resultCodes.inboxBusy);
+    this.drop(idle.reduce((least, each) => (each.received < least.received ? each : least)).id);
   }
 
   private unfinishedIn(space: number): Delivery[] {

@@ -82,6 +82,17 @@ it("keeps to the owner's space, also with several files on their way", async () 
   expect([await collected(), waitingFiles()]).toMatchObject([[{ filename: 'a' }], []]);
 });
 
+it('lets nobody shut others out by announcing files that never come', async () => {
+  const begun = await begin('begun.txt', 4);
+  await send(begun.id, 'be');
+  for (let count = 0; count < 210; count += 1) await begin('never', 5);
+  const { id } = await begin('essay.txt', 3);
+  await begin('never', 5);
+  expect([await send(id, 'one'), await send(begun.id, 'gu', 2)]).toEqual([{}, {}]);
+  expect(await collected()).toHaveLength(2);
+  expect(waitingFiles().length).toBeLessThanOrEqual(200);
+});
+
 it.each([
   [
     '文件收集已停止',
