@@ -116,11 +116,14 @@ it('shows shared notes to strangers without anything that runs, until they are d
       item_markdown: { markdown_content: `# Title&#63;\n[x](javascript:a())\n${attack}` },
     }),
   ];
-  const { raw_url } = await user.command('ZyvoShareAddV2', { note_list });
+  const { raw_url, share_key } = await user.command('ZyvoShareAddV2', { note_list });
   const page = await (await fetch(raw_url!)).text();
   expect(page).toContain('<p><strong>1&#60;2</strong></p>');
   expect(page).toContain('<h1>Title?</h1>');
   expect(page).not.toMatch(/<script|<[^<>]*(\bon[a-z]+=|javascript:)|下载全部/);
+  const order = { share_key, dst_pdir_key: user.mainFolder };
+  await expect(user.command('ZyvoSharePartSaveData', order)).rejects.toThrow('笔记');
+  expect((await fetch(`${raw_url}?download`)).status).toBe(404);
   await user.command('NoteDelete', { note_ids: note_list });
   expect((await fetch(raw_url!)).status).toBe(404);
 });

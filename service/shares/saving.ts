@@ -9,7 +9,7 @@ import type { Caller, Item } from '../rights';
 import type { Steps } from '../store/commits';
 import type { Share } from '../store/shares';
 import type { RunningTask, TaskQueue } from '../tasks';
-import { sharedItems } from './sharedItems';
+import { requireSharedFiles } from './sharedItems';
 import { countUse } from './shareGate';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -41,7 +41,7 @@ export class Saving {
   /** Refuses what doesn't fit, and answers the task's key. */
   *start(guest: Actor, share: Share, targetKey: string | undefined): Steps<string> {
     const target = requireFolder(guest, 'add', targetKey);
-    const items = sharedItems(guest, share);
+    const items = requireSharedFiles(guest, share);
     const order = {
       share: share.id,
       folders: items.folders.map(({ key }) => key),

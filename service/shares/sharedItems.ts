@@ -1,5 +1,7 @@
+import { resultCodes } from '@protocol';
 import { may } from '../commands/access';
 import type { Actor } from '../commands/command';
+import { Refusal } from '../refusal';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { Share } from '../store/shares';
@@ -32,4 +34,11 @@ export function sharedItems(
     files: folder ? files.list(folder.id, 'name', false, ...rest) : shares.files(share.id, ...rest),
     total: totals.folders + totals.files,
   };
+}
+
+/** All that can be saved or downloaded. Refuses a link of notes alone. */
+export function requireSharedFiles(guest: Actor, share: Share): SharedItems {
+  const items = sharedItems(guest, share);
+  if (items.total === 0) throw new Refusal(resultCodes.notAllowed, '笔记只能在分享页面查看');
+  return items;
 }

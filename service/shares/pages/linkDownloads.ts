@@ -3,7 +3,7 @@ import { isFile, type Item } from '../../rights';
 import { sendArchive } from '../../transfer/packageRoad';
 import { sendContent } from '../../transfer/sendContent';
 import { zipOf } from '../../transfer/zipOf';
-import { sharedItems } from '../sharedItems';
+import { requireSharedFiles } from '../sharedItems';
 import { countUse } from '../shareGate';
 import type { LinkVisit } from './linkVisit';
 
@@ -32,6 +32,6 @@ export async function sendItems(visit: LinkVisit, key: string): Promise<void> {
 
 function chosenItems({ guest, share }: LinkVisit, key: string): Item[] {
   if (key) return [findFolder(guest, 'read', key) ?? requireFile(guest, 'read', key)];
-  const { folders, files } = sharedItems(guest, share);
+  const { folders, files } = requireSharedFiles(guest, share);
   return [...folders, ...files];
 }
