@@ -154,6 +154,7 @@ it.each([
   attempt('ZyvoSharePwdDelete', () => ({ share_key: links.locked })),
   attempt('ZyvoShareView', () => ({ share_key: links.locked })),
   attempt('ZyvoShareView', () => ({ share_key: links.locked, share_pwd: 'guess1' })),
+  attempt('ClipBoardTrans', items),
   attempt('ClipBoardView', () => ({ trans_key: links.locked })),
   attempt('ZyvoShareGetRecord', () => ({ share_key: links.locked })),
   attempt('ZyvoSharePartSaveData', () => ({

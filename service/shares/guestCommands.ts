@@ -8,6 +8,7 @@ import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
 import type { Share } from '../store/shares';
 import { downloadItem } from '../transfer/commands';
+import { clippedItems } from './clipboard';
 import type { Saving } from './saving';
 import { sharedItems, type SharedItems } from './sharedItems';
 import { countUse, through, type ShareGate } from './shareGate';
@@ -68,6 +69,8 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
       },
 
       ClipBoardView(context, { trans_key }) {
+        const own = clippedItems(context, trans_key);
+        if (own) return recordsOf(context, own);
         const { share, guest } = asKnown(context, trans_key);
         return {
           ...recordsOf(guest, sharedItems(guest, share)),

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { ServiceCore, ServicePart } from '../part';
 import { serveRoutes } from '../site/visit';
+import { clipboardCommands } from './clipboard';
 import { guestCommands } from './guestCommands';
 import { linkRule } from './linkRule';
 import { ownerCommands } from './ownerCommands';
@@ -25,7 +26,7 @@ export function startShares(core: ServiceCore, showInvitation: InvitationPage): 
     ...qrRoutes,
   });
   return {
-    commands: { ...ownerCommands(passwords), ...guests.commands },
+    commands: { ...ownerCommands(passwords), ...guests.commands, ...clipboardCommands },
     slowCommands: guests.slowCommands,
     handle: async (request, response, url) =>
       forwardToDocument(core, response, url) || pages.handle!(request, response, url),

@@ -14,7 +14,7 @@ import type { SharePasswords } from './sharePasswords';
 const INVITATION = 1;
 const LONGEST_NAME = 300;
 /** A link comes to be in one step, and is opened by one answer. */
-const MOST_SHARED_ITEMS = 2000;
+export const MOST_SHARED_ITEMS = 2000;
 const PASSWORD = /^[a-z\d]{6}$/i;
 
 /** What the maker of links does with them. */

@@ -231,6 +231,21 @@ it('lists an archive of the link, and none beside it', async () => {
   await expect(list(keys.outer)).rejects.toMatchObject(refusal(resultCodes.fileGone));
 });
 
+it('opens what a user put on the clipboard to them alone, for a day', async () => {
+  const items = { dir_list: [{ dir_key: keys.trip }], file_list: [{ file_id: keys.plan }] };
+  const key = await owner.command('ClipBoardTrans', items);
+  const answer = await owner.command('ClipBoardView', key);
+  expect(answer).toMatchObject(items);
+  expect(answer.is_zyvo_share).toBeUndefined();
+  const gone = refusal(resultCodes.shareGone);
+  await expect(guest.command('ClipBoardView', key)).rejects.toMatchObject(gone);
+  await expect(guest.command('ClipBoardTrans', items)).rejects.toThrow();
+  await owner.command('DiskDirFileBatchDelete', { file_list: items.file_list });
+  expect((await owner.command('ClipBoardView', key)).file_list).toEqual([]);
+  now += DAY;
+  await expect(owner.command('ClipBoardView', key)).rejects.toMatchObject(gone);
+});
+
 it('mails only in the own name and to addresses, which then stand in the address book', async () => {
   const { uin } = owner.tickets;
   const send = (from_user: string, ...to_user_list: string[]) =>

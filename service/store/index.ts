@@ -1,6 +1,7 @@
 import { Accounts } from './accounts';
 import { AccountStates } from './accountStates';
 import { Activity } from './activity';
+import { Clipboards } from './clipboards';
 import { Commits } from './commits';
 import { openDatabase, openSnapshot, type Database } from './database';
 import { Feedback } from './feedback';
@@ -48,6 +49,7 @@ export class Store {
   readonly search: Search;
   readonly pictureWords: PictureWords;
   readonly shares: Shares;
+  readonly clipboards: Clipboards;
   readonly activity: Activity;
   readonly notes: Notes;
   readonly noteGroups: NoteGroups;
@@ -81,6 +83,7 @@ export class Store {
     this.noteGroups = new NoteGroups(database);
     this.tasks = new Tasks(database, now);
     this.shares = new Shares(database, now);
+    this.clipboards = new Clipboards(database, now);
     this.activity = new Activity(database, now);
   }
 

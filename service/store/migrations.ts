@@ -533,6 +533,14 @@ const steps: readonly string[] = [
     UNIQUE (uin, announced, size)
   ) STRICT;
   `,
+  `
+  CREATE TABLE clippings (
+    key TEXT PRIMARY KEY,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    items TEXT NOT NULL,
+    ends INTEGER NOT NULL
+  ) STRICT;
+  `,
 ];
 
 /**
