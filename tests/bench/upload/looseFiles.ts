@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { dropPaths, openTransferList, writeTree, type TestDesktop } from '../../e2e/harness';
 import type { Figure } from '../index';
@@ -24,8 +25,11 @@ export async function looseFiles(desktop: TestDesktop, page: Page): Promise<Figu
   };
 
   await takeBlocks(page);
+  let blockOfBrowser = 0;
   const queued = await timeOf(async () => {
     await dropPaths(page, page.locator('.item-view-body'), paths);
+    await page.evaluate('new Promise((resolve) => setTimeout(resolve, 100))');
+    blockOfBrowser = await longestBlock();
     await moreFiles(1);
   });
   await moreFiles(SAMPLE);
@@ -34,6 +38,9 @@ export async function looseFiles(desktop: TestDesktop, page: Page): Promise<Figu
   await page.locator('.task-list').hover();
   const slowestScroll = await scrollDuring(page, moreFiles(SAMPLE));
 
+  const recorded = await timeOf(async () => {
+    while ((await countRecords(page)) < COUNT) await delay(1000);
+  });
   await page.reload();
   await watchBlocking(page);
   const restored = await timeOf(listed);
@@ -42,8 +49,14 @@ export async function looseFiles(desktop: TestDesktop, page: Page): Promise<Figu
   return [
     {
       name: 'drop 99,000 loose files: longest block of the page',
-      figure: blockOfDrop,
+      figure: Math.max(blockOfBrowser, blockOfDrop),
       note: `ms; the first file arrived after ${queued} ms`,
+      ...limit,
+    },
+    {
+      name: '  the same once the browser has handed the files over',
+      figure: blockOfDrop,
+      note: 'ms',
       ...limit,
     },
     {
@@ -55,10 +68,18 @@ export async function looseFiles(desktop: TestDesktop, page: Page): Promise<Figu
     {
       name: '  longest block while they are restored',
       figure: await longestBlock(),
-      note: `ms; listed after ${restored} ms`,
+      note: `ms; listed after ${restored} ms; the last record took ${recorded} ms more`,
       ...limit,
     },
   ];
+}
+
+function countRecords(page: Page): Promise<number> {
+  return page.evaluate(`(async () => {
+    const answer = (request) => new Promise((resolve) => (request.onsuccess = () => resolve(request.result)));
+    const { name } = (await indexedDB.databases()).find(({ name }) => name.includes('taskrecord'));
+    return answer((await answer(indexedDB.open(name))).transaction('tasks').objectStore('tasks').count());
+  })()`);
 }
 
 async function timeOf(work: () => Promise<unknown>): Promise<number> {

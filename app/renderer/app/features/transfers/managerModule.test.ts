@@ -64,6 +64,16 @@ it('records, pauses and cancels all of very many tasks, also those not yet queue
   expect(zvDownload.taskQueue.getTotal()).toBe(2099);
 });
 
+it('has the rows of very many new tasks when it is asked at once, as at a quit', async () => {
+  const nodes = Array.from({ length: 5100 }, (_, index) => new FileNode({ file_id: `${index}` }));
+  const write = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(true);
+  onTestFinished(() => write.mockRestore());
+  store.commit('manager/addTasks', zvDownload.submitDownload('/to', nodes));
+  await store.dispatch('manager/storeRecordList');
+  const keys = write.mock.calls.flatMap(([records]) => records.map((row) => row.uniqueId_));
+  expect(new Set(keys).size).toBe(5100);
+});
+
 it('drops a damaged record alone, and doubles no task that was added before the restore', async () => {
   await addFailed('new');
   const [row] = await storedRows();

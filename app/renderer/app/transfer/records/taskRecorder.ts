@@ -11,6 +11,7 @@ const SHORTEST_TREE_DELAY = 500;
 const TREE_TIME_SHARE = 0.02;
 /** The window stands still while rows are handed to the database. */
 const ROWS_AT_ONCE = 200;
+const TAKEN_AT_ONCE = 5000;
 
 /** Keeps the rows of top-level tasks up to date. Changes that come close together share one write. */
 class TaskRecorder {
@@ -20,6 +21,8 @@ class TaskRecorder {
   private readonly changedWithin = new Gathering((tasks) => this.writeTrees(tasks));
   /** What a write had no time for. Changes of a few tasks overtake it. */
   private readonly backlog = new Set<RecordedTask>();
+  /** The next one last. */
+  private newcomers: RecordedTask[] = [];
   private isWorkingOff = false;
   private treeDelay = SHORTEST_TREE_DELAY;
   private lastWrite: Promise<unknown> = Promise.resolve();
@@ -31,6 +34,12 @@ class TaskRecorder {
 
   record(task: RecordedTask): void {
     this.changed.add(task, OWN_CHANGE_DELAY);
+  }
+
+  /** Very many are taken in over a few turns. */
+  recordAll(tasks: readonly RecordedTask[]): void {
+    this.newcomers = [...tasks].reverse().concat(this.newcomers);
+    this.takeNewcomers(TAKEN_AT_ONCE);
   }
 
   /** Resolves when the task's row says what the task says now. */
@@ -55,10 +64,16 @@ class TaskRecorder {
 
   /** Writes at once what is gathered; resolves when all is stored. */
   async flush(): Promise<void> {
+    this.takeNewcomers(this.newcomers.length);
     this.changed.release();
     this.changedWithin.release();
     this.write([...this.backlog]);
     await this.lastWrite;
+  }
+
+  private takeNewcomers(count: number): void {
+    for (const task of this.newcomers.splice(-count).reverse()) this.record(task);
+    if (this.newcomers.length > 0) setTimeout(() => this.takeNewcomers(count), OWN_CHANGE_DELAY);
   }
 
   private newFollower(): TaskFollower {

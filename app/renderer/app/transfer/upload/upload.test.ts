@@ -115,6 +115,16 @@ describe('a file', () => {
     expect(dropped).toEqual(['temp']);
   });
 
+  it.each([
+    [3, 'md5'],
+    [65 << 20, undefined],
+  ])('of %i bytes is announced with the MD5 %s', async (size, md5) => {
+    const { file, asked } = world({ '/a': 'x'.repeat(size) });
+    run(await file());
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    expect(asked[0]!.file_md5).toBe(md5);
+  });
+
   it('is done when its end arrives after a pause', async () => {
     const { file, sending } = world({ '/a': 'one' });
     const task = run(await file());

@@ -49,7 +49,7 @@ export const zvUploader = {
   nativeOpenUpload,
   submitUpload,
   addTask(added: zvTask | zvTask[]): void {
-    const tasks = [added].flat();
+    const tasks = Array.isArray(added) ? added : [added];
     if (tasks.length > 0) taskQueue.addTasks(tasks);
   },
 };
