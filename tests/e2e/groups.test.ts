@@ -2,7 +2,8 @@ import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
-import { archive } from '@service/seed/contents';
+import { addGroup } from '@service/groups/testing';
+import { archive, video } from '@service/seed/contents';
 import { TEST_PASSWORD } from '@service/testing';
 import { printedPdf } from '../samples/pdfs';
 import { photo } from '../samples/photos';
@@ -171,6 +172,33 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   expect(await mira.getByRole('listitem').locator('.zv-name').allTextContents()).toEqual(['money']);
   expect((await web.goto(invitation))!.ok()).toBe(false);
 }, 240_000);
+
+it("a member plays a video, sees thumbnails and replaces nothing of another's", async () => {
+  const drive = await openDrive();
+  const { page, service, user, home } = drive;
+  const group = await addGroup(service, 'trip', await service.addUser('tom'), [user]);
+  service.addFile(group.key, 'film.mp4', await video());
+  service.addFile(group.key, 'plan.txt', Buffer.from('by tom'));
+  const local = join(home, 'local');
+  writeTree(local, { 'plan.txt': 'by mira', 'beach.jpg': await photo(1, 600, 400) });
+
+  await goTo(page, '共享组');
+  await button(page, 'trip').click();
+  await shows(page, ['film.mp4', 'plan.txt']);
+  await drop(page, [join(local, 'plan.txt'), join(local, 'beach.jpg')]);
+  await press(page, '替换');
+  await shows(page, ['beach.jpg', 'film.mp4', 'plan(1).txt', 'plan.txt']);
+
+  await button(page, '缩略图').click();
+  const thumbnail = itemNamed(page, 'beach.jpg').locator('img[src*="/thumb/"]');
+  await expect
+    .poll(() => thumbnail.evaluate((it: HTMLImageElement) => it.naturalWidth))
+    .toBeGreaterThan(0);
+
+  await open(page, 'film.mp4');
+  const player = await drive.client.player();
+  await player.waitForFunction(() => document.querySelector('video')?.duration);
+}, 120_000);
 
 it("a folder takes a visitor's files, shows none of its own, and closes at its deadline", async () => {
   let ahead = 0;
