@@ -1,8 +1,8 @@
 import { resultCodes } from '@protocol';
-import { requireFolder } from '../commands/access';
+import { requireFolder, withoutToken } from '../commands/access';
 import { stepsOf, type CommandContext, type Commands } from '../commands/command';
 import { fileCommands } from '../commands/files';
-import { folderCommands } from '../commands/folders';
+import { folderCommands, MERGE_INTO_EXISTING } from '../commands/folders';
 import { readListings } from '../commands/listing';
 import { moveItems } from '../commands/moveItems';
 import type { ServicePart } from '../part';
@@ -10,8 +10,6 @@ import { Refusal } from '../refusal';
 import type { Steps } from '../store/commits';
 import type { Safeboxes } from './safeboxes';
 import type { SafeTokens } from './safeTokens';
-
-const MERGE_INTO_EXISTING = 2;
 
 /**
  * The commands on a safebox's items. Most are an ordinary one with a token around it; `addresses`
@@ -67,7 +65,7 @@ export function itemCommands(
 
       SafeBoxMoveIn(context, request) {
         const top = context.store.folders.byId(safeboxes.spaceOf(context.caller.uin).top_folder)!;
-        return moveItems(context, request, top.key, { from: context.drive });
+        return moveItems(withoutToken(context), request, top.key, { from: context.drive });
       },
 
       *SafeBoxMoveOut(context, { safe_req: items = {}, safe_token: shown }) {

@@ -2,15 +2,16 @@ import { resultCodes } from '@protocol';
 import type { SpaceRule } from '../rights';
 import type { SafeTokens } from './safeTokens';
 
-/** Its owner may always put things in; all else wants a token. Nothing is recorded or kept. */
+/** Only uploads and moves go in while it is locked, and replace nothing. Nothing is recorded or kept. */
 export function safeboxRule(tokens: SafeTokens): SpaceRule {
   return {
     allows({ caller, need, space }) {
       if (caller.uin !== space.owner) return false;
-      if (need === 'add') return true;
       const { wasAllowed, safeToken } = caller.proof;
-      return wasAllowed ? tokens.holdsAny(caller) : tokens.holds(caller, safeToken);
+      if (!wasAllowed) return tokens.holds(caller, safeToken);
+      return need === 'add' || tokens.holdsAny(caller);
     },
+    replacingNeeds: 'change',
     refusalCode: ({ caller, space }) =>
       caller.uin === space.owner ? resultCodes.safeTokenEnded : undefined,
   };

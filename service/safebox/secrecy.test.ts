@@ -130,6 +130,28 @@ it.each(['locked', 'open on another machine'])(
   },
 );
 
+it('takes uploads while it is locked, but confirms no guessed name and replaces nothing', async () => {
+  const { dir_key, file_list } = await fillDrive();
+  const { top } = await createSafebox(user, 'open');
+  await user.command('SafeBoxMoveIn', { dir_list: [{ dir_key }] });
+  const place = { pdir_key: dir_key, filename: 'secret.txt' };
+  const emptied = { ...place, file_size: 0, file_exist_option: 3 };
+  const versionInside = () => service.store.files.byKey(file_list[1].file_id!)!.version;
+  const guess = { ...place, filename: 'secret.jpg', file_sha, file_size: content.length };
+  await user.command('DiskFileUpload', emptied);
+  expect(versionInside()).toBe(2);
+
+  now += 306_000;
+  const added = await user.command('DiskFileUpload', emptied);
+  expect(added).toMatchObject({ file_exist: true, filename: 'secret.txt', file_version: 1 });
+  expect(service.store.files.byKey(added.file_id!)!.name).not.toBe('secret.txt');
+  expect(versionInside()).toBe(2);
+  expect((await user.command('DiskFileUpload', guess)).file_id).not.toBe(file_list[0].file_id);
+  await expect(
+    user.command('DiskDirCreate', { pdir_key: top, dir_name: 'secret folder' }),
+  ).rejects.toMatchObject({ ret: resultCodes.safeTokenEnded });
+});
+
 it("moves in only the drive's own items, and out only into the drive", async () => {
   const { dir_key } = await fillDrive();
   const dir_list = [{ dir_key }];

@@ -6,7 +6,7 @@ import {
   type DiskFileUploadMsgRsp,
   type DownloadItem,
 } from '@protocol';
-import { checkSpace, may, requireFile, requireFolder } from '../commands/access';
+import { checkSpace, may, requireFile, requireFolder, withoutToken } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { LARGEST_FILE } from '../commands/limits';
@@ -45,7 +45,7 @@ export function transferCommands(
   return {
     DiskFileUpload(context, request) {
       if (!request.file_size) blobs.addEmpty(emptyContent.sha);
-      return announceUpload(context, request, blobs);
+      return announceUpload(withoutToken(context), request, blobs);
     },
 
     *DiskFileBatchDownload(context, request) {
@@ -109,17 +109,20 @@ function announceUpload(
   checkName(name);
   if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
+  // Who may only put things in learns nothing of the names that are there.
+  const seesFolder = may(context, 'read', folder);
+  const arrivalOf = (made: DriveFile) => ({
+    file_exist: true,
+    ...placeOf(made),
+    filename: seesFolder ? made.name : name,
+  });
   // The sender was paused or ended before it heard that its file had arrived.
   const { file_exist_option: option, file_data: enclosed } = request;
   const mayBeRepeated = !option || (enclosed && option !== REPLACE_EXISTING);
   const arrived =
     store.files.byKey(request.file_id ?? '') ??
-    (mayBeRepeated ? store.files.inFolder(folder.id, name) : undefined);
-  if (arrived?.folder === folder.id && arrived.sha === sha) {
-    // Who may only put things in doesn't learn what they are called now.
-    const filename = may(context, 'read', arrived) ? arrived.name : name;
-    return { file_exist: true, ...placeOf(arrived), filename };
-  }
+    (mayBeRepeated && seesFolder ? store.files.inFolder(folder.id, name) : undefined);
+  if (arrived?.folder === folder.id && arrived.sha === sha) return arrivalOf(arrived);
   checkRoom(store, folder, 1);
 
   const file = {
@@ -142,7 +145,7 @@ function announceUpload(
   if (size === 0 || isKnown || request.file_data) {
     checkSpace(context, folder, size);
     if (size > 0 && !isKnown) storeEnclosed(context, blobs, request.file_data!, file);
-    return { file_exist: true, ...placeOf(putFile(context, folder, file)) };
+    return arrivalOf(putFile(context, folder, file));
   }
   const replaced = file.replace ? store.files.inFolder(folder.id, name) : undefined;
   const mark = replaced?.key ?? newKey();
@@ -192,7 +195,6 @@ export function announcement(context: CommandContext, upload: Upload): DiskFileU
 function placeOf(file: DriveFile): DiskFileUploadMsgRsp {
   return {
     file_id: file.key,
-    filename: file.name,
     file_ctime: file.created,
     file_mtime: file.modified,
     file_version: file.version,
