@@ -5,8 +5,8 @@ import { zvLimit, zvToast } from '@shared/ui';
 import {
   copyFilesToClipboard,
   cutFilesToClipboard,
+  keysOf,
   localFilesUpload,
-  namesOf,
   pasteAvaliable,
   pasteFilesFromClipboard,
 } from './copyPaste';
@@ -28,14 +28,14 @@ export function cut(items: Nodes, { mod }: OperatorOptions = {}): void {
   if (nodes.length === 0) return;
   const busy = nodes.find((node) => node.isDownloading());
   if (busy) return zvToast.warn(`文件${zvLimit(busy.getName())}下载中，不允许剪切或移动`);
-  const files = `files=[${namesOf(nodes)}]`;
+  const files = `files=[${keysOf(nodes)}]`;
   log(`cut start mod=${mod} ${files}`);
   store.view('disk').dispatch('cut', nodes);
 
   function onPaste(pasted: FileNode[], savePath: string): void {
     log(`onSystemPaste triggered savePath=${savePath} ${files}`);
     const finished = (node: FileNode) => {
-      log(`finished: about to remove fileNode=${node.getName()} savePath=${savePath}`);
+      log(`finished: about to remove fileNode=${node.getId()} savePath=${savePath}`);
       void remove(node, { silent: true, mod });
     };
     downloadPasted(pasted, { savePath, mod, finished });

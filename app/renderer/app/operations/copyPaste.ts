@@ -28,7 +28,7 @@ export function cutFilesToClipboard(
   onAbandoned: () => void,
 ): void {
   const id = keep(nodes);
-  console.log(`[copyPaste] cutFilesToClipboard called mapId=${id} files=[${namesOf(nodes)}]`);
+  console.log(`[copyPaste] cutFilesToClipboard called mapId=${id} files=[${keysOf(nodes)}]`);
   bridge().clipboard?.cut(
     id,
     (_id, folder) => {
@@ -66,8 +66,9 @@ export function localFilesUpload(
   emitter.emit('upload:dndUpload', target, paths, mod, (node) => done(node.getRawPath()));
 }
 
-export function namesOf(nodes: readonly FileNode[]): string {
-  return nodes.map((node) => node.getName()).join(', ');
+/** For logs. A name would still stand there after its item has gone into the safebox. */
+export function keysOf(nodes: readonly FileNode[]): string {
+  return nodes.map((node) => node.getId()).join(', ');
 }
 
 function keep(nodes: FileNode[]): number {
