@@ -1,6 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readdirSync, readFileSync, statSync } from 'node:fs';
-import { join, relative } from 'node:path';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { createSafebox, safeKeyOf, takeCode } from '@service/safebox/testing';
@@ -26,7 +25,9 @@ import {
   chooseSecuritySetting,
   enterNewPassword,
   enterPassword,
+  filesThatHold,
   goTo,
+  leapingClock,
   passwordField,
 } from './harness/safebox';
 
@@ -40,24 +41,9 @@ const shows = (page: Page, names: string[]) =>
   expect.poll(() => namesOnScreen(page)).toEqual(names);
 const open = (page: Page, name: string) => page.getByTitle(name, { exact: true }).last().click();
 
-/** A clock for the service that can leap over a token's life. */
-function leapingClock() {
-  let ahead = 0;
-  return { now: () => Date.now() + ahead, leap: () => void (ahead += 306_000) };
-}
-
 async function searchSafebox(page: Page, keyword: string): Promise<void> {
   await page.getByPlaceholder('搜索保险箱').fill(keyword);
   await page.keyboard.press('Enter');
-}
-
-function filesThatHold(text: string, folder: string): string[] {
-  const forms = [Buffer.from(text), Buffer.from(text, 'utf16le')];
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .map((entry) => join(entry.path, entry.name))
-    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
-    .filter((path) => forms.some((form) => readFileSync(path).includes(form)))
-    .map((path) => relative(folder, path));
 }
 
 it('keeps files, works with them, and leaves no trace of them once it has locked', async () => {
@@ -164,7 +150,7 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   expect(await page.content()).not.toContain('hushed');
 
   await openTransferList(page);
-  await page.locator('button.task-name', { hasText: '保险箱' }).click();
+  await page.locator('button.task-name', { hasText: '保险箱', hasNotText: '文件' }).click();
   await enterPassword(page, 'open1');
   await taskRow(page, 'bill.pdf').waitFor();
   await goTo(page, '保险箱');

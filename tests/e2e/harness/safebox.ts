@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync, statSync } from 'node:fs';
+import { join, relative } from 'node:path';
 import type { Page } from 'playwright-core';
 
 export async function goTo(page: Page, view: string): Promise<void> {
@@ -22,4 +24,19 @@ export async function chooseSecuritySetting(page: Page, name: string): Promise<v
   await page.getByRole('button', { name: 'mira' }).click();
   await page.getByRole('menuitem', { name: '安全与隐私' }).hover();
   await page.getByRole('menuitem', { name }).click();
+}
+
+/** A clock for the service that can leap over a token's life. */
+export function leapingClock() {
+  let ahead = 0;
+  return { now: () => Date.now() + ahead, leap: () => void (ahead += 306_000) };
+}
+
+export function filesThatHold(text: string, folder: string): string[] {
+  const forms = [Buffer.from(text), Buffer.from(text, 'utf16le')];
+  return readdirSync(folder, { recursive: true, withFileTypes: true })
+    .map((entry) => join(entry.path, entry.name))
+    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
+    .filter((path) => forms.some((form) => readFileSync(path).includes(form)))
+    .map((path) => relative(folder, path));
 }

@@ -1,4 +1,10 @@
 /** The transfer list's store module `manager`: every top-level task, and what is done with them. */
 export { registerManager } from './managerModule';
 export type { ManagerState } from './summary';
-export { isSafeboxGroup, wantsPassword, type ListedParent, type ListedTask } from './listedTask';
+export {
+  coverName,
+  isSafeboxGroup,
+  wantsPassword,
+  type ListedParent,
+  type ListedTask,
+} from './listedTask';

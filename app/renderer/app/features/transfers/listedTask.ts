@@ -19,9 +19,19 @@ export function isSafeboxGroup(task: ListedTask): boolean {
   return task.getBizType() === 'belong';
 }
 
+/** The group of the uploads into it, or a download from it. */
+export function isOfSafebox(task: ListedTask): boolean {
+  return isSafeboxGroup(task) || task.getCategory?.() === 'safebox';
+}
+
 /** The safebox's tasks neither show nor go on again until its password is given. */
 export function wantsPassword(task: ListedTask, { safebox }: RootState): boolean {
-  return isSafeboxGroup(task) && (safebox?.loginTimeout ?? true);
+  return isOfSafebox(task) && (safebox?.loginTimeout ?? true);
+}
+
+/** What stands for the task's name while it wants the password. */
+export function coverName(task: ListedTask, state: RootState): string | undefined {
+  return wantsPassword(task, state) && !isSafeboxGroup(task) ? '保险箱文件' : undefined;
 }
 
 export function isOfTeam(task: ListedTask): boolean {

@@ -9,7 +9,13 @@ import { taskRecorder } from '@transfer/records';
 import { TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
-import { isOfTeam, isSafeboxGroup, type ListedParent, type ListedTask } from './listedTask';
+import {
+  isOfSafebox,
+  isOfTeam,
+  isSafeboxGroup,
+  type ListedParent,
+  type ListedTask,
+} from './listedTask';
 import { restoreTasks } from './restoreTasks';
 import { badgeOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
@@ -74,6 +80,10 @@ const managerModule = defineModule({
     hasUnfinishedTasks: (state) =>
       queuesOf(current(state)).some((queue) => queue.getExecuteCount() > 0) ||
       Boolean(state.safeboxTaskNode?.isExecute()),
+    hasSafeboxTransfers: (state): boolean =>
+      current(state)
+        .taskRootNode.getAllTasks()
+        .some((task) => isOfSafebox(task) && task.isAlive()),
   },
   mutations: {
     init(state) {

@@ -9,6 +9,7 @@ import { addressOf, downloadUrlService } from '@shared/requests/downloadUrlServi
 import { toFileItem } from '@shared/requests/itemRecords';
 import type { Space } from '@shared/spaces';
 import { showNativeNotice, zvToast } from '@shared/ui';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { nativePlayerEnable } from './nativePlayerEnable';
 
@@ -29,7 +30,14 @@ class CloudVideoPlayer {
   private playing_: { film: FileNode; space: Space } | undefined;
 
   constructor(closed: () => void) {
-    this.player_.once('close', closed);
+    const leaveSafebox = () => {
+      if (this.playing_?.space.downloadContext.safebox) void this.player_.close();
+    };
+    emitter.on('safebox:closed', leaveSafebox);
+    this.player_.once('close', () => {
+      emitter.off('safebox:closed', leaveSafebox);
+      closed();
+    });
     this.player_.on('refresh', ({ fileid }: { fileid: string }) => {
       if (fileid === this.playing_?.film.getId()) void this.play_();
     });

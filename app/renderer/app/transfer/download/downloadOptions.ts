@@ -44,6 +44,7 @@ export function taskOptionsOf({ fileNode, savePath }: DownloadOptions, progress:
   } as const;
 }
 
-export function categoryOf({ shareDir }: DownloadOptions): 'team' | undefined {
+export function categoryOf({ shareDir }: DownloadOptions): 'team' | 'safebox' | undefined {
+  if (shareDir?.safebox) return 'safebox';
   return shareDir?.team_uin ? 'team' : undefined;
 }

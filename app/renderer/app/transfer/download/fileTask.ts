@@ -54,7 +54,7 @@ export class FileTask extends zvTask {
     return this.options_.savePath;
   }
 
-  getCategory(): 'team' | undefined {
+  getCategory(): ReturnType<typeof categoryOf> {
     return categoryOf(this.options_);
   }
 

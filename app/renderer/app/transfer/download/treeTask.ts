@@ -38,7 +38,7 @@ export class TreeTask extends FolderTask {
     return this.options_.savePath;
   }
 
-  getCategory(): 'team' | undefined {
+  getCategory(): ReturnType<typeof categoryOf> {
     return categoryOf(this.options_);
   }
 

@@ -5,7 +5,10 @@ import { safeboxModule } from './safeboxModule';
 const TOKEN_REFRESH_INTERVAL = 290_000;
 const LOGIN_TIMEOUT = 300_000;
 
-/** Adds the store module, keeps the token fresh while the safebox is in use, and closes it after. */
+/**
+ * Adds the store module, keeps the token fresh while the safebox is in use, and closes it after.
+ * Transfers that are under way then keep the token, though nothing shows, until they have ended.
+ */
 export function register(): void {
   store.registerModule('safebox', safeboxModule);
   whenSafeTokenEnds(() => void store.dispatch('safebox/lock'));
@@ -14,7 +17,10 @@ export function register(): void {
   let timer: ReturnType<typeof setTimeout> | undefined;
   store.watch(
     ({ safebox, nav }) => {
-      if (safebox!.loginTimeout) return 'closed';
+      if (safebox!.loginTimeout) {
+        const isNeeded = safebox!.safeToken && store.getters['manager/hasSafeboxTransfers'];
+        return isNeeded ? 'transferring' : 'closed';
+      }
       return nav.curModAlias === 'safebox' && safebox!.status === 'opened' ? 'in use' : 'left';
     },
     (use) => {
@@ -23,9 +29,9 @@ export function register(): void {
       // Also on leaving, or the token could end long before the time is over.
       renewToken();
       timer =
-        use === 'in use'
-          ? setInterval(renewToken, TOKEN_REFRESH_INTERVAL)
-          : setTimeout(() => void store.dispatch('safebox/close'), LOGIN_TIMEOUT);
+        use === 'left'
+          ? setTimeout(() => void store.dispatch('safebox/close'), LOGIN_TIMEOUT)
+          : setInterval(renewToken, TOKEN_REFRESH_INTERVAL);
     },
   );
 }

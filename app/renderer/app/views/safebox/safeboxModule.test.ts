@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { nextTick } from 'vue';
+import { nextTick, ref } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { resultCodes } from '@protocol';
@@ -16,6 +16,9 @@ const answers: Record<string, object> = {
 const nav = { namespaced: true, state: () => ({ curModAlias: 'disk' }) };
 store.registerModule('nav', nav as never);
 register();
+const isTransferring = ref(false);
+const getters = { hasSafeboxTransfers: () => isTransferring.value };
+store.registerModule('manager', { namespaced: true, getters } as never);
 const state = store.state.safebox!;
 
 let sent: { name: string; data?: object }[];
@@ -78,6 +81,18 @@ it('stays open while it is shown, and for five minutes after', async () => {
   expect(state).toMatchObject({ status: 'opened', loginTimeout: false });
   await vi.advanceTimersByTimeAsync(1000);
   expect(state).toMatchObject({ status: 'pwdverify', loginTimeout: true, rootNode: null });
+});
+
+it('closes during a long transfer, but keeps the token until that has ended', async () => {
+  await unlock();
+  await show('disk');
+  isTransferring.value = true;
+  sent = [];
+  await vi.advanceTimersByTimeAsync(900_000);
+  expect([count('SafeBoxRefreshToken'), state.status]).toEqual([3, 'pwdverify']);
+  isTransferring.value = false;
+  await vi.advanceTimersByTimeAsync(900_000);
+  expect(count('SafeBoxRefreshToken')).toBe(3);
 });
 
 it('opens nothing by a password given in the transfer list, and lets it time out', async () => {

@@ -111,7 +111,7 @@ export const safeboxModule = defineModule({
       return true;
     },
 
-    /** The user was away too long. Transfers that renew the token themselves go on. */
+    /** The user was away too long. The token stays, for the transfers that are under way. */
     close({ state, commit }): void {
       commit('setLoginTimeout', true);
       commit('dropTree');
