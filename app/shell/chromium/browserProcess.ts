@@ -189,6 +189,8 @@ function prepareProfile(folder: string, schemes: string[]): void {
       has_seen_welcome_page: true,
       enable_spellchecking: false,
     },
+    // The history would keep the titles of windows, which name files.
+    history: { saving_disabled: true },
     spellcheck: { dictionaries: [], dictionary: '' },
     safebrowsing: { enabled: false },
     alternate_error_pages: { enabled: false },
