@@ -19,6 +19,7 @@ import { startNotes } from './notes';
 import { Outbox } from './outbox';
 import { Outside } from './outside';
 import { startPages } from './pages';
+import { startPageUploads } from './pageUploads';
 import type { ServiceCore, ServicePart } from './part';
 import { startPromotions } from './promotions';
 import { Readers } from './readers';
@@ -107,7 +108,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     now,
     log,
   };
-  const roads = [startTransfer(core), startPages(core)];
+  const transfer = startTransfer(core);
+  const roads = [transfer, startPages(core)];
   const parts: ServicePart[] = [
     startDrive(core),
     ...roads,
@@ -145,6 +147,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     .then(() => new CommandTable(parts))
     .catch(giveUp);
   const commands = new CommandRoad(core, table);
+  parts.push(startPageUploads(core, commands, transfer.uploads));
 
   const route = async (request: IncomingMessage, response: ServerResponse) => {
     if (await options.intercept?.(request, response)) return;

@@ -4,6 +4,7 @@ import { commandName, type CommandTable } from '../commands';
 import { readRequest } from '../commands/readRequest';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
+import type { Account } from '../store/accounts';
 import { answer, HttpError, readBody } from './bodies';
 
 const LONGEST_BODY = 32 * 1024 * 1024;
@@ -32,7 +33,7 @@ export class CommandRoad {
   }
 
   private async run(name: CommandName, request: IncomingMessage): Promise<Uint8Array[]> {
-    const { store, rights, keys, signIn, address, now } = this.core;
+    const { signIn } = this.core;
     if (name === 'RelqLogin') {
       const body = await readBody(request, LONGEST_BODY_WITHOUT_SESSION);
       return [encodeAnswer(name, signIn.openSession(readRequest(name, body).request))];
@@ -41,7 +42,16 @@ export class CommandRoad {
     // Asked before the body, which costs memory, and after it, as the session may have ended since.
     signIn.sessionOf(authorization);
     const body = await readBody(request, LONGEST_BODY);
-    const { account, session } = signIn.sessionOf(authorization);
+    return this.runFor(signIn.sessionOf(authorization), name, body);
+  }
+
+  /** Runs a command for somebody who is known to be signed in. */
+  runFor(
+    { account, session }: { account: Account; session: string },
+    name: CommandName,
+    body: Uint8Array,
+  ): Promise<Uint8Array[]> {
+    const { store, rights, keys, signIn, address, now } = this.core;
     return this.commands.run(name, body, {
       store,
       rights,

@@ -8,7 +8,7 @@ import { Thumbnails } from './thumbnails';
 import { UploadRoad } from './uploadRoad';
 
 /** File contents: how they come in, where they lie, and how they go out. */
-export function startTransfer(core: ServiceCore): ServicePart {
+export function startTransfer(core: ServiceCore): ServicePart & { uploads: UploadRoad } {
   const { store, keys, blobs, dataFolder } = core;
   const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'), core.readers);
   const uploads = new UploadRoad(core, blobs);
@@ -37,6 +37,7 @@ export function startTransfer(core: ServiceCore): ServicePart {
   );
 
   return {
+    uploads,
     commands: transferCommands(keys, blobs, uploads, packages),
 
     async handle(request, response, url) {

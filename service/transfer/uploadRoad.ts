@@ -84,12 +84,8 @@ export class UploadRoad {
     await Promise.all([this.digests.close(), this.lateMd5.close()]);
   }
 
-  private async take(
-    checkKey: string,
-    uin: number,
-    offset: number,
-    block: Buffer,
-  ): Promise<Answer> {
+  /** An empty block only asks how much is there. */
+  async take(checkKey: string, uin: number, offset: number, block: Buffer): Promise<Answer> {
     const { uploads } = this.core.store;
     const upload = uploads.find(checkKey);
     const isOwn = upload?.uin === uin;

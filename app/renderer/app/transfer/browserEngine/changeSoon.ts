@@ -1,0 +1,11 @@
+import type { TaskState } from '../tasks/vocabulary';
+import type { BaseTask } from './baseTask';
+
+/**
+ * A hook runs before its state is announced, so it moves on only in the next turn. Whoever has
+ * paused or stopped the task meanwhile wins.
+ */
+export function changeSoon(task: BaseTask, state: TaskState): void {
+  const from = task.getState();
+  setTimeout(() => task.getState() === from && task.changeState(state));
+}

@@ -1,0 +1,74 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { open, rm } from 'node:fs/promises';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { resultCodes } from '@protocol';
+import { answerPage, html } from '../pages/html';
+import { browserTicket } from '../pages/webSignIn';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import { newKey } from '../store/keys';
+import { formChunks, type FormPart } from './formParts';
+import { NOT_SIGNED_IN } from './sliceRoad';
+
+/** Its folder, and so its quota, is known only after the file; and a page waits three minutes. */
+const LARGEST_FORM = 4 * 1024 ** 3;
+const LONGEST_KEY = 256;
+
+/** `POST /diffsync/`: one whole file by a plain form, answered by a page for a hidden frame. */
+export class FormRoad {
+  private readonly folder: string;
+
+  constructor(private readonly core: ServiceCore) {
+    this.folder = join(core.dataFolder, 'forms');
+    rmSync(this.folder, { recursive: true, force: true });
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+  }
+
+  async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const ret = await this.take(request).then(
+      () => resultCodes.done,
+      (error: unknown) => {
+        if (error instanceof Refusal) return error.code;
+        throw error;
+      },
+    );
+    // The sender has been admitted, so it is a page of the service, the client or a partner.
+    const sender = new URL(request.headers.origin ?? this.core.address()).origin;
+    const script = `const result = { ret: ${ret} };
+      try { parent.zyvo_post_end(result); } catch { parent.postMessage(result, '*'); }`;
+    answerPage(response, 200, '上传', html``, sender, { style: '', script });
+  }
+
+  private async take(request: IncomingMessage): Promise<void> {
+    const { store, rights, intake } = this.core;
+    const ticket = browserTicket(this.core, request);
+    if (!ticket) throw new Refusal(NOT_SIGNED_IN);
+    const caller = { uin: ticket.uin, session: ticket.session, proof: {} };
+    const path = join(this.folder, newKey());
+    try {
+      await intake.take({ store, rights, caller }, { path, ...(await receive(request, path)) });
+    } finally {
+      await rm(path, { force: true });
+    }
+  }
+}
+
+/** Writes the form's first file to the path. */
+async function receive(request: IncomingMessage, path: string) {
+  const file = await open(path, 'ax', 0o600);
+  let filePart: FormPart | undefined;
+  let folderKey = '';
+  try {
+    for await (const [part, chunk] of formChunks(request, LARGEST_FORM)) {
+      if (part.filename) filePart ??= part;
+      if (part === filePart) await file.appendFile(chunk);
+      else if (part.name === 'pdir')
+        folderKey = (folderKey + chunk.toString()).slice(0, LONGEST_KEY);
+    }
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+  return { folderKey, name: filePart?.filename ?? '' };
+}

@@ -1,0 +1,25 @@
+import type { IncomingMessage } from 'node:http';
+import { HttpError, readBody } from '../http/bodies';
+import { browserAccount } from '../pages/webSignIn';
+import type { ServiceCore } from '../part';
+
+const LONGEST_REPORT = 16 * 1024;
+
+/** Notes a signed-in page's record of a transfer in the log: its figures, never a name. */
+export async function noteStatistics(core: ServiceCore, request: IncomingMessage): Promise<void> {
+  if (!browserAccount(core, request)) throw new HttpError(403, 'Nobody is signed in');
+  const record = recordOf(await readBody(request, LONGEST_REPORT));
+  const figure = (name: string) => Number(record[name]);
+  core.log(
+    `A page reports action ${figure('t_action')}, code ${figure('t_err_code')}: ` +
+      `${figure('t_total_size')} bytes in ${figure('t_total_delay')} ms`,
+  );
+}
+
+function recordOf(body: Buffer): Record<string, unknown> {
+  try {
+    return { ...(JSON.parse(body.toString()) as { data: object[] }).data[0] };
+  } catch {
+    throw new HttpError(400, 'The report cannot be read');
+  }
+}
