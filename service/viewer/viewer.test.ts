@@ -19,7 +19,11 @@ function visit(path: string, user?: TestUser): Promise<Response> {
 }
 
 it.each([
-  ['a.docx', wordDocument, /<h1>季度报告.*<strong>收入增长.*href="https:\/\/zyvo.example\/".*<a>陷阱/s],
+  [
+    'a.docx',
+    wordDocument,
+    /<h1>季度报告.*<strong>收入增长.*href="https:\/\/zyvo.example\/".*<a>陷阱/s,
+  ],
   ['a.xlsx', workbook, /预算.*>0\.3<.*>2026-03-08<.*备注.*第二张表/s],
   ['a.pptx', presentation, /<td>乙.*data:image\/jpeg;base64,\/9j.*第2页.*第9页.*第10页.*第11页/s],
   ['utf16.txt', () => Buffer.from('\ufeff<script>中文', 'utf16le'), /&#60;script&#62;中文/],

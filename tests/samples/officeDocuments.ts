@@ -22,7 +22,13 @@ export function wordDocument(): Promise<Buffer> {
 export function workbook(): Promise<Buffer> {
   const day = { value: new Date(Date.UTC(2026, 2, 8)), type: Date, format: 'yyyy-mm-dd' };
   return writeXlsxFile([
-    { sheet: '预算', data: [['名称', '金额', '日期'], [HOSTILE_TEXT, 0.1 + 0.2, day]] },
+    {
+      sheet: '预算',
+      data: [
+        ['名称', '金额', '日期'],
+        [HOSTILE_TEXT, 0.1 + 0.2, day],
+      ],
+    },
     { sheet: '备注', data: [['第二张表']] },
   ]).toBuffer();
 }

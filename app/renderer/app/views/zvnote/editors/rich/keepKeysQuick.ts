@@ -22,15 +22,13 @@ export function keepKeysQuick({ editor, scroll }: Quill): void {
     }
     const start = text.offset(scroll);
     const within = ({ index, length }: Range) => ({ index: index - start, length });
-    const { ops } = new Delta()
-      .insert(before)
-      .diff(
-        new Delta().insert(text.value()),
-        selections && {
-          oldRange: within(selections.oldRange),
-          newRange: within(selections.newRange),
-        },
-      );
+    const { ops } = new Delta().insert(before).diff(
+      new Delta().insert(text.value()),
+      selections && {
+        oldRange: within(selections.oldRange),
+        newRange: within(selections.newRange),
+      },
+    );
     const change = new Delta().retain(start);
     for (const op of ops) {
       if (op.insert) change.insert(op.insert, bubbleFormats(text));
