@@ -45,7 +45,7 @@ export function transferCommands(
   return {
     DiskFileUpload(context, request) {
       if (!request.file_size) blobs.addEmpty(emptyContent.sha);
-      return announceUpload(withoutToken(context), request, blobs);
+      return announceUpload(context, request, blobs);
     },
 
     *DiskFileBatchDownload(context, request) {
@@ -97,10 +97,11 @@ export function transferCommands(
 }
 
 function announceUpload(
-  context: CommandContext,
+  asker: CommandContext,
   request: DiskFileUploadMsgReq,
   blobs: BlobStore,
 ): DiskFileUploadMsgRsp {
+  const context = withoutToken(asker);
   const { store, account } = context;
   const folder = requireFolder(context, 'add', request.pdir_key);
   const name = request.filename ?? '';
@@ -141,7 +142,7 @@ function announceUpload(
   // A digest proves nothing: it spares the upload only of what the caller can read anyway.
   const isKnown = store.uploads
     .ownFilesWith(account.uin, sha, size)
-    .some((own) => may(context, 'read', own));
+    .some((own) => may(asker, 'read', own));
   if (size === 0 || isKnown || request.file_data) {
     checkSpace(context, folder, size);
     if (size > 0 && !isKnown) storeEnclosed(context, blobs, request.file_data!, file);
