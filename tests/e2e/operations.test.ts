@@ -127,6 +127,7 @@ it('moves by dialog and by drop, tells details, locates and deletes', async () =
   await press('新建文件夹');
   await page.keyboard.type('New');
   await page.keyboard.press('Enter');
+  await page.getByText('新建文件夹成功').waitFor();
   await inTree('New').click();
   await press('确定');
   await expectNames('New', 'Work', 'b.txt', 'c.txt');

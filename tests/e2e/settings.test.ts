@@ -119,10 +119,12 @@ it('keeps its settings over a restart, and does everything through the proxy', a
   await expect
     .poll(() => Object.keys(cloudTree(desktop.service, desktop.user.mainFolder)))
     .toContain('large.bin');
-  await itemNamed(page, 'film.webm').getByTitle('film.webm').dblclick();
+  // Its row pushes the others down.
+  await itemNamed(page, 'large.bin').waitFor();
+  await itemNamed(page, 'film.webm').getByTitle('film.webm').click();
   const player = await client.player();
   await expect
     .poll(() => player.evaluate(() => document.querySelector('video')?.currentTime ?? 0))
     .toBeGreaterThan(0.2);
   expect(second.asked.filter((address) => !address.includes('drive.test'))).toEqual([]);
-}, 120_000);
+});
