@@ -8,7 +8,7 @@ import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { beforeEach, describe, expect, it, onTestFinished } from 'vitest';
 import { TEST_PASSWORD } from '@service/testing';
-import { desktopForTest, openDrive, type TestClient, type TestDesktop } from './harness';
+import { clickAway, desktopForTest, openDrive, type TestClient, type TestDesktop } from './harness';
 
 describe('a signed-in client', () => {
   let desktop: TestDesktop;
@@ -246,7 +246,7 @@ describe('a sign-in that fails', () => {
   async function outcome(client: TestClient): Promise<{ text: string; code: number | null }> {
     const box = await client.window('.shell');
     const text = await box.locator('body').innerText();
-    await box.locator('button').last().click();
+    await clickAway(box.locator('button').last());
     return { text, code: await client.ended };
   }
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
-import { desktopForTest, signIn, startWebBrowser, type TestDesktop } from './harness';
+import { clickAway, desktopForTest, signIn, startWebBrowser, type TestDesktop } from './harness';
 
 /** Download links that follow each other more closely are dropped. */
 const linkThrottle = 2000;
@@ -75,7 +75,7 @@ it('asks before it follows a link of another account, and then follows it as tha
     await desktop.start({ args: [link] })
   ).ended;
   await main.getByText('当前帐户不一致，是否切换账号？').waitFor();
-  await main.getByRole('button', { name: '确定' }).click();
+  await clickAway(main.getByRole('button', { name: '确定' }));
   await client.ended;
 
   const next = await signIn(client.successor(), 'noah');

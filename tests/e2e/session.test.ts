@@ -4,7 +4,14 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
-import { desktopForTest, processesOf, reachesService, signIn, type TestDesktop } from './harness';
+import {
+  clickAway,
+  desktopForTest,
+  processesOf,
+  reachesService,
+  signIn,
+  type TestDesktop,
+} from './harness';
 
 const day = 24 * 60 * 60_000;
 
@@ -38,7 +45,7 @@ it('asks for an account again when the service refused the one it had', async ()
   faults.plan('RelqLogin', { kind: 'refuse', code: resultCodes.sessionEnded }, 2);
   const client = await desktop.start();
   const box = await client.window('.shell');
-  await box.getByRole('button').click();
+  await clickAway(box.getByRole('button'));
   expect(await client.ended).toBe(0);
   await signIn(client.successor(), 'mira');
 });
@@ -51,7 +58,7 @@ it('keeps the session when the service is out of reach, and lets the user out', 
   const cutOff = await desktop.start({ account: '', serviceAddress: 'http://zyvo.localhost:9' });
   const box = await cutOff.window('.shell');
   await box.getByText('网络连接失败').waitFor();
-  await box.getByRole('button').click();
+  await clickAway(box.getByRole('button'));
   await cutOff.ended;
   const screen = await cutOff.successor().signInScreen();
   await screen.getByText('无法连接服务器').waitFor();
@@ -83,7 +90,7 @@ it('tells the user that the login has run out, and starts again', async () => {
   expect(await reachesService(page)).toBe(false);
   const box = await client.window('.shell');
   await box.getByText('登录态已失效，请重新登录').waitFor();
-  await box.getByRole('button', { name: '确认' }).click();
+  await clickAway(box.getByRole('button', { name: '确认' }));
   expect(await client.ended).toBe(0);
   await client.successor().window('app');
 });
@@ -96,7 +103,7 @@ it('comes back signed in, with an empty cache, after the database was reset', as
   const user = await accountOf(page);
   await page.evaluate(() => window.ZyvoJSBridge.emit('zv:restartCache'));
   const box = await client.window('.shell');
-  await box.getByRole('button', { name: '确定' }).click();
+  await clickAway(box.getByRole('button', { name: '确定' }));
   expect(await client.ended).toBe(0);
   expect(await accountOf(await client.successor().window('app'))).toBe(user);
   await expect(access(leftover)).rejects.toThrow();

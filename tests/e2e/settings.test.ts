@@ -7,6 +7,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import {
   accessibilityFaults,
   chooseFromMenu,
+  clickAway,
   cloudTree,
   desktopForTest,
   dropPaths,
@@ -26,15 +27,6 @@ const button = (page: Page, name: string) => page.getByRole('button', { name, ex
 async function openSettings(client: TestClient): Promise<Page> {
   await button(await client.window('app'), '设置').click();
   return client.window('settings');
-}
-
-/** The window may be gone before the click is confirmed. */
-async function closeBy(page: Page, name: string): Promise<void> {
-  const closed = page.waitForEvent('close');
-  await button(page, name).evaluate(
-    (element: HTMLElement) => void setTimeout(() => element.click()),
-  );
-  await closed;
 }
 
 async function enterProxy(page: Page, { address, port, user, password }: LoopbackProxy) {
@@ -75,7 +67,7 @@ it('keeps its settings over a restart, and does everything through the proxy', a
   const picker = await webWindow(page, '/.shell/');
   await picker.locator(`nav button[data-path="${desktop.home}"]`).click();
   await picker.getByRole('option', { name: 'Saved' }).click();
-  await closeBy(picker, '选择');
+  await clickAway(button(picker, '选择'));
   await expect.poll(() => settings.getByLabel('下载位置').inputValue()).toBe(folder);
   expect(await accessibilityFaults(settings)).toEqual([]);
   await settings.getByRole('tab', { name: '网络设置' }).click();
@@ -87,7 +79,7 @@ it('keeps its settings over a restart, and does everything through the proxy', a
   expect(await settings.getByLabel('服务器').inputValue()).toBe('');
   await settings.getByLabel('HTTP 代理').check();
   expect(await accessibilityFaults(settings)).toEqual([]);
-  await closeBy(settings, '确定');
+  await clickAway(button(settings, '确定'));
   first.close();
   await chooseFromMenu(page, 'diary.txt', '预览');
   await page.frameLocator('iframe').getByText('a day at the sea').waitFor();
@@ -96,8 +88,8 @@ it('keeps its settings over a restart, and does everything through the proxy', a
   settings = await openSettings(client);
   await settings.getByRole('tab', { name: '网络设置' }).click();
   await settings.getByLabel('服务器').fill('cancelled.test');
-  await closeBy(settings, '取消');
-  await closeBy(await openSettings(client), '确定');
+  await clickAway(button(settings, '取消'));
+  await clickAway(button(await openSettings(client), '确定'));
 
   await client.stop();
   client = await desktop.start({ serviceAddress, account: '' });
@@ -105,7 +97,7 @@ it('keeps its settings over a restart, and does everything through the proxy', a
   settings = await openSettings(client);
   expect(await settings.getByRole('checkbox', { name: '开机启动' }).isChecked()).toBe(true);
   expect(existsSync(join(desktop.dataFolder, 'autostart/ZyvoApp.desktop'))).toBe(true);
-  await closeBy(settings, '关闭');
+  await clickAway(button(settings, '关闭'));
 
   const thumbnail = itemNamed(page, 'sea.png').locator('img[src*="/thumb"]');
   await expect

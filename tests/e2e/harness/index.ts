@@ -4,6 +4,7 @@
  */
 export { askForOperation } from './operationInPage';
 export { accessibilityFaults } from './accessibility';
+export { clickAway } from './clickAway';
 export { crash, recordedStates } from './crashes';
 export { startDisplay } from './display';
 export { processesOf } from './endLeftovers';
