@@ -34,3 +34,7 @@ export { default as ItemNameField } from './items/ItemNameField.vue';
 export { default as ZvListHeader } from './list/ZvListHeader.vue';
 export { groupTitle } from './pops/groupNode';
 export { default as ZvFlowButton } from './flow/ZvFlowButton.vue';
+export * from './form';
+export { isMailAddress } from './form/mailAddress';
+export type { EmailTag } from './form/emailTag';
+export { default as ZvEmail } from './form/ZvEmail.vue';
