@@ -13,7 +13,7 @@ import {
   webWindow,
   type TestDesktop,
 } from '../e2e/harness';
-import { commitInPage, enterMadeUpTeam } from '../e2e/harness/storeInPage';
+import { commitInPage, dispatchInPage, enterMadeUpTeam } from '../e2e/harness/storeInPage';
 import type { Camera } from './index';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -105,6 +105,11 @@ async function menus(page: Page, take: Camera): Promise<void> {
   await enterMadeUpTeam(page, 3);
   await take(page, 'account-team-expired');
   await button(page, '返回个人云盘').click();
+
+  await dispatchInPage(page, 'userInfo/renderModalVerifyStrategy', { isSafeboxOpen: false });
+  await page.getByRole('dialog', { name: '请设置密码找回方式' }).waitFor();
+  await take(page, 'account-recovery-prompt');
+  await button(page, '下次再说').click();
 
   await commitInPage(page, 'userInfo/showLogin');
   await page.frameLocator('#_kesh_login_frame').getByLabel('密码').waitFor();

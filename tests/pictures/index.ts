@@ -1,6 +1,6 @@
 /**
- * `npm run pictures [folder]`: pictures of all screens, each in the smallest and in a large window,
- * to lay beside each other and judge. They are named after what they show and the window's width.
+ * `npm run pictures [area…]`: pictures of all screens, or of some areas' screens, each in the smallest
+ * and in a large window, to lay beside each other and judge. They are named after what they show and the window's width.
  */
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
@@ -30,7 +30,8 @@ const sizes = [
   { width: 1200, height: 798 },
 ];
 const root = resolve(fileURLToPath(import.meta.url), '../../..');
-const target = resolve(process.argv[2] ?? join(root, 'out/pictures'));
+const target = join(root, 'out/pictures');
+const wanted = process.argv.slice(2);
 mkdirSync(target, { recursive: true });
 
 const take: Camera = async (page, name, fixed) => {
@@ -42,20 +43,23 @@ const take: Camera = async (page, name, fixed) => {
   }
 };
 
-await takeDrive(take);
-await takeLibraries(take);
-await takeTransfers(take);
-await takeOperations(take);
-await takeFeeds(take);
-await takeGroups(take);
-await takeNotes(take);
-await takeNoteEditors(take);
-await takePreviews(take);
-await takeArchives(take);
-await takeSafebox(take);
-await takeAccount(take);
-await takeSettings(take);
-await takeShares(take, target);
-await takeComponents(take);
+const areas: Record<string, (take: Camera) => Promise<void>> = {
+  drive: takeDrive,
+  libraries: takeLibraries,
+  transfers: takeTransfers,
+  operations: takeOperations,
+  feeds: takeFeeds,
+  groups: takeGroups,
+  notes: takeNotes,
+  noteEditors: takeNoteEditors,
+  previews: takePreviews,
+  archives: takeArchives,
+  safebox: takeSafebox,
+  account: takeAccount,
+  settings: takeSettings,
+  shares: (camera) => takeShares(camera, target),
+  components: takeComponents,
+};
+for (const name of wanted.length > 0 ? wanted : Object.keys(areas)) await areas[name](take);
 console.log(`The pictures are in ${target}`);
 process.exit(0);

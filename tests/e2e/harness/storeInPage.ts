@@ -8,6 +8,10 @@ export async function commitInPage(page: Page, mutation: string): Promise<void> 
   await page.evaluate(`${STORE}.commit(${JSON.stringify(mutation)})`);
 }
 
+export async function dispatchInPage(page: Page, action: string, payload: object): Promise<void> {
+  await page.evaluate(`${STORE}.dispatch(${JSON.stringify(action)}, ${JSON.stringify(payload)})`);
+}
+
 /** A nearly full team that the user has made, as "林经理". */
 export async function enterMadeUpTeam(page: Page, expiredDays: number): Promise<void> {
   await page.evaluate(`{

@@ -171,6 +171,9 @@ export const userInfoModule = defineModule({
         leave: () => void this.dispatch('logout'),
       });
     },
+    renderModalVerifyStrategy({ state }, { isSafeboxOpen }: { isSafeboxOpen: boolean }) {
+      if (!state.noLogin) windowDialogs.recoveryPrompt({ isSafeboxOpen });
+    },
     /** `pwd`: the digest of the new independent password. */
     async setIndPwd({ commit }, { pwd }: { pwd: string }) {
       try {

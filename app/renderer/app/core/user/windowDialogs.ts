@@ -31,6 +31,8 @@ export interface WindowDialogs {
     done: () => void;
     leave: () => void;
   }): () => void;
+  /** Advises a user whose passwords could not be recovered to set up a way. */
+  recoveryPrompt(options: { isSafeboxOpen: boolean }): void;
   cleanNotice(options: {
     spaceCleanInfo: SpaceCleanInfoMsg | undefined;
     isCleanAlertStatus: boolean;
@@ -51,6 +53,7 @@ export const windowDialogs: WindowDialogs = {
   toast: { ok: missing('a toast'), error: missing('an error toast') },
   alert: missing('an alert'),
   enterIndepPassword: () => missing('the independent password'),
+  recoveryPrompt: missing('the advice to set up a recovery'),
   cleanNotice: missing('the clean-up notice'),
   frozenDialog: missing('a frozen account'),
   resetNotice: missing('a reset account'),

@@ -6,6 +6,7 @@ import { enterIndepPassword } from './passwordDialogs';
 
 const Announcement = defineAsyncComponent(() => import('./AnnouncementDialog.vue'));
 const CleanNotice = defineAsyncComponent(() => import('./CleanNotice.vue'));
+const RecoveryPrompt = defineAsyncComponent(() => import('./RecoveryPrompt.vue'));
 const ResetNotice = defineAsyncComponent(() => import('./ResetNotice.vue'));
 const SpaceEmergency = defineAsyncComponent(() => import('./SpaceEmergency.vue'));
 
@@ -14,6 +15,18 @@ export const accountDialogs: Omit<WindowDialogs, 'toast' | 'alert'> = {
   enterIndepPassword,
   frozenDialog: zvFrozenDialog.show,
   notion: showNotion,
+
+  recoveryPrompt({ isSafeboxOpen }) {
+    openDialog(RecoveryPrompt, (finish) => ({
+      onClose: () => finish(),
+      onSetUp: () => {
+        finish();
+        void import('@features/safebox').then(({ setting }) =>
+          setting.goModify(true, isSafeboxOpen),
+        );
+      },
+    }));
+  },
 
   cleanNotice({ subSubmit, close, ...facts }) {
     const { answer } = openDialog(CleanNotice, (finish) => ({

@@ -2,6 +2,12 @@ import { promotionAddress } from './addresses';
 
 type Query = Record<string, string | number | null | undefined>;
 
+interface BoardQuery {
+  board_id: number;
+  uin: Query[string];
+  format?: string;
+}
+
 interface BoardAnswer {
   code?: number;
   data?: { count?: number } & Record<number, { items?: BoardItem[] } | undefined>;
@@ -16,13 +22,10 @@ const TIME_OUT = 60_000;
 
 /** The board service, which fills the text link and the box. */
 export const tessal = {
-  async get(query: { board_id: number; uin: Query[string] }): Promise<BoardAnswer> {
-    const all = { format: 'json', ...query, ext_env: environment(navigator.userAgent) };
-    const response = await fetch(addressOf('/fcg-bin/fcg_get_strategy', all), {
-      signal: AbortSignal.timeout(TIME_OUT),
-    });
-    return (await response.json()) as BoardAnswer;
-  },
+  get: (query: BoardQuery) => ask('/fcg-bin/fcg_get_strategy', query),
+  /** Several items at once. */
+  getMulti: (query: BoardQuery & { need_cnt: number }) =>
+    ask('/fcg-bin/fcg_get_multiple_strategy', query),
 
   report(record: { from: number; tessaloper: number; uin: string; tessaltrace?: string }): void {
     fetch(addressOf('/fcg-bin/fcg_report', record), { mode: 'no-cors' }).catch(() => undefined);
@@ -42,6 +45,12 @@ export async function firstOnBoard(
   } catch {
     return undefined;
   }
+}
+
+async function ask(path: string, query: BoardQuery): Promise<BoardAnswer> {
+  const all = { format: 'json', ...query, ext_env: environment(navigator.userAgent) };
+  const response = await fetch(addressOf(path, all), { signal: AbortSignal.timeout(TIME_OUT) });
+  return (await response.json()) as BoardAnswer;
 }
 
 function addressOf(path: string, query: Query): string {
