@@ -2,7 +2,7 @@ import { createRouter, createMemoryHistory, type Router } from 'vue-router';
 import type { Store } from 'vuex';
 import { controlModule } from '@core/control';
 import { createWindowStore, type WindowStore } from '@core/store';
-import { teamModule } from '@features/team/teamModule';
+import { teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
 import SampleDrive from './SampleDrive.vue';

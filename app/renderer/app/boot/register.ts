@@ -1,7 +1,7 @@
 import { adModule } from '@features/promotions/adModule';
 import { controlModule } from '@core/control';
 import { store } from '@core/store';
-import { teamModule } from '@features/team/teamModule';
+import { teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
 

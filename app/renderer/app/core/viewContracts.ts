@@ -51,6 +51,12 @@ export interface ExpectedViewModules {
     object,
     { isInRoot: () => boolean; uploadEnable: () => boolean; createEnable: () => boolean },
     object,
-    { resetSourcePayload: Plain; returnRoot: Plain; showImportBox: Plain; createFolder: Plain }
+    {
+      resetSourcePayload: Plain;
+      returnRoot: Plain;
+      showImportBox: Plain;
+      createFolder: Plain;
+      handleOwnerRename: Plain;
+    }
   >;
 }

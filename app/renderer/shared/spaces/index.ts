@@ -5,3 +5,4 @@ export { placeOf } from './passage';
 export { safeboxSpace } from './safeboxSpace';
 export type { BatchAnswer, FolderPage, FolderPlace, Space } from './space';
 export { registerSpace, spaceOf } from './spaceOf';
+export { teamSpace } from './teamSpace';

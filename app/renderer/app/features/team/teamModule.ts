@@ -1,8 +1,19 @@
-import { defineModule } from '@core/defineModule';
+import type { TeamItem } from '@protocol';
 import { failureText } from '@shared/base/failureText';
+import { storage } from '@shared/base/storage';
 import { account } from '@shared/requests/account';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { namespace as searchServices } from '@shared/requests/searchServices';
+import { namespace as shareServices } from '@shared/requests/shareServices';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import { zvToast } from '@shared/ui';
+import { defineModule } from '@core/defineModule';
+import { emitter } from '@core/emitter';
+import { router } from '@core/router';
+import type { ModuleShape } from '@core/storeTypes';
+import type { TeamGroup } from './teamGroup';
+import type { TeamMember } from './teamMember';
+import { TeamNode } from './teamNode';
 
 declare module '@core/store' {
   interface StoreModules {
@@ -10,71 +21,197 @@ declare module '@core/store' {
   }
 }
 
-/** A team space as far as the frame shows it. */
-export interface TeamSpace {
-  getId(): string;
-  getName(): string;
-  getTeamUin(): number;
-  hasTeamAuth(right: string): boolean;
-  /** Days until its plan ends when few are left, else 0. */
-  getNearExpiredDay(): number;
-  /** Days since its plan ended; 0 while it runs. */
-  getExpiredDay(): number;
-  getTeamData(): { used_space?: number; total_space?: number } | undefined;
-  /** Empty until the members have come. */
-  getMemberList(): TeamMember[];
+declare module '@core/windowEvents' {
+  interface WindowEvents {
+    /** The first current team is known and can be asked. */
+    'team:ready': [team: TeamNode];
+    /** Another team is current; not sent when the user goes to the own drive. */
+    'team:switch': [team: TeamNode];
+  }
 }
 
-/** A member as far as the account menu shows one. */
-export interface TeamMember {
-  getUin(): number;
-  getName(): string;
-  setName(name: string): void;
-  getLogo(): string;
-  isCreater(): boolean;
-  isTeamManager(): boolean;
+declare module '@core/viewContracts' {
+  interface ExpectedViewModules {
+    teamMember: ModuleShape<
+      object,
+      object,
+      { setCurGroup: (state: never, group: TeamGroup) => void },
+      object
+    >;
+    teamInfo: ModuleShape<
+      object,
+      object,
+      { setCreaterName: (state: never, name: string) => void },
+      object
+    >;
+  }
 }
 
-/** The user's team spaces, as the frame reads them. None are offered yet. */
+interface TeamState {
+  curModAlias: string;
+  teamList: TeamNode[];
+  /** The first current team has been chosen. */
+  loaded: boolean;
+  /** None after a switch to the own drive; whether a team is shown is `control.diskMode`. */
+  curTeamNode: TeamNode | undefined;
+  /** The members of the current team have come, or could not be loaded. */
+  memberLoadDone: boolean;
+  unreadInfo: { unread_notice_count: number; unprocessed_notice_count: number };
+}
+
+const RECENT_TEAM = 'recent_team_key';
+
+/** The latest member request of each team: only its answer counts. */
+const memberLoads = new WeakMap<TeamNode, symbol>();
+
+/** The user's team spaces, the current one with its members, and its notice counts. */
 export const teamModule = defineModule({
-  state: () => ({
+  state: (): TeamState => ({
     curModAlias: 'team',
-    teamList: [] as TeamSpace[],
+    teamList: [],
     loaded: false,
-    curTeamNode: undefined as TeamSpace | undefined,
+    curTeamNode: undefined,
     memberLoadDone: false,
     unreadInfo: { unread_notice_count: 0, unprocessed_notice_count: 0 },
   }),
+
   getters: {
-    curMember: (state) =>
-      state.curTeamNode
-        ?.getMemberList()
-        .find((member) => String(member.getUin()) === account.getUin()),
+    /** The user as a member; none until the members have come. */
+    curMember: ({ curTeamNode }): TeamMember | undefined =>
+      curTeamNode?.getMember(account.getUin()),
   },
+
   mutations: {
     setUnreadInfo(
-      state,
+      { unreadInfo },
       counts: { unread_notice_count?: number; unprocessed_notice_count?: number },
     ) {
-      Object.assign(state.unreadInfo, counts);
+      const { unread_notice_count: unread, unprocessed_notice_count: unprocessed } = counts;
+      if (typeof unread === 'number') unreadInfo.unread_notice_count = unread;
+      if (typeof unprocessed === 'number') unreadInfo.unprocessed_notice_count = unprocessed;
+    },
+    /** So many notices have been decided. */
+    processNotice({ unreadInfo }, count: number) {
+      const left = unreadInfo.unprocessed_notice_count - count;
+      unreadInfo.unprocessed_notice_count = Math.max(left, 0);
     },
   },
+
   actions: {
-    loadUserTeamList() {},
-    switchTeam({ state }, team?: TeamSpace) {
-      state.curTeamNode = team;
-    },
-    /** Gives the user another name in the current team. */
-    async renameMember({ getters: { curMember: member } }, name: string) {
-      if (!member) return;
+    async loadUserTeamList() {
       try {
-        const request = { user_uin: member.getUin(), record_name: name };
-        await teamServices('ZYVO_TEAM').send('ZyvoTeamUserModify', request);
-        member.setName(name);
-        zvToast.ok('重命名成功');
+        const answer = await teamServices('ZYVO_TEAM').fetchUserTeamList();
+        const teams = answer.user_team_data_list;
+        await this.dispatch('initTeam', teams);
+        if (teams.length > 0) this.root.commit('control/setHasTeam', true);
       } catch (error) {
         zvToast.error(failureText(error));
       }
     },
+
+    /** Chooses the first current team. Whoever has no such team is shown the own drive. */
+    initTeam({ state }, records: TeamItem[]) {
+      state.teamList = records.map((record) => new TeamNode(record));
+      const address = teamAddress();
+      const team = address ? teamOfAddress(state.teamList, address.uin) : state.teamList[0];
+      if (address && !team) void router.replace('/disk');
+      if (address && team) this.root.commit('control/switchDiskMode', 'team');
+      state.curTeamNode = team ?? state.teamList[0];
+      if (!state.curTeamNode) return;
+
+      workFor(state.curTeamNode);
+      state.loaded = true;
+      void this.dispatch('loadAllMemberGroup');
+      void this.dispatch('loadUreadNoticeCount');
+      emitter.emit('team:ready', state.curTeamNode);
+    },
+
+    /** Without a team it switches to the own drive. */
+    switchTeam({ state }, team?: TeamNode) {
+      state.curTeamNode = team;
+      this.root.commit('control/switchDiskMode', team ? 'team' : 'person');
+      if (!team) return;
+      storage.set(RECENT_TEAM, team.getId());
+      workFor(team);
+      state.unreadInfo = { unread_notice_count: 0, unprocessed_notice_count: 0 };
+      emitter.emit('team:switch', team);
+      void this.dispatch('loadAllMemberGroup');
+      void this.dispatch('loadUreadNoticeCount');
+    },
+
+    switchTeamByTeamUin({ state }, teamUin: number | string) {
+      void this.dispatch('switchTeam', withUin(state.teamList, teamUin));
+    },
+
+    /** Once for each team, unless its members have been emptied. */
+    async loadAllMemberGroup({ state }) {
+      const team = state.curTeamNode;
+      state.memberLoadDone = !team || team.getMemberCount() > 0;
+      if (!team || state.memberLoadDone) return;
+
+      const load = Symbol();
+      memberLoads.set(team, load);
+      const isLatest = () => memberLoads.get(team) === load;
+      const isCurrent = () => isLatest() && state.curTeamNode === team;
+      try {
+        const answer = await teamServices.ofTeam(team.getTeamUin()).fetchMemberGroupInfo();
+        if (isLatest()) team.formatMemberGroupInfo(answer);
+        if (isCurrent()) this.root.commitIfLoaded('teamMember/setCurGroup', team.getGroupAll());
+      } catch (error) {
+        if (isCurrent()) zvToast.error(failureText(error));
+      }
+      if (isCurrent()) state.memberLoadDone = true;
+    },
+
+    async loadUreadNoticeCount({ state, commit }) {
+      const team = state.curTeamNode;
+      if (!team) return;
+      try {
+        const counts = await teamServices.ofTeam(team.getTeamUin()).fetchUnreadNoticeCount();
+        if (state.curTeamNode === team) commit('setUnreadInfo', counts);
+      } catch (error) {
+        if (state.curTeamNode === team) zvToast.error(failureText(error));
+      }
+    },
+
+    /** Gives the user another name in the current team. */
+    async renameMember({ state, getters: { curMember: member } }, name: string) {
+      const team = state.curTeamNode;
+      if (!team || !member) return;
+      try {
+        const request = { uin: member.getUin(), name };
+        await teamServices.ofTeam(team.getTeamUin()).modifyMember(request);
+      } catch (error) {
+        return zvToast.error(failureText(error));
+      }
+      member.setName(name);
+      zvToast.ok('重命名成功');
+      if (state.curTeamNode !== team) return;
+      if (member.isCreater()) this.root.commitIfLoaded('teamInfo/setCreaterName', name);
+      this.root.dispatchIfLoaded('teamFile/handleOwnerRename');
+    },
   },
 });
+
+/** From now on the requests for "the team" go to this one. */
+function workFor(team: TeamNode): void {
+  for (const services of [diskServices, teamServices, shareServices, searchServices]) {
+    void services('ZYVO_TEAM').setTeamUin(team.getTeamUin());
+  }
+}
+
+/** None when the window doesn't show a page of team spaces; no uin when it names no team. */
+function teamAddress(): { uin?: string } | undefined {
+  const [, first, uin] = router.options.history.location.split('/');
+  return first === 'team' ? { uin } : undefined;
+}
+
+function teamOfAddress(teams: TeamNode[], uin?: string): TeamNode | undefined {
+  if (uin) return withUin(teams, uin);
+  const recent = storage.get(RECENT_TEAM);
+  return teams.find((team) => team.getId() === recent) ?? teams[0];
+}
+
+function withUin(teams: TeamNode[], uin: number | string): TeamNode | undefined {
+  return teams.find((team) => team.getTeamUin() === Number(uin));
+}

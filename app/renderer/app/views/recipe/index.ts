@@ -21,6 +21,7 @@ export {
 export { sortReverseFor } from './sortDirection';
 export type { ViewState } from './viewParts';
 export { default as ViewTabs } from './ViewTabs.vue';
+export { registerTeamView, whenTeamLoaded } from './teamView';
 export { whenLoaded } from './whenLoaded';
 export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 export { default as ViewPage } from './ViewPage.vue';

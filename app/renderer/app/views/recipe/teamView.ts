@@ -1,0 +1,49 @@
+import type { Store } from 'vuex';
+import { emitter } from '@core/emitter';
+import { store, type ViewModules } from '@core/store';
+import type { ModuleShape } from '@core/storeTypes';
+import type { TeamNode } from '@features/team';
+import { registerSpace, teamSpace } from '@shared/spaces';
+import { whenLoaded } from './whenLoaded';
+
+/** What the store module of a team page has. */
+type TeamViewModule = ModuleShape<
+  object,
+  object,
+  { setCurTeamNode: (state: never, team: TeamNode) => void },
+  { teamSwitch: (context: never, team: TeamNode) => unknown }
+>;
+
+type TeamViewAlias = {
+  [Alias in keyof ViewModules]: ViewModules[Alias] extends TeamViewModule ? Alias : never;
+}[keyof ViewModules];
+
+/**
+ * Adds the store module of a team page. It gets the current team by `setCurTeamNode`, and each
+ * later one by `teamSwitch`. Operations with its alias work in the team that it got last.
+ */
+export function registerTeamView<Alias extends TeamViewAlias>(
+  alias: Alias,
+  module: ViewModules[Alias],
+): void {
+  const modules = store as unknown as Store<unknown>;
+  modules.registerModule(alias, module as object);
+
+  let shown = store.state.team.curTeamNode;
+  registerSpace(alias, () => teamSpace(shown!.getTeamUin()));
+  const begin = (team: TeamNode) => {
+    shown = team;
+    modules.commit(`${alias}/setCurTeamNode`, team);
+  };
+  if (shown) begin(shown);
+  else emitter.once('team:ready', begin);
+  emitter.on('team:switch', (team) => {
+    shown = team;
+    void modules.dispatch(`${alias}/teamSwitch`, team);
+  });
+}
+
+/** Runs once the user and the current team are known. */
+export function whenTeamLoaded(run: () => void): void {
+  whenLoaded(() => store.state.userInfo.loaded && store.state.team.loaded, run);
+}
