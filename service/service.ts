@@ -7,6 +7,7 @@ import { startConversion } from './conversion';
 import { startAppeals } from './appeals';
 import { AccountRoad } from './http/accountRoad';
 import { CommandTable, startDrive } from './commands';
+import { startDeliveries } from './deliveries';
 import { startDocuments } from './documents';
 import { showInvitation, startGroups } from './groups';
 import { admit } from './http/admission';
@@ -110,14 +111,16 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   };
   const transfer = startTransfer(core);
   const roads = [transfer, startPages(core)];
+  const deliveries = startDeliveries(core);
   const parts: ServicePart[] = [
     startDrive(core),
     ...roads,
     startGroups(core, roads),
-    startInboxes(core),
+    deliveries,
+    startInboxes(core, deliveries),
     startSafebox(core, roads),
     startSearch(core, options.restBeforeReading),
-    startShares(core, showInvitation),
+    startShares(core, deliveries, showInvitation),
     startMail(core),
     startViewer(core),
     startDocuments(core),

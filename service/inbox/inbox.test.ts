@@ -28,8 +28,7 @@ async function ask(address: string, method: string, body: string | URLSearchPara
 }
 const begin = (name: string, size: number) =>
   ask(link, 'POST', new URLSearchParams({ name, size: String(size), sender: 'tom' }));
-const pieceAddress = (id = '', offset = 0) =>
-  `${service.address}/inbox/piece/${id}?offset=${offset}`;
+const pieceAddress = (id = '', offset = 0) => `${service.address}/piece/${id}?offset=${offset}`;
 const send = (id: string | undefined, text: string, offset = 0) =>
   ask(pieceAddress(id, offset), 'PUT', text);
 const collected = async () =>

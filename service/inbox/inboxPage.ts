@@ -1,13 +1,17 @@
 import { resultCodes } from '@protocol';
+import { dropArea, dropPage } from '../deliveries';
 import { html } from '../pages/html';
 import { Refusal } from '../refusal';
 import { showPage } from '../site/layout';
 import type { Visit } from '../site/visit';
 import { requireCollection, type Collection } from './collection';
-import { inboxScript } from './pageScript';
-import { inboxStyle } from './pageStyle';
 
-export const LONGEST_SENDER = 32;
+const inboxStyle = `
+.brand + main { max-width: 560px }
+.deadline { margin-top: 4px; padding: 2px 10px; border-radius: 13px; background: #fff4e5;
+  color: #9a5500; font-size: 13px }
+.promise { margin-top: 16px; font-size: 13px; text-align: center }
+`;
 
 /** Where anyone hands in files. Of the folder it shows the name and nothing else. */
 export function showInboxPage(visit: Visit): void {
@@ -34,26 +38,10 @@ function showForm(visit: Visit, { inbox, folder, owner }: Collection): void {
       <h1>${folder.name}</h1>
       ${inbox.deadline ? deadline : ''}
     </div>
-    <label class="field">
-      你的姓名
-      <input id="sender" maxlength="${String(LONGEST_SENDER)}" placeholder="选填，方便对方辨认" />
-    </label>
-    <label class="drop">
-      <input type="file" multiple aria-label="选择文件" />
-      <svg viewBox="0 0 24 24" aria-hidden="true">
-        <path d="M12 15V4M7.5 8.5 12 4l4.5 4.5M4 15v3a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2v-3" />
-      </svg>
-      <span class="button primary">选择文件</span>
-      <span class="quiet drag-hint">或将文件拖到这里</span>
-    </label>
-    <ul class="sent" aria-label="我提交的文件" aria-live="polite"></ul>
-    <p class="quiet promise">无需登录，你提交的文件只有收集者可以查看</p>
-    <template>
-      <li>
-        <span class="name"></span><span class="state"></span>
-        <button type="button" hidden>重试</button>
-        <span class="meter"><i></i></span>
-      </li>
-    </template>`;
-  showPage(visit, `${folder.name} - 收集文件`, body, { script: inboxScript, style: inboxStyle });
+    ${dropArea(visit.url.pathname, true)}
+    <p class="quiet promise">无需登录，你提交的文件只有收集者可以查看</p>`;
+  showPage(visit, `${folder.name} - 收集文件`, body, {
+    script: dropPage.script,
+    style: dropPage.style + inboxStyle,
+  });
 }

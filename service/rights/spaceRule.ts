@@ -18,6 +18,8 @@ export interface Proof {
   shareKey?: string;
   /** Which of the link's passwords the caller has given. */
   passwordVersion?: number;
+  /** They want the content for themselves, and not only a look at it. */
+  takesContent?: boolean;
   /**
    * The service said yes before, and is asked again by an address, an upload or a long task. These
    * keep no token: a rule that wants one asks whether the caller's session still has one.
@@ -64,8 +66,8 @@ export interface SpaceRule {
 
 /** The caller as addresses, uploads and long tasks keep it. */
 export function remembered({ uin, session, proof }: Caller): Caller {
-  const { shareKey, passwordVersion } = proof;
-  return { uin, session, proof: { shareKey, passwordVersion, wasAllowed: true } };
+  const { shareKey, passwordVersion, takesContent } = proof;
+  return { uin, session, proof: { shareKey, passwordVersion, takesContent, wasAllowed: true } };
 }
 
 export function isFile(item: Item): item is DriveFile {

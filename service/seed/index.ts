@@ -162,7 +162,10 @@ class Seeder {
     this.at(daysAgo, time);
     const { shares } = this.store;
     this.store.transaction(() =>
-      shares.addItem(shares.add({ maker: this.uin, space, name, kind: 'items' }).id, item),
+      shares.addItem(
+        shares.add({ maker: this.uin, space, name, kind: 'items', auth_level: 40 }).id,
+        item,
+      ),
     );
   }
 

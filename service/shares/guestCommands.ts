@@ -9,9 +9,10 @@ import { Refusal } from '../refusal';
 import type { Share } from '../store/shares';
 import { downloadItem } from '../transfer/commands';
 import { clippedItems } from './clipboard';
+import { requireUse } from './linkLevels';
 import type { Saving } from './saving';
 import { sharedItems, type SharedItems } from './sharedItems';
-import { countUse, through, type ShareGate } from './shareGate';
+import { countUse, taking, through, type ShareGate } from './shareGate';
 
 const LONGEST_PAGE = 500;
 
@@ -22,7 +23,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
   function byPassword(context: CommandContext, key?: string, password?: string) {
     const share = gate.find(key);
     gate.checkPassword(share, context.account.uin, password);
-    context.store.shares.admit(share, context.account.uin);
+    gate.admit(context, share);
     return { share, guest: through(context, share) };
   }
 
@@ -31,6 +32,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
     if (!gate.knows(share, context.account.uin)) {
       throw new Refusal(resultCodes.wrongSharePassword, '请先输入访问密码');
     }
+    if (!gate.isInside(share, context.account.uin)) gate.admit(context, share);
     return { share, guest: through(context, share) };
   }
 
@@ -58,7 +60,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
           return { ...sharerOf(share), need_pwd: true };
         }
         const { guest } = byPassword(context, share_key, share_pwd);
-        countUse(guest, share, 'visits');
+        requireUse(share, 'view');
         const { dir_list, file_list } = recordsOf(guest, sharedItems(guest, share));
         return {
           ...sharerOf(share),
@@ -95,7 +97,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
       },
 
       *ZyvoShareBatchDownload(context, request) {
-        const { share, guest } = byPassword(context, request.share_key, request.pwd);
+        const { share, guest } = takeBy(byPassword(context, request.share_key, request.pwd));
         const file_list = yield* mapInSteps(request.file_list, ({ file_id }) =>
           downloadItem(guest, guest.keys, requireFile(guest, 'read', file_id), false),
         );
@@ -104,7 +106,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
       },
 
       ZyvoSharePartDownload(context, request) {
-        const { share, guest } = asKnown(context, request.share_key);
+        const { share, guest } = takeBy(asKnown(context, request.share_key));
         const file = requireFile(guest, 'read', request.file_list?.[0]?.file_id);
         countUse(guest, share, 'downloads');
         const item = downloadItem(guest, guest.keys, file, false);
@@ -118,7 +120,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
       },
 
       *ZyvoSharePartSaveData(context, request) {
-        const { share, guest } = byPassword(context, request.share_key, request.pwd);
+        const { share, guest } = takeBy(byPassword(context, request.share_key, request.pwd));
         return { save_session_key: yield* saving.start(guest, share, request.dst_pdir_key) };
       },
 
@@ -152,6 +154,10 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
       },
     },
   };
+}
+
+function takeBy({ share, guest }: { share: Share; guest: CommandContext }) {
+  return { share, guest: taking(guest, share) };
 }
 
 function recordsOf(guest: CommandContext, { folders, files }: SharedItems) {

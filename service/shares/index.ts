@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { DeliveryPart } from '../deliveries';
 import type { ServiceCore, ServicePart } from '../part';
 import { serveRoutes } from '../site/visit';
 import { clipboardCommands } from './clipboard';
@@ -14,14 +15,18 @@ import { ShareGate } from './shareGate';
 import { SharePasswords } from './sharePasswords';
 
 /** Share links, and the ways by which they are passed on. */
-export function startShares(core: ServiceCore, showInvitation: InvitationPage): ServicePart {
+export function startShares(
+  core: ServiceCore,
+  deliveries: DeliveryPart,
+  showInvitation: InvitationPage,
+): ServicePart {
   core.rights.defineLinks(linkRule(core));
   const passwords = new SharePasswords(join(core.dataFolder, 'shares.key'));
   const gate = new ShareGate(core, passwords);
   const saving = new Saving(core);
   const guests = guestCommands(core, gate, saving);
   const pages = serveRoutes(core, {
-    ...linkRoutes(gate, saving, showInvitation),
+    ...linkRoutes(gate, saving, deliveries, showInvitation),
     ...passOnRoutes,
     ...qrRoutes,
   });

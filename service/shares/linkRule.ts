@@ -2,13 +2,16 @@ import type { ServiceCore } from '../part';
 import { isFile, type Item, type SpaceRule } from '../rights';
 import type { Store } from '../store';
 import type { Share } from '../store/shares';
+import { linkAllows } from './linkLevels';
 
 /** A link opens its items and what lies below them, as long as its maker may read them too. */
-export function linkRule({ store, rights }: ServiceCore): SpaceRule {
+export function linkRule({ store, rights, now }: ServiceCore): SpaceRule {
   return {
     allows({ caller: { proof }, item }) {
       const share = store.shares.byKey(proof.shareKey ?? '');
       if (!share || share.kind === 'invitation' || store.accounts.byUin(share.maker)!.blocked)
+        return false;
+      if (isExpired(share, now()) || !linkAllows(share, proof.takesContent ? 'download' : 'view'))
         return false;
       const isUnlocked = !share.sealed_password || proof.passwordVersion === share.password_version;
       const maker = { uin: share.maker, session: '', proof: {} };
@@ -17,7 +20,11 @@ export function linkRule({ store, rights }: ServiceCore): SpaceRule {
   };
 }
 
-function liesIn({ folders, shares }: Store, share: Share, item: Item): boolean {
+export function isExpired({ expires }: Share, now: number): boolean {
+  return expires > 0 && expires * 1000 <= now;
+}
+
+export function liesIn({ folders, shares }: Store, share: Share, item: Item): boolean {
   if (item.recycled !== null) return false;
   const path = folders.path(isFile(item) ? folders.byId(item.folder!)! : item);
   // What lies below a deleted or moved folder learns of that only step by step.

@@ -1,5 +1,10 @@
-import { resultCodes, type ZyvoShareAddV2MsgReq } from '@protocol';
-import { requireFile, requireFolder, spaceOfHead } from '../commands/access';
+import {
+  latestTime,
+  resultCodes,
+  type ZyvoShareAddV2MsgReq,
+  type ZyvoShareTraceInfoListMsgRsp,
+} from '@protocol';
+import { may, requireFile, requireFolder, spaceOfHead } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { requireNote } from '../notes/noteCommands';
@@ -7,24 +12,31 @@ import { Refusal } from '../refusal';
 import { isFile, type Item } from '../rights';
 import { AccountStatus } from '../store/accountStates';
 import { ActivityAction } from '../store/activity';
-import type { Share } from '../store/shares';
-import { shareItem } from './shareItem';
+import type { Share, ShareUse } from '../store/shares';
+import type { Space } from '../store/spaces';
+import { isLinkLevel, USUAL_LEVEL } from './linkLevels';
+import { authInfo, remainingTime, shareItem, topLevel } from './shareItem';
 import type { SharePasswords } from './sharePasswords';
 
 const INVITATION = 1;
 const LONGEST_NAME = 300;
 /** A link comes to be in one step, and is opened by one answer. */
 export const MOST_SHARED_ITEMS = 2000;
+const VISITORS_OF_PAGE = 50;
 const PASSWORD = /^[a-z\d]{6}$/i;
 
 /** What the maker of links does with them. */
 export function ownerCommands(passwords: SharePasswords): Commands {
-  function setPassword(context: CommandContext, key: string | undefined, password = '') {
-    const share = requireOwn(context, key);
+  function setPassword(context: CommandContext, share: Share, password = ''): object {
     if (!PASSWORD.test(password)) throw new Refusal(resultCodes.badSharePassword);
     if (password !== passwords.of(share)) {
       context.store.shares.setPassword(share.id, passwords.seal(password));
     }
+    return {};
+  }
+
+  function removePassword({ store }: CommandContext, share: Share): object {
+    if (share.sealed_password) store.shares.setPassword(share.id, null);
     return {};
   }
 
@@ -45,14 +57,13 @@ export function ownerCommands(passwords: SharePasswords): Commands {
 
     *ZyvoShareList(context, { offset = 0, size }) {
       const { shares } = context.store;
-      const space = spaceOfHead(context, 'read').id;
-      const { all, secret } = shares.count(space);
-      const page = shares.list(space, offset, size || -1);
+      const space = spaceOfHead(context, 'read');
+      // A member of a team has only their own links, for a link tells of folders and has a password.
+      const maker = managesLinksOf(context, space) ? null : context.account.uin;
+      const { all, secret } = shares.count(space.id, maker);
+      const page = shares.list(space.id, maker, offset, size || -1);
       return {
-        item: yield* mapInSteps(page, (share) => ({
-          ...shareItem(context, share),
-          share_pwd: passwords.of(share),
-        })),
+        item: yield* mapInSteps(page, (share) => shareItem(context, share, passwords.of(share))),
         total: all,
         done: offset + page.length >= all,
         private_num: secret,
@@ -64,25 +75,64 @@ export function ownerCommands(passwords: SharePasswords): Commands {
       const { shares } = context.store;
       // One that was cancelled on another machine is as the user wants it.
       for (const key of share_key_list) {
-        if (shares.byKey(key)) shares.remove(requireOwn(context, key).id);
+        if (shares.byKey(key)) shares.remove(requireLink(context, key).id);
       }
       return {};
     },
 
+    ZyvoShareModify(context, { share_key, zyvo_share_auth_info: wanted = {} }) {
+      const { shares } = context.store;
+      const share = requireLink(context, share_key);
+      const { auth_level = share.auth_level, pass_word, expired_time: expires = 0 } = wanted;
+      if (expires * 1000 > latestTime) throw new Refusal(resultCodes.badRequest);
+      checkLevel(context, share, auth_level);
+      if (pass_word) setPassword(context, share, pass_word);
+      else removePassword(context, share);
+      shares.setLimits(share.id, {
+        auth_level,
+        expires,
+        visit_limit: wanted.limit_visit_count ?? 0,
+      });
+      const changed = shares.byId(share.id)!;
+      return {
+        zyvo_share_auth_info: authInfo(context, changed, pass_word),
+        remain_time: remainingTime(context, changed),
+      };
+    },
+
+    ZyvoShareTraceInfoList(context, { share_key, type = 0, offset = 0 }) {
+      const share = requireLink(context, share_key);
+      const kind = visitorKinds[type];
+      if (!kind) throw new Refusal(resultCodes.badRequest);
+      const [use, list] = kind;
+      const visitors = context.store.shares.visitors(share.id, use, offset, VISITORS_OF_PAGE + 1);
+      return {
+        [list]: visitors
+          .slice(0, VISITORS_OF_PAGE)
+          .map(({ name, time }) => ({ nickname: name, op_time: time })),
+        finish_flag: visitors.length <= VISITORS_OF_PAGE,
+      };
+    },
+
     ZyvoSharePwdCreate: (context, { share_key, share_pwd }) =>
-      setPassword(context, share_key, share_pwd),
+      setPassword(context, requireLink(context, share_key), share_pwd),
 
     ZyvoSharePwdModify: (context, { share_key, share_new_pwd }) =>
-      setPassword(context, share_key, share_new_pwd),
+      setPassword(context, requireLink(context, share_key), share_new_pwd),
 
-    ZyvoSharePwdDelete(context, { share_key }) {
-      context.store.shares.setPassword(requireOwn(context, share_key).id, null);
-      return {};
-    },
+    ZyvoSharePwdDelete: (context, { share_key }) =>
+      removePassword(context, requireLink(context, share_key)),
 
     ZyvoActHotShareList: () => ({ item: [] }),
   };
 }
+
+/** By the `type` of a request. */
+const visitorKinds: Record<number, [ShareUse, keyof ZyvoShareTraceInfoListMsgRsp]> = {
+  1: ['visits', 'view_user_list'],
+  2: ['downloads', 'download_user_list'],
+  3: ['uploads', 'upload_user_list'],
+};
 
 function addShare(context: CommandContext, request: ZyvoShareAddV2MsgReq): Share {
   const { store, account } = context;
@@ -100,11 +150,13 @@ function addShare(context: CommandContext, request: ZyvoShareAddV2MsgReq): Share
     space,
     name: request.share_name?.slice(0, LONGEST_NAME) || (items.at(0)?.name ?? notes[0].title),
     kind: isInvitation ? 'invitation' : request.is_editable && isOneFile ? 'document' : 'items',
+    auth_level: request.zyvo_share_auth_info?.auth_level || USUAL_LEVEL,
   });
   for (const item of items) {
     store.shares.addItem(share.id, isFile(item) ? { file: item.id } : { folder: item.id });
   }
   for (const note of notes) store.shares.addItem(share.id, { note: note.id });
+  checkLevel(context, share, share.auth_level);
   if (space === context.drive) {
     store.activity.add(account.uin, ActivityAction.shared, { share: share.id });
   }
@@ -139,9 +191,22 @@ function requireGroup(context: CommandContext, { dir_list = [] }: ZyvoShareAddV2
   return top;
 }
 
-function requireOwn({ store, account }: CommandContext, key = ''): Share {
+/** A link that the caller may change: an own one, or any of a space that they manage. */
+function requireLink(context: CommandContext, key = ''): Share {
+  const { store, account } = context;
   const share = store.shares.byKey(key);
   if (!share) throw new Refusal(resultCodes.shareGone);
-  if (share.maker !== account.uin) throw new Refusal(resultCodes.notAllowed);
+  if (share.maker !== account.uin && !managesLinksOf(context, store.spaces.byId(share.space)!)) {
+    throw new Refusal(resultCodes.notAllowed);
+  }
   return share;
+}
+
+function managesLinksOf(context: CommandContext, { top_folder }: Space): boolean {
+  return may(context, 'manage', context.store.folders.byId(top_folder)!);
+}
+
+function checkLevel(context: CommandContext, share: Share, level: number): void {
+  if (!isLinkLevel(level)) throw new Refusal(resultCodes.badRequest);
+  if (level < topLevel(context, share)) throw new Refusal(resultCodes.notAllowed);
 }

@@ -5,7 +5,12 @@ import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { Share } from '../store/shares';
 import { isSame } from '../transfer/accessKeys';
+import { requireUse } from './linkLevels';
+import { isExpired } from './linkRule';
 import type { SharePasswords } from './sharePasswords';
+
+/** The `uin` of a visitor who is not signed in. */
+export const NOBODY = 0;
 
 export const ADMITTED_FOR = 24 * 60 * 60 * 1000;
 
@@ -28,6 +33,7 @@ export class ShareGate {
     if (accountStates.isFrozen(share.maker)) {
       throw new Refusal(resultCodes.shareGone, '分享者的账号受限，暂时无法访问');
     }
+    if (isExpired(share, this.core.now())) throw new Refusal(resultCodes.shareExpired);
     const first = shares.folders(share.id, 0, 1)[0] ?? shares.files(share.id, 0, 1)[0];
     if (!first && notes.ofShare(share.id).length === 0)
       throw new Refusal(resultCodes.sharedItemsGone);
@@ -36,7 +42,22 @@ export class ShareGate {
 
   /** The user needs no password: there is none, it is their own, or they gave it within a day. */
   knows(share: Share, uin: number): boolean {
-    if (!share.sealed_password || share.maker === uin) return true;
+    return !share.sealed_password || this.isInside(share, uin);
+  }
+
+  /** Lets somebody in who needs no password or gave it. People are counted once a day. */
+  admit(visitor: Actor, share: Share): void {
+    const { uin } = visitor.caller;
+    if (!this.isInside(share, uin)) {
+      if (isUsedUp(share)) throw new Refusal(resultCodes.shareUsedUp);
+      countUse(visitor, share, 'visits');
+    }
+    if (uin !== NOBODY) this.core.store.shares.admit(share, uin);
+  }
+
+  /** The link's maker, and who was let in within a day. */
+  isInside(share: Share, uin: number): boolean {
+    if (share.maker === uin) return true;
     const guest = this.core.store.shares.guest(share.id, uin);
     const isRecent = guest !== undefined && this.core.now() - guest.admitted < ADMITTED_FOR;
     return isRecent && guest.password_version === share.password_version;
@@ -55,10 +76,21 @@ export class ShareGate {
   }
 }
 
+export function isUsedUp({ visits, visit_limit }: Share): boolean {
+  return visit_limit > 0 && visits >= visit_limit;
+}
+
 /** The same actor, who now reads what the link holds and nothing else. The gate has let them in. */
 export function through<Someone extends Actor>(actor: Someone, share: Share): Someone {
   const proof = { shareKey: share.key, passwordVersion: share.password_version };
   return { ...actor, caller: { ...actor.caller, proof } };
+}
+
+/** The guest as one who downloads or saves. Refuses it where the link only shows its items. */
+export function taking<Guest extends Actor>(guest: Guest, share: Share): Guest {
+  requireUse(share, 'download');
+  const { caller } = guest;
+  return { ...guest, caller: { ...caller, proof: { ...caller.proof, takesContent: true } } };
 }
 
 /** Its maker's own uses don't count. */
@@ -67,5 +99,8 @@ export function countUse(
   share: Share,
   use: 'visits' | 'downloads' | 'saves',
 ): void {
-  if (caller.uin !== share.maker) store.shares.countUse(share.id, use);
+  if (caller.uin === share.maker) return;
+  store.shares.countUse(share.id, use);
+  const name = store.accounts.byUin(caller.uin)?.nickname ?? '匿名';
+  store.shares.noteVisitor(share.id, use === 'visits' ? use : 'downloads', name);
 }

@@ -1,17 +1,22 @@
-import { resultCodes, type ShareItem } from '@protocol';
-import type { CommandContext } from '../commands/command';
+import { resultCodes, type ShareItem, type ZyvoShareAuthInfo } from '@protocol';
+import type { Actor, CommandContext } from '../commands/command';
 import { thumbnailAddresses } from '../commands/items';
 import type { Share } from '../store/shares';
+import { USUAL_LEVEL } from './linkLevels';
+import { isExpired } from './linkRule';
+import { isUsedUp } from './shareGate';
 
 const NO_END = -1;
+const TOP_LEVEL = 10;
+/** Those of a share's folders that are asked whether visitors may add to one. */
+const ASKED_FOLDERS = 50;
 const ShareType = { secret: 0, open: 1 };
 
-/** A link's record, without its password. */
-export function shareItem(context: CommandContext, share: Share): ShareItem {
-  const { shares, folders, notes } = context.store;
+/** A link's record. Its password is given where it may be seen. */
+export function shareItem(context: CommandContext, share: Share, password?: string): ShareItem {
+  const { shares, folders } = context.store;
   const count = shares.countItems(share.id);
   const [file] = shares.files(share.id, 0, 1);
-  const hasNotes = notes.ofShare(share.id).length > 0;
   const address = context.address + sharePath(share);
   const seconds = Math.floor(share.created / 1000);
   return {
@@ -21,10 +26,12 @@ export function shareItem(context: CommandContext, share: Share): ShareItem {
     short_url: address,
     create_time: seconds,
     share_time: seconds,
-    result:
-      hasNotes || count.folders + count.files > 0 ? resultCodes.done : resultCodes.sharedItemsGone,
+    result: resultOf(context, share, count.folders + count.files),
     type: share.sealed_password ? ShareType.secret : ShareType.open,
-    remain_time: NO_END,
+    share_pwd: password,
+    remain_time: remainingTime(context, share),
+    zyvo_share_auth_info: authInfo(context, share, password),
+    top_auth_level: topLevel(context, share),
     dir_count: count.folders,
     file_count: count.files,
     view_cnt: share.visits,
@@ -36,6 +43,37 @@ export function shareItem(context: CommandContext, share: Share): ShareItem {
         ? { file_id: file.key, pdir_key: folders.byId(file.folder!)!.key }
         : undefined,
   };
+}
+
+export function authInfo(
+  context: CommandContext,
+  share: Share,
+  pass_word?: string,
+): ZyvoShareAuthInfo {
+  return {
+    auth_level: share.auth_level,
+    pass_word,
+    limit_visit_count: share.visit_limit,
+    expired_time: share.expires,
+    remain_time: remainingTime(context, share),
+  };
+}
+
+/** The smallest level that its maker may give the link: uploads need a folder that takes them. */
+export function topLevel({ store, rights }: Actor, { id, maker }: Share): number {
+  const caller = { uin: maker, session: '', proof: {} };
+  const folders = store.shares.folders(id, 0, ASKED_FOLDERS);
+  return folders.some((folder) => rights.allows(caller, 'add', folder)) ? TOP_LEVEL : USUAL_LEVEL;
+}
+
+export function remainingTime({ now }: CommandContext, { expires }: Share): number {
+  return expires > 0 ? Math.max(0, Math.ceil(expires - now() / 1000)) : NO_END;
+}
+
+function resultOf({ store, now }: CommandContext, share: Share, items: number): number {
+  if (items === 0 && store.notes.ofShare(share.id).length === 0) return resultCodes.sharedItemsGone;
+  if (isExpired(share, now())) return resultCodes.shareExpired;
+  return isUsedUp(share) ? resultCodes.shareUsedUp : resultCodes.done;
 }
 
 export function sharePath({ key }: Pick<Share, 'key'>, query: Record<string, string> = {}): string {

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { resultCodes, type ZyvoShareAddV2MsgReq } from '@protocol';
+import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
+import { resultCodes, type ZyvoShareAddV2MsgReq, type ZyvoShareAuthInfo } from '@protocol';
 import { archive, picture } from '../seed/contents';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
 
@@ -270,4 +270,95 @@ it('mails only in the own name and to addresses, which then stand in the address
     (await user.command('KeshmailGetAddrList', {})).keshmail_addr_list;
   expect(await bookOf(owner)).toEqual([{ user_name: 'li', mail_addr: 'li@b.org' }]);
   expect(await bookOf(guest)).toEqual([]);
+});
+
+describe('settings of a link', () => {
+  const set = (zyvo_share_auth_info: ZyvoShareAuthInfo) =>
+    owner.command('ZyvoShareModify', { share_key, zyvo_share_auth_info });
+  const status = async (query: string) => (await page(query)).status;
+  const isTaken = (work: Promise<unknown>) =>
+    work.then(
+      () => true,
+      () => false,
+    );
+
+  async function upload(folder: string, name: string): Promise<string | undefined> {
+    const body = new URLSearchParams({ name, size: '3', sender: 'tom' });
+    const announced = await page(`?upload=${folder}`, { method: 'POST', body });
+    const { id, msg } = (await announced.json()) as { id?: string; msg?: string };
+    if (!id) return msg;
+    await fetch(`${service.address}/piece/${id}?offset=0`, { method: 'PUT', body: 'new' });
+    return undefined;
+  }
+
+  it.each([
+    { auth_level: 10, sees: true, takes: true, adds: true },
+    { auth_level: 20, sees: true, takes: false, adds: true },
+    { auth_level: 30, sees: false, takes: false, adds: true },
+    { auth_level: 40, sees: true, takes: true, adds: false },
+    { auth_level: 50, sees: true, takes: false, adds: false },
+  ])('let visitors do what the level $auth_level says', async ({ auth_level, ...allowed }) => {
+    const file_list = [{ file_id: keys.photo }];
+    const pictureAddress = (await listTrip()).file_list![0].ext_info!.thumb_url!;
+    await set({ auth_level });
+    const top = await (await page()).text();
+    const original = await fetch(pictureAddress);
+    expect({
+      sees: [top.includes('plan.txt'), await isTaken(view()), await isTaken(listTrip())],
+      opens: [await status(`?view=${keys.plan}`), original.status],
+      takes: [
+        top.includes('?download'),
+        photo.equals(Buffer.from(await original.arrayBuffer())),
+        (await status(`?download=${keys.plan}`)) === 200,
+        (await status(`?view=${keys.plan}&content`)) === 200,
+        await isTaken(guest.command('ZyvoShareBatchDownload', { share_key, file_list })),
+        await isTaken(guest.command('ZyvoSharePartDownload', { share_key, file_list })),
+        await isTaken(save()),
+      ],
+      adds: [(await upload(keys.trip, 'new.txt')) === undefined],
+    }).toEqual({
+      sees: Array(3).fill(allowed.sees),
+      opens: allowed.sees ? [200, 200] : [404, 404],
+      takes: Array(7).fill(allowed.takes),
+      adds: [allowed.adds],
+    });
+  });
+
+  it('take uploads into the shared folders alone, and tell who came and what they did', async () => {
+    await set({ auth_level: 30 });
+    expect(await upload(keys.trip, 'plan.txt')).toBeUndefined();
+    expect(await upload(keys.outer, 'plan.txt')).toBe('文件夹不存在或已被删除');
+    const visitors = (type: number) => owner.command('ZyvoShareTraceInfoList', { share_key, type });
+    expect(await visitors(3)).toMatchObject({
+      upload_user_list: [{ nickname: 'tom', op_time: now }],
+      finish_flag: true,
+    });
+    expect((await visitors(1)).view_user_list).toMatchObject([{ nickname: '匿名' }, {}]);
+    await expect(
+      guest.command('ZyvoShareTraceInfoList', { share_key, type: 1 }),
+    ).rejects.toMatchObject(refusal(resultCodes.notAllowed));
+    const { trip } = keys;
+    const listing = await owner.command('DiskDirBatchList', { dir_list: [{ dir_key: trip }] });
+    expect(listing.dir_list![0].file_list).toHaveLength(2);
+  });
+
+  it('let in no more people than the limit says, and keep those who are in', async () => {
+    await set({ limit_visit_count: 1 });
+    await view();
+    await view();
+    expect(await listed()).toMatchObject([{ view_cnt: 1, result: resultCodes.shareUsedUp }]);
+    expect(await (await page()).text()).toContain('访问次数已用完');
+    await set({ limit_visit_count: 2 });
+    expect(await (await page()).text()).toContain('plan.txt');
+  });
+
+  it('end a link and all its addresses at its time', async () => {
+    await set({ expired_time: Math.ceil(now / 1000) + 60 });
+    const thumbnail = (await listTrip()).file_list![0].ext_info!.thumb_url!;
+    expect((await fetch(thumbnail)).status).toBe(200);
+    now += 61_000;
+    expect((await fetch(thumbnail)).status).toBe(404);
+    await expect(view()).rejects.toMatchObject(refusal(resultCodes.shareExpired));
+    expect(await listed()).toMatchObject([{ remain_time: 0, result: resultCodes.shareExpired }]);
+  });
 });

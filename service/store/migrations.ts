@@ -541,6 +541,19 @@ const steps: readonly string[] = [
     ends INTEGER NOT NULL
   ) STRICT;
   `,
+  `
+  ALTER TABLE shares ADD COLUMN auth_level INTEGER NOT NULL DEFAULT 40;
+  ALTER TABLE shares ADD COLUMN visit_limit INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE shares ADD COLUMN expires INTEGER NOT NULL DEFAULT 0;
+  CREATE TABLE share_visitors (
+    id INTEGER PRIMARY KEY,
+    share INTEGER NOT NULL REFERENCES shares ON DELETE CASCADE,
+    use TEXT NOT NULL,
+    name TEXT NOT NULL,
+    time INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX visitors_of_share ON share_visitors (share, use, id);
+  `,
 ];
 
 /**

@@ -21,9 +21,23 @@ export interface Share {
   visits: number;
   downloads: number;
   saves: number;
+  /** What those who have the link may do, as `linkAllows` reads it. */
+  auth_level: number;
+  /** So many people are let in; 0: all. */
+  visit_limit: number;
+  /** When it ends, Unix seconds; 0: never. */
+  expires: number;
 }
 
-export type NewShare = Pick<Share, 'maker' | 'space' | 'name' | 'kind'>;
+export type NewShare = Pick<Share, 'maker' | 'space' | 'name' | 'kind' | 'auth_level'>;
+export type ShareLimits = Pick<Share, 'auth_level' | 'visit_limit' | 'expires'>;
+export type ShareUse = 'visits' | 'downloads' | 'uploads';
+
+/** Somebody who used a link, by the name that they had or gave. */
+export interface Visitor {
+  name: string;
+  time: number;
+}
 
 /** Somebody with an account who was let into a link. */
 export interface Guest {
@@ -47,8 +61,8 @@ export class Shares {
   add(share: NewShare): Share {
     return this.database
       .prepare<object, Share>(
-        `INSERT INTO shares (key, maker, space, name, kind, created)
-         VALUES (@key, @maker, @space, @name, @kind, @created) RETURNING *`,
+        `INSERT INTO shares (key, maker, space, name, kind, created, auth_level)
+         VALUES (@key, @maker, @space, @name, @kind, @created, @auth_level) RETURNING *`,
       )
       .get({ ...share, key: newKey(), created: this.now() })!;
   }
@@ -84,21 +98,23 @@ export class Shares {
       .get(file);
   }
 
-  /** Newest first. */
-  list(space: number, start: number, count: number): Share[] {
+  /** Newest first; with a maker only theirs. */
+  list(space: number, maker: number | null, start: number, count: number): Share[] {
     return this.database
-      .prepare<[number, number, number], Share>(
-        'SELECT * FROM shares WHERE space = ? ORDER BY id DESC LIMIT ? OFFSET ?',
+      .prepare<unknown[], Share>(
+        `SELECT * FROM shares WHERE space = ? AND maker = coalesce(?, maker)
+         ORDER BY id DESC LIMIT ? OFFSET ?`,
       )
-      .all(space, count, start);
+      .all(space, maker, count, start);
   }
 
-  count(space: number): { all: number; secret: number } {
+  count(space: number, maker: number | null): { all: number; secret: number } {
     return this.database
-      .prepare<[number], { all: number; secret: number }>(
-        'SELECT count(*) AS "all", count(sealed_password) AS secret FROM shares WHERE space = ?',
+      .prepare<unknown[], { all: number; secret: number }>(
+        `SELECT count(*) AS "all", count(sealed_password) AS secret FROM shares
+         WHERE space = ? AND maker = coalesce(?, maker)`,
       )
-      .get(space)!;
+      .get(space, maker)!;
   }
 
   /** In the order in which they were shared. */
@@ -140,8 +156,33 @@ export class Shares {
       .run(sealed, id);
   }
 
+  setLimits(id: number, limits: ShareLimits): void {
+    this.database
+      .prepare(
+        `UPDATE shares SET auth_level = @auth_level, visit_limit = @visit_limit, expires = @expires
+         WHERE id = @id`,
+      )
+      .run({ ...limits, id });
+  }
+
   countUse(id: number, use: 'visits' | 'downloads' | 'saves'): void {
     this.database.prepare(`UPDATE shares SET ${use} = ${use} + 1 WHERE id = ?`).run(id);
+  }
+
+  noteVisitor(share: number, use: ShareUse, name: string): void {
+    this.database
+      .prepare('INSERT INTO share_visitors (share, use, name, time) VALUES (?, ?, ?, ?)')
+      .run(share, use, name, this.now());
+  }
+
+  /** Newest first. */
+  visitors(share: number, use: ShareUse, start: number, count: number): Visitor[] {
+    return this.database
+      .prepare<unknown[], Visitor>(
+        `SELECT name, time FROM share_visitors WHERE share = ? AND use = ?
+         ORDER BY id DESC LIMIT ? OFFSET ?`,
+      )
+      .all(share, use, count, start);
   }
 
   guest(share: number, uin: number): Guest | undefined {

@@ -2,6 +2,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import type { DriveFile } from '../store/files';
+import type { Access } from './accessKeys';
 import type { BlobStore } from './blobStore';
 import { sendContent } from './sendContent';
 import { thumbnailSizes, type Thumbnails } from './thumbnails';
@@ -16,10 +17,12 @@ export class ThumbnailRoad {
 
   async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const [, , key, sizeInPath] = url.pathname.split('/');
-    const wanted = Number(sizeInPath || url.searchParams.get('size') || 0);
     const own = key ? this.ownPicture(key) : undefined;
-    const file = own ?? this.signedPicture(key ?? '');
+    const signed = own ? undefined : this.signedPicture(key ?? '');
+    const file = own ?? signed?.file;
     if (!file) throw new HttpError(404, 'There is no such picture');
+    const asked = Number(sizeInPath || url.searchParams.get('size') || 0);
+    const wanted = signed && !this.mayTake(signed) ? asked || Infinity : asked;
     const original = this.blobs.path(file.sha);
     const { name, sha } = file;
     const manner = { isShown: true, mayBeKept: own !== undefined };
@@ -44,8 +47,15 @@ export class ThumbnailRoad {
     return rights.allows(owner, 'read', file) ? file : undefined;
   }
 
-  private signedPicture(key: string): DriveFile | undefined {
+  private signedPicture(key: string): Access | undefined {
     const access = this.core.keys.read(key);
-    return access?.isPicture && access.file.sha === access.sha ? access.file : undefined;
+    return access?.isPicture && access.file.sha === access.sha ? access : undefined;
+  }
+
+  /** Some links only show their pictures, and the original is more than a look. */
+  private mayTake({ caller, file }: Access): boolean {
+    if (!caller.proof.shareKey) return true;
+    const taker = { ...caller, proof: { ...caller.proof, takesContent: true } };
+    return this.core.rights.allows(taker, 'read', file);
   }
 }

@@ -2,9 +2,15 @@ import { findFile } from '../commands/access';
 import { browserAccount } from '../pages/webSignIn';
 import type { ServiceCore, ServicePart } from '../part';
 import { ASSETS, sendAsset } from './assets';
-import { answerViewerPage, showDocument, showNotice, type Visit } from './showDocument';
+import {
+  answerViewerPage,
+  showDocument,
+  showNotice,
+  showPicture,
+  type Visit,
+} from './showDocument';
 
-export { answerViewerPage, showDocument, showNotice, type Visit };
+export { answerViewerPage, showDocument, showNotice, showPicture, type Visit };
 
 /** Documents in the user's browser: `/trans` and `/office`, for those who are signed in. */
 export function startViewer(core: ServiceCore): ServicePart {

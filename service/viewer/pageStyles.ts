@@ -41,6 +41,9 @@ td p { margin: 0; }
 .page-number { position: fixed; right: 28px; bottom: 16px; z-index: 10; margin: 0; padding: 2px 12px;
   border-radius: 14px; background: #1d2129cc; color: #fff; font-size: 13px; }
 
+.picture { display: block; max-height: calc(100vh - 108px); margin: 24px auto; }
+.watermark { position: fixed; inset: 0; z-index: 20; pointer-events: none; }
+
 .notice { margin: 0; padding-top: 160px; color: #626b79; text-align: center; }
 .hint { margin: 8px 0 0; color: #626b79; }
 `;

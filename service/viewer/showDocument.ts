@@ -8,6 +8,7 @@ import { extensionOf } from '../store/libraries';
 import { sendContent } from '../transfer/sendContent';
 import { ASSETS } from './assets';
 import type { Shown } from './markup';
+import { watermarkLayer } from './watermark';
 
 export interface Visit {
   request: IncomingMessage;
@@ -15,6 +16,10 @@ export interface Visit {
   url: URL;
   /** The page stands in a previewer of the client, which has the name and the download. */
   isFramed?: boolean;
+  /** The visitor may look at the file and not take it along. */
+  isOnlyShown?: boolean;
+  /** Drawn all over the page. */
+  watermark?: string;
 }
 
 type Document = Pick<DriveFile, 'name' | 'sha' | 'space'>;
@@ -43,6 +48,9 @@ export async function showDocument(core: ServiceCore, visit: Visit, file: Docume
   const { request, response, url } = visit;
   const { name, sha } = file;
   if (url.searchParams.has(CONTENT)) {
+    // A PDF's page is drawn from the file itself, which its script fetches.
+    const isDrawn = extensionOf(name) === 'pdf' && request.headers['sec-fetch-dest'] === 'empty';
+    if (visit.isOnlyShown && !isDrawn) return showNotice(visit, 403, '该文件只能查看');
     return sendContent(request, response, {
       path: core.blobs.path(sha),
       name,
@@ -52,18 +60,26 @@ export async function showDocument(core: ServiceCore, visit: Visit, file: Docume
   }
   const content = `${url.search || '?'}&${CONTENT}`;
   const body = extensionOf(name) === 'pdf' ? pdfMarkup(content) : await markupOf(core, file);
+  showFile(visit, name, body, content);
+}
+
+/** The page of a picture that the browser fetches from the address. */
+export function showPicture(visit: Visit, name: string, address: string): void {
+  const body = html`<img class="picture" src="${address}" alt="${name}" draggable="false" />`;
+  showFile(visit, name, body, address);
+}
+
+function showFile(visit: Visit, name: string, body: Markup, content: string): void {
+  const download = html`<a href="${content}" download="${name}">下载</a>`;
   const bar = html`<header class="bar">
     <h1>${name}</h1>
     <span>只读</span>
-    <a href="${content}">下载</a>
+    ${visit.isOnlyShown ? '' : download}
   </header>`;
-  answerViewerPage(
-    visit,
-    200,
-    name,
-    html`${visit.isFramed ? '' : bar}
-      <main>${body}</main>`,
-  );
+  const page = html`${visit.isFramed ? '' : bar}
+    <main>${body}</main>
+    ${visit.watermark ? watermarkLayer(visit.watermark) : ''}`;
+  answerViewerPage(visit, 200, name, page);
 }
 
 export function showNotice(visit: Visit, status: number, text: string): void {

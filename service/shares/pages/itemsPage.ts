@@ -1,4 +1,5 @@
 import { may } from '../../commands/access';
+import { dropPage } from '../../deliveries';
 import { html, join, type Markup } from '../../pages/html';
 import { sizeText } from '../../pages/sizeText';
 import { isFile, type Item } from '../../rights';
@@ -8,10 +9,12 @@ import type { DriveFile } from '../../store/files';
 import type { Folder } from '../../store/folders';
 import { extensionOf, Library } from '../../store/libraries';
 import { sharedItems } from '../sharedItems';
+import { linkAllows } from '../linkLevels';
 import { ADMITTED_FOR } from '../shareGate';
 import { sharePath } from '../shareItem';
 import { avatar } from './linkNotices';
 import { linkStyle } from './linkStyle';
+import { folderChoice, uploadArea } from './linkUploads';
 import type { LinkVisit } from './linkVisit';
 import { noteStyle, sharedNotes } from './sharedNotes';
 
@@ -21,13 +24,21 @@ const VIEWED_KINDS = ['pdf', 'docx', 'xlsx', 'pptx', 'txt', 'md'];
 /** The top of a link, or one of its folders. */
 export function showItems(visit: LinkVisit, folder?: Folder): void {
   const { share, guest, url } = visit;
+  const upload = uploadArea(visit, folder);
+  const manner = {
+    style: linkStyle + noteStyle + dropPage.style,
+    script: upload.text ? dropPage.script : undefined,
+  };
+  if (!linkAllows(share, 'view')) {
+    const body = html`${head(visit, false)} ${upload.text ? upload : folderChoice(visit)}`;
+    return showPage(visit, folder?.name ?? share.name, body, manner);
+  }
   const page = Math.min(1e6, Math.max(1, Math.trunc(Number(url.searchParams.get('page'))) || 1));
   const start = (page - 1) * PAGE_LENGTH;
   const { folders, files, total } = sharedItems(guest, share, folder, start, PAGE_LENGTH);
   const notes = folder || page > 1 ? html`` : sharedNotes(visit);
-  const style = linkStyle + noteStyle;
   if (total === 0 && notes.text) {
-    return showPage(visit, share.name, html`${head(visit, false)} ${notes}`, { style });
+    return showPage(visit, share.name, html`${head(visit, false)} ${notes}`, manner);
   }
   const rows = [...folders, ...files].map((item) => itemRow(visit, item));
   const turn = (to: number, text: string) => {
@@ -37,7 +48,7 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
   const list = html`<ul class="items">
     ${join(rows)}
   </ul>`;
-  const body = html`${head(visit)} ${folder ? path(visit, folder) : ''}
+  const body = html`${head(visit)} ${folder ? path(visit, folder) : ''} ${upload}
     ${rows.length > 0 ? list : html`<p class="empty">暂无文件</p>`}
     <p class="row end block">
       <span class="quiet">共${String(total)}项</span>
@@ -45,7 +56,7 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
       ${start + PAGE_LENGTH < total ? turn(page + 1, '下一页') : ''}
     </p>
     ${notes}`;
-  showPage(visit, share.name, body, { style });
+  showPage(visit, share.name, body, manner);
 }
 
 function head({ share, guest }: LinkVisit, hasFiles = true): Markup {
@@ -66,7 +77,7 @@ function head({ share, guest }: LinkVisit, hasFiles = true): Markup {
       <h1><bdi>${share.name}</bdi></h1>
       <p class="quiet"><bdi>${nickname}</bdi>分享于 ${dayOf(share.created)}</p>
     </div>
-    ${hasFiles ? fileActions : ''}
+    ${hasFiles && linkAllows(share, 'download') ? fileActions : ''}
   </div>`;
 }
 
@@ -90,8 +101,9 @@ function step(address: string, name: string): Markup {
 function itemRow(visit: LinkVisit, item: Item): Markup {
   const { share } = visit;
   const download = sharePath(share, { download: item.key });
+  const isTaken = linkAllows(share, 'download');
   const face = isFile(item)
-    ? fileFace(visit, item, download)
+    ? fileFace(visit, item, isTaken ? download : undefined)
     : { address: sharePath(share, { dir: item.key }), picture: folderIcon, size: '文件夹' };
   const play = html`<a
     href="${sharePath(share, { client: item.key })}"
@@ -99,7 +111,7 @@ function itemRow(visit: LinkVisit, item: Item): Markup {
     >播放</a
   >`;
   return html`<li class="row">
-    <a class="row name" href="${face.address}">
+    <a class="row name" ${face.address ? html`href="${face.address}"` : ''}>
       <span class="picture">${face.picture}</span>
       <span>
         <bdi title="${item.name}">${item.name}</bdi>
@@ -107,25 +119,31 @@ function itemRow(visit: LinkVisit, item: Item): Markup {
       </span>
     </a>
     <span class="row actions">
-      ${isFile(item) && item.library === Library.videos ? play : ''}
-      <a href="${download}" aria-label="下载 ${item.name}">下载</a>
+      ${isTaken && isFile(item) && item.library === Library.videos ? play : ''}
+      ${isTaken ? html`<a href="${download}" aria-label="下载 ${item.name}">下载</a>` : ''}
     </span>
   </li>`;
 }
 
-function fileFace({ core, share, guest }: LinkVisit, file: DriveFile, download: string) {
+/** What can't be looked at is downloaded, where the link allows it. */
+function fileFace(visit: LinkVisit, file: DriveFile, download?: string) {
   const size = sizeText(file.size);
+  const view = sharePath(visit.share, { view: file.key });
   if (!file.thumb_key) {
     const isViewed = VIEWED_KINDS.includes(extensionOf(file.name));
-    const address = isViewed ? sharePath(share, { view: file.key }) : download;
-    return { address, picture: fileIcon, size };
+    return { address: isViewed ? view : download, picture: fileIcon, size };
   }
-  const thumbnail = `/thumb/${core.keys.create(guest.caller, file, core.now() + ADMITTED_FOR, true)}`;
+  const small = `${pictureAddress(visit, file)}?size=128`;
   return {
-    address: file.library === Library.pictures ? thumbnail : download,
-    picture: html`${fileIcon}<img src="${thumbnail}?size=128" alt="" loading="lazy" />`,
+    address: file.library === Library.pictures ? view : download,
+    picture: html`${fileIcon}<img src="${small}" alt="" loading="lazy" />`,
     size,
   };
+}
+
+/** Of the picture itself, or of the largest copy that the link shows. */
+export function pictureAddress({ core, guest }: LinkVisit, file: DriveFile): string {
+  return `/thumb/${core.keys.create(guest.caller, file, core.now() + ADMITTED_FOR, true)}`;
 }
 
 function dayOf(time: number): string {

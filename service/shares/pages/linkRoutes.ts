@@ -1,18 +1,22 @@
 import { resultCodes } from '@protocol';
 import { requireFile, requireFolder } from '../../commands/access';
+import type { DeliveryPart } from '../../deliveries';
 import { html } from '../../pages/html';
 import { Refusal } from '../../refusal';
 import { forMembers } from '../../site/member';
 import { sendOn, type Routes, type Visit } from '../../site/visit';
 import type { Folder } from '../../store/folders';
-import { showDocument } from '../../viewer';
+import { Library } from '../../store/libraries';
+import { showDocument, showPicture } from '../../viewer';
+import { linkAllows } from '../linkLevels';
 import { SAVED, type Saving } from '../saving';
-import type { ShareGate } from '../shareGate';
+import { NOBODY, taking, type ShareGate } from '../shareGate';
 import { sharePath } from '../shareItem';
-import { showItems } from './itemsPage';
+import { pictureAddress, showItems } from './itemsPage';
 import { sendItems } from './linkDownloads';
 import { showOutcome } from './linkNotices';
-import { letIn, NOBODY, type LinkVisit } from './linkVisit';
+import { requireDropFolder, takeUpload } from './linkUploads';
+import { letIn, type LinkVisit } from './linkVisit';
 
 type Page = (visit: LinkVisit, value: string) => void | Promise<void>;
 
@@ -23,14 +27,16 @@ export type InvitationPage = (visit: Visit, top: Folder, inviter: number) => Pro
 export function linkRoutes(
   gate: ShareGate,
   saving: Saving,
+  deliveries: DeliveryPart,
   showInvitation: InvitationPage,
 ): Routes {
   const pages: Record<string, Page> = {
-    dir: (visit, key) => showItems(visit, requireFolder(visit.guest, 'read', key)),
-    view: (visit, key) => showDocument(visit.core, visit, requireFile(visit.guest, 'read', key)),
-    download: sendItems,
-    client: openInClient,
-    save: (visit) => forMembers(() => startSaving(visit, saving))(visit),
+    dir: openFolder,
+    view: viewFile,
+    download: (visit, key) => sendItems(byTaker(visit), key),
+    upload: (visit, key) => takeUpload(visit, gate, deliveries, key),
+    client: (visit, key) => openInClient(byTaker(visit), key),
+    save: (visit) => forMembers(() => startSaving(byTaker(visit), saving))(visit),
     saving: (visit, key) => showSaving(visit, saving, key),
   };
 
@@ -53,6 +59,27 @@ export function linkRoutes(
   }
 
   return { 'GET /s/*': route, 'POST /s/*': route };
+}
+
+function byTaker(visit: LinkVisit): LinkVisit {
+  return { ...visit, guest: taking(visit.guest, visit.share) };
+}
+
+function openFolder(visit: LinkVisit, key: string): void {
+  const isSeen = linkAllows(visit.share, 'view');
+  showItems(
+    visit,
+    isSeen ? requireFolder(visit.guest, 'read', key) : requireDropFolder(visit, key),
+  );
+}
+
+function viewFile(visit: LinkVisit, key: string): void | Promise<void> {
+  const { core, guest, share } = visit;
+  const file = requireFile(guest, 'read', key);
+  const shown = { ...visit, isOnlyShown: !linkAllows(share, 'download') };
+  return file.library === Library.pictures
+    ? showPicture(shown, file.name, pictureAddress(visit, file))
+    : showDocument(core, shown, file);
 }
 
 /** Downloads everything, or plays the file. The client learns a password only through the account. */

@@ -5,12 +5,9 @@ import { Refusal } from '../../refusal';
 import { sendOn, type Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
 import { isSame } from '../../transfer/accessKeys';
-import { ADMITTED_FOR, countUse, through, type ShareGate } from '../shareGate';
+import { ADMITTED_FOR, NOBODY, through, type ShareGate } from '../shareGate';
 import { sharePath } from '../shareItem';
 import { showPasswordForm } from './linkNotices';
-
-/** The `uin` of a visitor who is not signed in. */
-export const NOBODY = 0;
 
 const PASS_COOKIE = 'zyvo_share';
 
@@ -44,8 +41,8 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
     }
   }
   await store.commits.run(() => {
-    if (!isBack) countUse(guest, share, 'visits');
-    if (uin !== NOBODY) store.shares.admit(share, uin);
+    if (!isBack) gate.admit(guest, share);
+    else if (uin !== NOBODY) store.shares.admit(share, uin);
   });
   if (!isBack) {
     const cookie = `${PASS_COOKIE}=${pass}; Max-Age=${ADMITTED_FOR / 1000}`;

@@ -2,7 +2,7 @@
 export const PIECE_SIZE = 4 * 1024 * 1024;
 
 /** Sends the chosen files one after the other, and tries a piece again when the line breaks. */
-export const inboxScript = `
+export const dropScript = `
 const find = (selector, within = document) => within.querySelector(selector);
 const [drop, chooser, time] = [find('.drop'), find('[type=file]'), find('time')];
 let queue = Promise.resolve();
@@ -58,12 +58,12 @@ function enqueue(file, row) {
 
 async function send(file, row) {
   show(row, '', '正在上传');
-  const facts = { name: file.name, size: file.size, sender: find('#sender').value };
-  const { id } = await ask('POST', location.pathname, new URLSearchParams(facts));
+  const facts = { name: file.name, size: file.size, sender: find('#sender')?.value ?? '' };
+  const { id } = await ask('POST', drop.dataset.address, new URLSearchParams(facts));
   let offset = 0;
   do {
     const piece = file.slice(offset, offset + ${PIECE_SIZE});
-    await ask('PUT', '/inbox/piece/' + id + '?offset=' + offset, piece, ({ loaded }) => {
+    await ask('PUT', '/piece/' + id + '?offset=' + offset, piece, ({ loaded }) => {
       find('.meter i', row).style.width = (100 * (offset + loaded)) / file.size + '%';
     });
     offset += piece.size;
@@ -77,7 +77,8 @@ async function ask(method, address, body, onprogress = null) {
     request.upload.onprogress = onprogress;
     request.open(method, address);
     await new Promise((resolve) => { request.onloadend = resolve; request.send(body); });
-    if (request.status === 200) return request.response;
+    if (request.status === 200 && request.response) return request.response;
+    if (request.status === 200) throw new Error('请刷新页面后重试');
     if (request.status) throw new Error(request.response?.msg ?? '上传失败');
   }
   throw new Error('网络连接中断');

@@ -5,12 +5,14 @@ import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { resultCodes } from '@protocol';
 import { checkSpace } from '../commands/access';
+import type { Actor } from '../commands/command';
 import { LARGEST_FILE } from '../commands/limits';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
 import { fittedName } from '../store/names';
-import { requireCollection, type Collection } from './collection';
+import type { DriveFile } from '../store/files';
+import type { Folder } from '../store/folders';
 
 /** What a visitor says of a file before its bytes come. */
 export interface Announcement {
@@ -19,9 +21,20 @@ export interface Announcement {
   sender: string;
 }
 
+/** A folder that takes files now. Visitors add to it in the name of somebody who may. */
+export interface Destination {
+  folder: Folder;
+  actor: Actor;
+  /** The file is there; what this writes is written with it. */
+  arrived(file: DriveFile, sender: string): void;
+}
+
+/** Refuses once the folder takes no more. It is asked again with every piece. */
+export type FindDestination = () => Destination;
+
 interface Delivery extends Announcement {
   id: string;
-  inboxKey: string;
+  find: FindDestination;
   space: number;
   path: string;
   received: number;
@@ -38,7 +51,7 @@ const MOST_AT_ONCE = 200;
 const PATIENCE = 10 * 60 * 1000;
 
 /**
- * Visitors' files on their way into collecting folders. They come piece by piece, so that a broken
+ * Visitors' files on their way into folders that take them. They come piece by piece, so that a broken
  * connection costs one piece. Only bytes that have come take room: announcing blocks nobody.
  */
 export class Deliveries {
@@ -52,17 +65,17 @@ export class Deliveries {
   }
 
   /** Answers the id under which the pieces come. */
-  async begin(inboxKey: string, file: Announcement): Promise<string> {
-    const collection = requireCollection(this.core, inboxKey);
+  async begin(find: FindDestination, file: Announcement): Promise<string> {
+    const destination = find();
     if (file.size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
     this.dropForgotten();
-    await this.checkFits(collection, file.size);
-    const { space } = collection.folder;
+    await this.checkFits(destination, file.size);
+    const { space } = destination.folder;
     this.makePlaceIn(space);
     const id = newKey();
     const path = join(this.folder, id);
     const progress = { received: 0, pieces: 0, isDone: false, lastHeard: this.core.now() };
-    this.all.set(id, { ...file, ...progress, id, inboxKey, space, path, turn: Promise.resolve() });
+    this.all.set(id, { ...file, ...progress, id, find, space, path, turn: Promise.resolve() });
     await writeFile(path, '', { mode: 0o600 });
     return id;
   }
@@ -89,7 +102,7 @@ export class Deliveries {
     const { path, size, received } = delivery;
     if (offset > received || offset + length > size) throw new Refusal(resultCodes.badRequest);
     delivery.lastHeard = this.core.now();
-    await this.checkFits(requireCollection(this.core, delivery.inboxKey), size - received);
+    await this.checkFits(delivery.find(), size - received);
     delivery.reading = piece;
     try {
       await pipeline(piece, createWriteStream(path, { flags: 'r+', start: offset }));
@@ -101,22 +114,18 @@ export class Deliveries {
   }
 
   private async finish(delivery: Delivery): Promise<void> {
-    const { core } = this;
-    const { actor, folder } = requireCollection(core, delivery.inboxKey);
-    await core.intake.take(actor, {
+    const { actor, folder } = delivery.find();
+    await this.core.intake.take(actor, {
       path: delivery.path,
       folderKey: folder.key,
       name: fittedName(delivery.name),
       batch: folder.key,
-      alongside(file) {
-        requireCollection(core, delivery.inboxKey);
-        core.store.inboxes.noteSender(file.id, delivery.sender);
-      },
+      alongside: (file) => delivery.find().arrived(file, delivery.sender),
     });
     delivery.isDone = true;
   }
 
-  private async checkFits({ actor, folder }: Collection, missing: number): Promise<void> {
+  private async checkFits({ actor, folder }: Destination, missing: number): Promise<void> {
     const waiting = this.unfinishedIn(folder.space).reduce((sum, each) => sum + each.received, 0);
     checkSpace(actor, folder, waiting + missing);
     const { bavail, bsize } = await statfs(this.folder);

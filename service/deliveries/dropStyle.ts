@@ -1,5 +1,4 @@
-export const inboxStyle = `
-.brand + main { max-width: 560px }
+export const dropStyle = `
 .drop { position: relative; display: grid; justify-items: center; gap: 10px; margin-top: 16px;
   padding: 28px 16px; border: 1px dashed #9db9ff; border-radius: 12px; background: #f8faff;
   cursor: pointer; transition: background 120ms ease-out }
@@ -8,9 +7,6 @@ export const inboxStyle = `
 .drop input { position: absolute; width: 1px; height: 1px; opacity: 0 }
 .drop svg { width: 36px; fill: none; stroke: #245eeb; stroke-width: 1.5; stroke-linecap: round;
   stroke-linejoin: round }
-.deadline { margin-top: 4px; padding: 2px 10px; border-radius: 13px; background: #fff4e5;
-  color: #9a5500; font-size: 13px }
-.promise { margin-top: 16px; font-size: 13px; text-align: center }
 .sent { margin: 4px 0 0; padding: 0; list-style: none }
 .sent li { display: flex; flex-wrap: wrap; align-items: center; gap: 0 12px; min-height: 52px;
   padding: 8px 0; border-bottom: 1px solid #e5e8ef }
