@@ -36,7 +36,7 @@ it.each([
   expect(page).toMatch(expected);
   expect(page).not.toMatch(/<script|javascript:/);
 
-  const link = /href="([^"]*)">下载/.exec(page)![1].replaceAll('&#38;', '&');
+  const link = /href="([^"]*)"[^>]*>下载/.exec(page)![1].replaceAll('&#38;', '&');
   const download = await visit(`/trans${link}`, owner);
   expect(download.headers.get('content-disposition')).toMatch(/^attachment/);
   expect(Buffer.from(await download.arrayBuffer()).equals(content)).toBe(true);
