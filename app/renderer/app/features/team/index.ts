@@ -1,5 +1,8 @@
-/** The user's team spaces: the store module `team`, and what it holds. */
-export { TeamGroup, type TeamGroupRecord } from './teamGroup';
+/** The user's team spaces: the store module `team`, what it holds, and the dialogs about members. */
+export { addTeamMembers } from './addMembers';
+export { default as MemberBadge } from './MemberBadge.vue';
+export { default as TeamEntryLabel } from './TeamEntryLabel.vue';
+export { entryKey, TeamGroup, type TeamGroupRecord } from './teamGroup';
 export { TeamMember, type TeamMemberRecord } from './teamMember';
 export { teamModule } from './teamModule';
 export { TeamNode } from './teamNode';

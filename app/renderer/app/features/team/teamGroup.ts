@@ -74,3 +74,8 @@ export class TeamGroup extends TeamEntry<TeamGroupRecord> {
     this.subGroups.clear();
   }
 }
+
+/** Tells members and groups of one list apart. */
+export function entryKey(entry: TeamMember | TeamGroup): string {
+  return entry instanceof TeamGroup ? `group ${entry.getId()}` : `member ${entry.getUin()}`;
+}

@@ -1,0 +1,106 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { RequestSpace, TeamItem } from '@protocol';
+import { router } from '@core/router';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { TeamGroup, teamModule, TeamNode } from './index';
+
+const team = (team_uin: number): TeamItem => ({
+  team_uin,
+  team_data: { team_name: `team ${team_uin}` },
+  dir_key: `root ${team_uin}`,
+  zyvo_team_dir_info: { auth_level: 20 },
+});
+const member = (member_uin: number, ...group_id_list: number[]) => ({
+  member_uin,
+  record_name: `member ${member_uin}`,
+  group_id_list,
+});
+
+/** What each team's member request answers, once it is let go. */
+let letMembersCome: Record<number, () => void>;
+
+beforeEach(() => {
+  localStorage.clear();
+  letMembersCome = {};
+  startTestWindow({
+    loginInfo: { uin: '1' },
+    'sdk.inSpace': ({ teamUin = 0 }: RequestSpace) => ({
+      team: {
+        getTeamList: () => Promise.resolve({ user_team_data_list: [team(8), team(9)] }),
+        fetchTeamUserAndGroupList: () =>
+          new Promise((resolve) => {
+            letMembersCome[teamUin] = () =>
+              resolve({ team_member_info_list: [member(1), member(teamUin)] });
+          }),
+        fetchUnreadNoticeCount: () => Promise.resolve({ unread_notice_count: teamUin }),
+      },
+    }),
+  });
+  if (store.hasModule('team')) store.unregisterModule('team');
+  store.registerModule('team', teamModule);
+});
+
+const uins = (node = store.state.team.curTeamNode) =>
+  node?.getMembers().map((each) => each.getUin());
+
+it('counts each member once, in the groups that are known and in the built-in ones', () => {
+  const node = new TeamNode(team(8));
+  const answer = {
+    member_group_info_list: [
+      { member_group_id: 0, member_group_name: 'all', member_num: 7 },
+      { member_group_id: 5, member_num: 7 },
+      { member_group_id: 6, member_num: 7 },
+    ],
+    team_member_info_list: [member(1, 0), member(2, 5), member(3, 99), member(4)],
+  };
+  node.formatMemberGroupInfo(answer);
+  node.formatMemberGroupInfo(answer);
+  const counts = () =>
+    [node.getGroupAll(), node.getGroupUnusual(), ...node.getGroups().slice(1)].map((group) =>
+      group.getMemberCount(),
+    );
+  expect([node.getGroupAll().getName(), counts()]).toEqual(['all', [4, 2, 1, 7]]);
+  node.removeMembers(['2', '4', '77']);
+  expect([counts(), node.getMemberCount()]).toEqual([[2, 1, 0, 7], 2]);
+});
+
+it.each([
+  ['', '文件名不能为空'],
+  ['名'.repeat(255), ''],
+  ['名'.repeat(256), '文件名不能超过255个字符'],
+  ['a:b', '文件名不能包含以下字符之一:*?/"<>|'],
+])('checks the name %s', (name, objection) => {
+  const group = new TeamGroup({});
+  group.setTempname(name);
+  expect(group.checkTempname()).toBe(objection);
+});
+
+it.each([
+  ['/disk', 8, 'person'],
+  ['/team', 9, 'team'],
+  ['/team/8/member', 8, 'team'],
+  ['/team/404', 8, 'person'],
+])('begins at %s with the team %i, showing the %s drive', async (path, uin, mode) => {
+  localStorage.setItem('zyvo_recent_team_key', 'root 9');
+  vi.spyOn(router.options.history, 'location', 'get').mockReturnValue(path);
+  const replace = vi.spyOn(router, 'replace').mockResolvedValue();
+  await store.dispatch('team/loadUserTeamList');
+  expect(store.state.team.curTeamNode?.getTeamUin()).toBe(uin);
+  expect(store.state.control).toMatchObject({ diskMode: mode, hasTeam: true });
+  expect(replace).toHaveBeenCalledTimes(path === '/team/404' ? 1 : 0);
+});
+
+it('gives members and notices only to the team that was asked for them', async () => {
+  await store.dispatch('team/loadUserTeamList');
+  const [first, second] = store.state.team.teamList;
+  await store.dispatch('team/switchTeam', second);
+  letMembersCome[8]!();
+  await vi.waitFor(() => expect(uins(first)).toEqual([1, 8]));
+  expect([uins(), store.state.team.memberLoadDone]).toEqual([[], false]);
+  letMembersCome[9]!();
+  await vi.waitFor(() => expect(store.state.team.memberLoadDone).toBe(true));
+  expect([uins(), store.state.team.unreadInfo.unread_notice_count]).toEqual([[1, 9], 9]);
+  expect(store.getters['team/curMember']?.getName()).toBe('member 1');
+});
