@@ -5,3 +5,4 @@ export { vFocus } from './directives/focus';
 export { vPlaceholder } from './directives/placeholder';
 export { default as ZvIcon } from './icons/ZvIcon.vue';
 export { default as ZvName } from './ZvName.vue';
+export { default as ZvSendRow } from './ZvSendRow.vue';

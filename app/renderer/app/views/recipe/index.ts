@@ -27,3 +27,4 @@ export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 export { default as ViewPage } from './ViewPage.vue';
 export { notePopToolbar } from './popEntries';
 export { useSelectionMenus } from './selectionMenus';
+export { tellOutcome } from './tellOutcome';

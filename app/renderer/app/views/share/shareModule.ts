@@ -6,7 +6,7 @@ import { zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { Listing } from '@core/listing';
 import { store } from '@core/store';
-import { activatedAs, showAreaMenu } from '../recipe';
+import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
 
 declare module '@core/store' {
   interface ViewModules {
@@ -95,15 +95,4 @@ async function changePassword(
   const isTaken = await tellOutcome(request, success);
   if (isTaken) shareNode.setSharePwd(password);
   return isTaken;
-}
-
-async function tellOutcome(request: PromiseLike<unknown>, success: string): Promise<boolean> {
-  try {
-    await request;
-  } catch (error) {
-    zvToast.error(failureText(error));
-    return false;
-  }
-  zvToast.ok(success);
-  return true;
 }

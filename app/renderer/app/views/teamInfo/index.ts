@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { registerTeamView } from '../recipe';
+import { teamInfoModule } from './teamInfoModule';
+import TeamInfoPage from './TeamInfoPage.vue';
 
-export default placeholderPage('团队信息');
+registerTeamView('teamInfo', teamInfoModule);
+
+export default TeamInfoPage;

@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { registerTeamView } from '../recipe';
+import { teamNoticeModule } from './teamNoticeModule';
+import TeamNoticePage from './TeamNoticePage.vue';
 
-export default placeholderPage('通知');
+registerTeamView('teamNotice', teamNoticeModule);
+
+export default TeamNoticePage;

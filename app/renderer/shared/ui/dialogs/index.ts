@@ -1,6 +1,7 @@
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
 export { openDialog, type OpenDialog } from './openDialog';
 export { default as ZvDialog } from './ZvDialog.vue';
+export { default as ZvStepDialog } from './ZvStepDialog.vue';
 export { default as ZvToastBox } from './ZvToastBox.vue';
 export { showNativeNotice, type NoticeButton } from './nativeNotice';
 export { zvConfirm, type ConfirmOptions } from './zvConfirm';

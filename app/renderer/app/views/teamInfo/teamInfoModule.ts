@@ -1,0 +1,152 @@
+import type { TeamData } from '@protocol';
+import { failureText } from '@shared/base/failureText';
+import type { TeamService } from '@shared/requests/teamService';
+import { namespace as teamServices } from '@shared/requests/teamServices';
+import { zvToast, type Position } from '@shared/ui';
+import { defineModule } from '@core/defineModule';
+import type { TeamNode } from '@features/team';
+import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
+
+declare module '@core/store' {
+  interface ViewModules {
+    teamInfo: typeof teamInfoModule;
+  }
+}
+
+interface TeamInfoState {
+  modAlias: string;
+  curTeamNode: TeamNode | undefined;
+  loading: boolean;
+  loadDone: boolean;
+  hasFailed: boolean;
+  /** The record of the current team. */
+  teamInfo: TeamData | undefined;
+}
+
+const watermarks = {
+  viewWatermark: 'view_watermark_flag',
+  shareWatermark: 'share_watermark_flag',
+} as const;
+
+/** Only the latest load's answer counts. */
+let latestLoad: symbol | undefined;
+
+/** The record of the current team, and its changes. An answer changes the record it was asked for. */
+export const teamInfoModule = defineModule({
+  state: (): TeamInfoState => ({
+    modAlias: 'teamInfo',
+    curTeamNode: undefined,
+    loading: false,
+    loadDone: false,
+    hasFailed: false,
+    teamInfo: undefined,
+  }),
+
+  getters: {
+    activated: activatedAs('teamInfo'),
+    menuItems: () => [{ name: '刷新', method: 'refresh' }],
+  },
+
+  mutations: {
+    setCurTeamNode(state, team: TeamNode) {
+      state.curTeamNode = team;
+    },
+    saveTeamInfo(state, record: TeamData) {
+      state.teamInfo = record;
+    },
+    setCreaterName({ teamInfo }, name: string) {
+      if (teamInfo) teamInfo.creater_name = name;
+    },
+    reset(state) {
+      latestLoad = undefined;
+      Object.assign(state, {
+        loading: false,
+        loadDone: false,
+        hasFailed: false,
+        teamInfo: undefined,
+      });
+    },
+  },
+
+  actions: {
+    async teamSwitch({ commit }, team: TeamNode) {
+      commit('reset');
+      commit('setCurTeamNode', team);
+      await this.dispatch('loadTeamInfo');
+    },
+
+    async loadTeamInfo({ state, commit }) {
+      const team = state.curTeamNode;
+      if (!team || state.loading || state.loadDone) return;
+      const load = Symbol();
+      latestLoad = load;
+      state.loading = true;
+      state.hasFailed = false;
+      try {
+        const { team_data } = await serviceOf(team).fetchTeamInfo();
+        if (latestLoad !== load) return;
+        commit('saveTeamInfo', team_data!);
+        state.loadDone = true;
+      } catch (error) {
+        if (latestLoad !== load) return;
+        state.hasFailed = true;
+        zvToast.error(failureText(error));
+      }
+      state.loading = false;
+    },
+
+    async modifyTeamName({ state }, teamName: string) {
+      const { curTeamNode: team } = state;
+      if (await modify(state, { teamName }, { team_name: teamName })) team!.setName(teamName);
+    },
+
+    async modifyMail({ state }, mailAddress: string) {
+      await modify(state, { mailAddress }, { mail_addr: mailAddress });
+    },
+
+    async modifyPhone({ state }, phoneNumber: string) {
+      await modify(state, { phoneNumber }, { phone_number: phoneNumber });
+    },
+
+    async modifyCreaterName({ state }, name: string) {
+      const { curTeamNode: team, teamInfo: record } = state;
+      const uin = record!.creater_uin!;
+      const request = serviceOf(team!).modifyMember({ uin, name });
+      if (!(await tellOutcome(request, '修改成功'))) return;
+      record!.creater_name = name;
+      team!.getMember(uin)?.setName(name);
+      if (state.curTeamNode === team) this.root.dispatchIfLoaded('teamFile/handleOwnerRename');
+    },
+
+    async toggleWatermark({ state }, option: keyof typeof watermarks) {
+      const { curTeamNode: team, teamInfo: record } = state;
+      const flag = watermarks[option];
+      const isOn = !record![flag];
+      if (await modify(state, { [option]: isOn }, { [flag]: isOn })) team!.setTeamData(flag, isOn);
+    },
+
+    showEmptyContextMenu({ state }, position: Position) {
+      showAreaMenu(state.modAlias, [{ name: '刷新', method: 'refresh' }], position);
+    },
+
+    async refresh({ commit }) {
+      commit('reset');
+      await this.dispatch('loadTeamInfo');
+    },
+  },
+});
+
+function serviceOf(team: TeamNode) {
+  return teamServices.ofTeam(team.getTeamUin());
+}
+
+/** Answers whether the service took the change. */
+async function modify(
+  { curTeamNode: team, teamInfo: record }: TeamInfoState,
+  change: Parameters<TeamService['modifyTeamInfo']>[0],
+  changed: Partial<TeamData>,
+): Promise<boolean> {
+  const isTaken = await tellOutcome(serviceOf(team!).modifyTeamInfo(change), '修改成功');
+  if (isTaken) Object.assign(record!, changed);
+  return isTaken;
+}

@@ -1,0 +1,4 @@
+import { TeamVerifyService } from './teamVerifyService';
+import { serviceNamespace } from './serviceNamespace';
+
+export const namespace = serviceNamespace((space) => new TeamVerifyService(space));
