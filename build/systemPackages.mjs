@@ -11,6 +11,7 @@ export const systemPackages = {
     { name: 'procps', use: 'finding programs left behind', programs: ['ps'] },
     { name: 'xclip', use: 'copying and pasting local files', programs: ['xclip'] },
     { name: 'ffmpeg', use: 'covers and lengths of videos', programs: ['ffmpeg', 'ffprobe'] },
+    { name: 'aria2', use: 'offline downloads of torrents', programs: ['aria2c'] },
     { name: 'tesseract-ocr', use: 'reading text in pictures', programs: ['tesseract'] },
     { name: 'tesseract-ocr-chi-sim', use: 'reading Chinese in pictures', language: 'chi_sim' },
     { name: 'fontconfig', use: 'finding fonts', programs: ['fc-list'] },

@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import protobuf from 'protobufjs';
+import { isDigitField } from './digitFields';
 
 const sourceFolder = fileURLToPath(new URL('./messages/', import.meta.url));
 
@@ -103,6 +104,7 @@ function typeOf(field: protobuf.Field): string {
 function plainTypeOf(field: protobuf.Field): string {
   if (field.resolvedType instanceof protobuf.Type) return field.resolvedType.name;
   if (field.type === 'string' || field.type === 'bytes') return 'string';
+  if (isDigitField(field)) return 'string';
   if (field.type === 'bool') return 'boolean';
   return 'number';
 }

@@ -1,4 +1,5 @@
 import protobuf from 'protobufjs';
+import { keepDigits } from './digitFields';
 import type { MsgBody } from './generated/messages';
 
 /** Pages take types from this folder, so it names none of Node's. */
@@ -12,7 +13,7 @@ const nodeBuffer = protobuf.util.Buffer as unknown as {
  * Records use the descriptors' field names; an extension is a field whose key is its full name,
  * leading dot included (`.zyvo.DiskUserInfoGetMsgReq_body`). Bytes fields, which hold keys and
  * tokens, are texts on both sides and UTF-8 on the wire. 64-bit integers are numbers, exact up to
- * 2^53. Absent fields stay absent, except lists, which are then empty.
+ * 2^53, and texts of digits in fields marked `jstype = JS_STRING`. Absent fields stay absent, except lists, which are then empty.
  */
 export class MessageCodec {
   private readonly root: protobuf.Root;
@@ -21,6 +22,7 @@ export class MessageCodec {
   constructor(descriptors: protobuf.INamespace) {
     this.root = protobuf.Root.fromJSON(descriptors);
     this.root.resolveAll();
+    keepDigits(this.root);
     this.body = this.root.lookupType('zyvo.MsgBody');
   }
 

@@ -47,3 +47,18 @@ it('names the field whose value has the wrong type', () => {
     /dir_key/,
   );
 });
+
+it('keeps every digit of ids beyond 2^53, and refuses what are none', () => {
+  const ids = [String(2n ** 64n - 1n), String(2n ** 53n + 1n), '0'];
+  const request = { task_id: ids };
+  expect(decodeRequest('OdDelTaskItem', encodeRequest('OdDelTaskItem', request)).request).toEqual(
+    request,
+  );
+  const answer = { task_list: ids.map((task_id) => ({ task_id, create_time: 7 })) };
+  expect(decodeAnswer('OdGetTaskList', encodeAnswer('OdGetTaskList', answer))).toEqual(answer);
+  const bytes = encodeAnswer('OdGetTaskList', answer);
+  expect(new MessageCodec(preload).decode(bytes).RspMsg_body).toEqual({
+    '.zyvo.OdGetTaskListMsgRsp_body': answer,
+  });
+  expect(() => encodeRequest('OdDelTaskItem', { task_id: ['1.5'] })).toThrow(/task_id/);
+});

@@ -85,6 +85,15 @@ export const resultCodes = {
   archiveNamesLocked: 401405,
   pdfUnreadable: 401411,
 
+  linkNotSupported: 401801,
+  linkDead: 401802,
+  hostNotPublic: 401803,
+  torrentUnreadable: 401804,
+  torrentPathUnsafe: 401805,
+  torrentWithoutSource: 401806,
+  noTorrentProgram: 401807,
+  fetchTooLong: 401808,
+
   uploadGone: 400501,
   uploadIncomplete: 400502,
   /** What came is not what was announced. */
@@ -170,6 +179,15 @@ const texts: Record<number, string> = {
   [resultCodes.archiveTaskGone]: '解压任务不存在或已取消',
   [resultCodes.archiveNamesLocked]: '压缩包的文件列表已加密，解压后才能查看',
   [resultCodes.pdfUnreadable]: '无法读取文档中的文字',
+
+  [resultCodes.linkNotSupported]: '只支持 http、https 和磁力链接',
+  [resultCodes.linkDead]: '链接无法访问或已失效',
+  [resultCodes.hostNotPublic]: '不能下载内部网络中的地址',
+  [resultCodes.torrentUnreadable]: '种子已损坏或无法识别',
+  [resultCodes.torrentPathUnsafe]: '种子中的文件路径不安全，无法下载',
+  [resultCodes.torrentWithoutSource]: '暂时没有可用的下载源，请稍后重试',
+  [resultCodes.noTorrentProgram]: '服务所在的电脑缺少 aria2，无法下载种子和磁力链接',
+  [resultCodes.fetchTooLong]: '下载时间过长，已停止',
 
   [resultCodes.uploadGone]: '上传已失效，请重新上传',
   [resultCodes.uploadIncomplete]: '文件尚未上传完整',

@@ -17,6 +17,7 @@ import { startInboxes } from './inbox';
 import { startMail } from './mail';
 import { startNotePictures } from './notePictures';
 import { startNotes } from './notes';
+import { startOffline } from './offline';
 import { Outbox } from './outbox';
 import { Outside } from './outside';
 import { startPages } from './pages';
@@ -132,6 +133,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startNotePictures(core),
     startArchives(core),
     startConversion(core),
+    startOffline(core),
     ...(options.moreParts?.(core) ?? []),
   ];
   const accounts = new AccountRoad(signIn);

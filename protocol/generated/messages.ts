@@ -1692,13 +1692,13 @@ export interface OdAddUrlTaskMsgRsp {
 }
 
 export interface OdContinueTaskMsgReq {
-  sub_task_list?: number[];
+  sub_task_list?: string[];
 }
 
 export type OdContinueTaskMsgRsp = Record<never, never>;
 
 export interface OdDelTaskItemMsgReq {
-  task_id?: number[];
+  task_id?: string[];
 }
 
 export type OdDelTaskItemMsgRsp = Record<never, never>;
@@ -2439,7 +2439,7 @@ export interface SpaceRecycleMsg {
 }
 
 export interface TaskInfo {
-  task_id?: number;
+  task_id?: string;
   task_name?: string;
   task_size?: number;
   current_size?: number;

@@ -1,3 +1,4 @@
+import { topFolderOf } from '../transfer/placedEntries';
 import type { ArchiveEntry } from './listArchive';
 
 /** An entry with its `names` below the folder into which it is unpacked. */
@@ -20,32 +21,6 @@ export function chooseEntries(entries: ArchiveEntry[], keys?: string[]): ChosenE
   const tops = chosen.map(topFolderOf);
   const order = (a: number, b: number) => Number(tops[a] > tops[b]) - Number(tops[a] < tops[b]);
   return [...chosen.keys()].sort(order).map((index) => chosen[index]);
-}
-
-/** As much of it as gives it its place in the drive. */
-export type PlacedEntry = Pick<ChosenEntry, 'kind' | 'names' | 'number'>;
-
-/** Which of the chosen entries are in the drive. */
-export interface Placed {
-  /** All before this one. */
-  count: number;
-  /** And these, of the round that is under way. */
-  ahead: number[];
-  /** The folder of the top that is being filled; its name in the drive may have got a number. */
-  top?: { name: string; key: string };
-}
-
-export function isPlaced(placed: Placed | undefined, index: number): boolean {
-  return placed !== undefined && (index < placed.count || placed.ahead.includes(index));
-}
-
-export function foldersOf({ kind, names }: PlacedEntry): string[] {
-  return kind === 'folder' ? names : names.slice(0, -1);
-}
-
-/** Empty for a file at the top. */
-export function topFolderOf(entry: PlacedEntry): string {
-  return foldersOf(entry)[0] ?? '';
 }
 
 function depthOfChoice(names: string[], paths: Set<string>): number {

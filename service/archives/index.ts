@@ -5,7 +5,7 @@ import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
 import type { Caller } from '../rights';
 import { newKey } from '../store/keys';
-import type { Placed } from './chooseEntries';
+import type { Placed } from '../transfer/placedEntries';
 import { DecompressStatus, LISTING_TASK, Listings } from './listings';
 import { unpack, type UnpackOrder } from './unpacking';
 

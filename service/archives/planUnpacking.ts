@@ -3,14 +3,8 @@ import { join } from 'node:path';
 import { MOST_COPIED_ITEMS } from '../commands/limits';
 import { parcelOf, type Parcel } from '../readers/parcel';
 import type { Archive } from './archiveProgram';
-import {
-  chooseEntries,
-  foldersOf,
-  isPlaced,
-  type ChosenEntry,
-  type Placed,
-  type PlacedEntry,
-} from './chooseEntries';
+import { foldersOf, isPlaced, type Placed, type PlacedEntry } from '../transfer/placedEntries';
+import { chooseEntries, type ChosenEntry } from './chooseEntries';
 import { listArchive, type NoListing } from './listArchive';
 
 /** All entries wait in the task's folder for `unpackFiles`; the service needs only the chosen ones. */

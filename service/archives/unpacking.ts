@@ -1,4 +1,4 @@
-import { rm, statfs } from 'node:fs/promises';
+import { rm } from 'node:fs/promises';
 import { resultCodes } from '@protocol';
 import { checkSpace, requireFile, requireFolder } from '../commands/access';
 import { checkDepth } from '../commands/folders';
@@ -8,17 +8,15 @@ import type { ServiceCore } from '../part';
 import { openParcel } from '../readers/parcel';
 import { Refusal } from '../refusal';
 import type { RunningTask } from '../tasks';
-import type { Placed } from './chooseEntries';
+import { checkDiskRoom } from '../transfer/diskRoom';
+import type { Placed } from '../transfer/placedEntries';
+import { placeEntries } from '../transfer/placeEntries';
 import { blameArchive } from './listings';
-import { placeEntries } from './placeEntries';
 import type { UnpackingPlan } from './planUnpacking';
 
-const GIGABYTE = 1024 ** 3;
 /** An archive may grow to this size, or by this factor; what goes beyond both is made to do harm. */
-const HARMLESS_SIZE = 2 * GIGABYTE;
+const HARMLESS_SIZE = 2 * 1024 ** 3;
 const HARMLESS_GROWTH = 200;
-/** The service itself must be able to go on writing. */
-const DISK_RESERVE = GIGABYTE / 4;
 /** Percent at which all is unpacked, and nothing is in the drive yet. */
 const UNPACKED = 60;
 
@@ -67,7 +65,7 @@ async function unpackAndPlace(
     .catch(blameArchive);
   if (outcome === 'locked') throw new Refusal(resultCodes.archivePassword);
   if (outcome === 'diskFull') throw new Refusal(resultCodes.noSpaceLeft);
-  await placeEntries(core, task, await openParcel(safe), (part) => {
+  await placeEntries(core, task, task.input, await openParcel(safe), (part) => {
     task.progress = UNPACKED + part * (100 - UNPACKED);
   });
   if (leavesSomeOut) throw new Refusal(resultCodes.archiveEntriesLeftOut);
@@ -85,6 +83,5 @@ async function checkFits(
     throw new Refusal(resultCodes.archiveExcessive);
   }
   checkRoom(task.store, folder, 0, items);
-  const { bavail, bsize } = await statfs(task.folder);
-  if (bytes > bavail * bsize - DISK_RESERVE) throw new Refusal(resultCodes.noSpaceLeft);
+  await checkDiskRoom(task.folder, bytes);
 }

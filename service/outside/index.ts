@@ -1,6 +1,7 @@
 import { get as getHttp, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
 import { get as getHttps } from 'node:https';
-import { useAgent } from 'request-filtering-agent';
+import { connect, type Socket } from 'node:net';
+import { RequestFilteringHttpAgent, useAgent } from 'request-filtering-agent';
 
 const MOST_REDIRECTS = 5;
 const LONGEST_SILENCE = 15_000;
@@ -18,6 +19,9 @@ export interface OutsideAnswer {
   /** Of any status. The caller reads it or destroys it. */
   response: IncomingMessage;
 }
+
+/** The host is not public, and not allowed by name. */
+export class HostForbidden extends Error {}
 
 /**
  * Fetches addresses that users give. Only from public hosts and those that are allowed by name: each
@@ -38,15 +42,29 @@ export class Outside {
     throw new Error('The address redirects too often');
   }
 
+  /** A plain connection under the same rule. What is wrong with it comes as its "error". */
+  connect(host: string, port: number): Socket {
+    if (this.isAllowed(`${host}:${port}`, host)) return connect({ host, port });
+    return new RequestFilteringHttpAgent().createConnection({ host, port }) as Socket;
+  }
+
   /** Not by `fetch`, which ignores agents. */
   private getOnce(url: URL, { headers, signal }: OutsideRequest): Promise<IncomingMessage> {
-    const isAllowed = [url.host, url.hostname].some((host) => this.allowedHosts.includes(host));
-    const agent = isAllowed ? false : useAgent(url.href);
+    const agent = this.isAllowed(url.host, url.hostname) ? false : useAgent(url.href);
     const get = url.protocol === 'https:' ? getHttps : getHttp;
     return new Promise((resolve, reject) => {
       const request = get(url, { agent, headers, signal, timeout: LONGEST_SILENCE }, resolve);
       request.on('timeout', () => request.destroy(new Error('The host does not answer')));
-      request.on('error', reject);
+      request.on('error', (error) => reject(isForbidden(error) ? new HostForbidden() : error));
     });
   }
+
+  private isAllowed(...names: string[]): boolean {
+    return names.some((name) => this.allowedHosts.includes(name));
+  }
+}
+
+/** The agent tells it only by its text. */
+function isForbidden({ message }: Error): boolean {
+  return /^DNS lookup .* is not allowed/.test(message);
 }

@@ -41,6 +41,14 @@ export const readings = {
     limits: long,
     load: async () => (await import('../conversion/convertPdf')).convertPdf,
   },
+  torrent: {
+    limits: usual,
+    load: async () => (await import('../offline/readTorrent')).readTorrent,
+  },
+  magnetLink: {
+    limits: usual,
+    load: async () => (await import('../offline/readTorrent')).readMagnet,
+  },
   pictureTags: {
     limits: usual,
     load: async () => (await import('../contents/pictureTags')).pictureTags,

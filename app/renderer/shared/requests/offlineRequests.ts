@@ -43,11 +43,11 @@ export function offlineRequests(service: BaseService) {
       return service.send('OdGetTaskList');
     },
 
-    deleteOfflineDownloadTask({ taskIds }: { taskIds: number[] }) {
+    deleteOfflineDownloadTask({ taskIds }: { taskIds: string[] }) {
       return service.send('OdDelTaskItem', { task_id: taskIds });
     },
 
-    continueOfflineDownloadTask({ taskIds }: { taskIds: number[] }) {
+    continueOfflineDownloadTask({ taskIds }: { taskIds: string[] }) {
       return service.send('OdContinueTask', { sub_task_list: taskIds });
     },
   };

@@ -5,18 +5,30 @@ import { freeFolderNameIn } from '../commands/placing';
 import { checkRoom } from '../commands/room';
 import type { ServiceCore } from '../part';
 import type { Folder } from '../store/folders';
-import { foldersOf, isPlaced, topFolderOf, type PlacedEntry } from './chooseEntries';
-import type { Unpacking } from './unpacking';
+import type { RunningTask } from '../tasks';
+import { foldersOf, isPlaced, topFolderOf, type Placed, type PlacedEntry } from './placedEntries';
 
 /** Files of one round share their commits. */
 const FILES_OF_ROUND = 32;
 
-/** Takes the unpacked files of the task's folder into the drive, each once in spite of restarts. */
+export interface Target {
+  folderKey: string;
+  /** Files of one batch are one entry of the activity. */
+  batch: string;
+}
+
+type Placing = RunningTask<unknown, Placed>;
+
+/**
+ * Takes files of the task's folder into the drive, each once in spite of restarts. What lies in one
+ * folder of the top follows each other in `entries`.
+ */
 export async function placeEntries(
   { intake }: ServiceCore,
-  task: Unpacking,
+  task: Placing,
+  { folderKey, batch }: Target,
   entries: PlacedEntry[],
-  onProgress: (part: number) => void,
+  onProgress: (part: number) => void = () => {},
 ): Promise<void> {
   const take = async (index: number, folder: Folder) => {
     const { kind, number, names } = entries[index];
@@ -25,7 +37,7 @@ export async function placeEntries(
       path: join(task.folder, String(number)),
       folderKey: folder.key,
       name: names.at(-1)!,
-      batch: task.input.batch,
+      batch,
       alongside: () => task.note({ ...task.state!, ahead: [...task.state!.ahead, index] }),
     });
   };
@@ -35,7 +47,7 @@ export async function placeEntries(
     const folders = await task.store.commits.run(() => {
       const ahead = task.state?.ahead.filter((index) => index >= start) ?? [];
       task.note({ ...task.state, count: start, ahead });
-      return round.map((entry) => folderFor(task, entry));
+      return round.map((entry) => folderFor(task, folderKey, entry));
     });
     const results = await Promise.allSettled(folders.map((folder, at) => take(start + at, folder)));
     for (const result of results) if (result.status === 'rejected') throw result.reason;
@@ -50,8 +62,8 @@ function roundAt(entries: PlacedEntry[], start: number): PlacedEntry[] {
   return entries.slice(start, start + FILES_OF_ROUND).filter((entry) => topFolderOf(entry) === top);
 }
 
-function folderFor(task: Unpacking, entry: PlacedEntry): Folder {
-  const target = requireFolder(task, 'add', task.input.folderKey);
+function folderFor(task: Placing, folderKey: string, entry: PlacedEntry): Folder {
+  const target = requireFolder(task, 'add', folderKey);
   const [top, ...below] = foldersOf(entry);
   if (top === undefined) return target;
   return below.reduce(
@@ -60,7 +72,7 @@ function folderFor(task: Unpacking, entry: PlacedEntry): Folder {
   );
 }
 
-function topFolder(task: Unpacking, target: Folder, name: string): Folder {
+function topFolder(task: Placing, target: Folder, name: string): Folder {
   const placed = task.state!;
   if (placed.top?.name === name) return requireFolder(task, 'add', placed.top.key);
   const folder = addFolder(task, target, freeFolderNameIn(task, target, name));
@@ -69,7 +81,7 @@ function topFolder(task: Unpacking, target: Folder, name: string): Folder {
   return folder;
 }
 
-function addFolder(task: Unpacking, parent: Folder, name: string): Folder {
+function addFolder(task: Placing, parent: Folder, name: string): Folder {
   checkDepth(task, parent, 1);
   checkRoom(task.store, parent, 1);
   return task.store.folders.add(parent, name);

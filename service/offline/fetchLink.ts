@@ -1,0 +1,136 @@
+import { createWriteStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import { join } from 'node:path';
+import { pipeline } from 'node:stream/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import { resultCodes, resultText } from '@protocol';
+import { checkSpace } from '../commands/access';
+import { LARGEST_FILE } from '../commands/limits';
+import { HostForbidden } from '../outside';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import { fittedName } from '../store/names';
+import { checkDiskRoom } from '../transfer/diskRoom';
+import { defaultFolder, mainFolder } from './defaultFolder';
+import { nameOfAnswer } from './nameOfAnswer';
+import type { Fetching, LinkOrder } from './orders';
+
+type Link = Fetching<LinkOrder>;
+
+const LONGEST_FETCH = 24 * 60 * 60 * 1000;
+const MOST_TRIES = 4;
+const REST = 500;
+/** Bytes after which a content of unknown size is looked at again. */
+const STEP = 64 << 20;
+/** What may have passed when the same address is asked again. */
+const PASSING = [408, 425, 429];
+
+/** Brings the content at a web address into the drive. */
+export async function fetchLink(core: ServiceCore, task: Link): Promise<void> {
+  if (task.state?.result) return;
+  const path = join(task.folder, 'content');
+  await receiveWhole(core, task, path);
+  const { key: folderKey } = await task.store.commits.run(() => defaultFolder(task));
+  const content = task.state!.content!;
+  await core.intake.take(task, {
+    path,
+    folderKey,
+    name: content.name,
+    alongside: ({ key: fileKey, size }) =>
+      task.note({ ...task.state!, content: { ...content, size }, result: { folderKey, fileKey } }),
+  });
+}
+
+/** A broken connection is taken up where it ended. Only tries that bring nothing are counted. */
+async function receiveWhole(core: ServiceCore, task: Link, path: string): Promise<void> {
+  const deadline = AbortSignal.timeout(LONGEST_FETCH);
+  const signal = AbortSignal.any([task.signal, deadline]);
+  for (let tries = 1; ; tries += 1) {
+    const before = task.progress;
+    try {
+      return await receive(core, task, path, signal);
+    } catch (error) {
+      if (error instanceof Refusal || task.signal.aborted) throw error;
+      if (error instanceof HostForbidden) throw new Refusal(resultCodes.hostNotPublic);
+      if (deadline.aborted) throw new Refusal(resultCodes.fetchTooLong);
+      if ((error as NodeJS.ErrnoException).code === 'ENOSPC')
+        throw new Refusal(resultCodes.noSpaceLeft);
+      if (task.progress > before) tries = 1;
+      if (tries >= MOST_TRIES) throw new Refusal(resultCodes.linkDead);
+    }
+    await wait(REST * tries, undefined, { signal });
+  }
+}
+
+async function receive(
+  { outside }: ServiceCore,
+  task: Link,
+  path: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const { size: knownSize, version } = task.state?.content ?? {};
+  const present = version ? await sizeOf(path) : 0;
+  if (present > 0 && present === knownSize) return;
+  const headers = {
+    'accept-encoding': 'identity',
+    ...(present > 0 && { range: `bytes=${present}-`, 'if-range': version }),
+  };
+  const { url, response } = await outside.get(task.input.url, { headers, signal });
+  try {
+    const start = startOf(response, present);
+    const length = response.headers['content-length'];
+    const size = length === undefined ? undefined : start + Number(length);
+    const name = fittedName(nameOfAnswer(url, response.headers['content-disposition']));
+    task.note({ count: 0, ahead: [], content: { name, size, version: versionOf(response) } });
+    task.progress = start;
+    await checkFits(task, start, size ?? start);
+    const target = createWriteStream(path, { flags: start > 0 ? 'a' : 'w', mode: 0o600 });
+    await pipeline(response, (source) => measured(task, source, size), target);
+  } finally {
+    response.destroy();
+  }
+}
+
+/** The place in the content at which the answer begins. */
+function startOf({ statusCode = 0, headers }: IncomingMessage, present: number): number {
+  if (statusCode === 200) return 0;
+  if (statusCode === 206 && headers['content-range']?.startsWith(`bytes ${present}-`))
+    return present;
+  if (statusCode < 500 && !PASSING.includes(statusCode)) {
+    const text = `${resultText(resultCodes.linkDead)}（${statusCode}）`;
+    throw new Refusal(resultCodes.linkDead, text);
+  }
+  throw new Error(`The host answers ${statusCode}`);
+}
+
+/** Only a strong mark proves that two answers are parts of one content. */
+function versionOf({ headers }: IncomingMessage): string | undefined {
+  const { etag } = headers;
+  return etag && !etag.startsWith('W/') ? etag : headers['last-modified'];
+}
+
+async function* measured(task: Link, source: AsyncIterable<Buffer>, size: number | undefined) {
+  let checked = task.progress;
+  for await (const chunk of source) {
+    task.progress += chunk.length;
+    if (size === undefined && task.progress >= checked + STEP) {
+      checked = task.progress;
+      await checkFits(task, checked, checked + STEP);
+    }
+    yield chunk;
+  }
+}
+
+async function checkFits(task: Link, present: number, size: number): Promise<void> {
+  if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
+  checkSpace(task, mainFolder(task), size);
+  await checkDiskRoom(task.folder, size - present);
+}
+
+async function sizeOf(path: string): Promise<number> {
+  return stat(path).then(
+    ({ size }) => size,
+    () => 0,
+  );
+}

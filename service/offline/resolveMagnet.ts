@@ -1,0 +1,48 @@
+import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { resultCodes } from '@protocol';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import type { Torrent } from './readTorrent';
+import { runTorrentProgram } from './torrentProgram';
+import { withRelay } from './torrentRelay';
+
+/** Clients wait half a minute for an answer. */
+const PATIENCE = 24_000;
+
+/** Asks those who offer the link's content for its torrent. */
+export async function resolveMagnet(
+  { readers, outside }: ServiceCore,
+  space: number,
+  link: string,
+  folder: string,
+): Promise<Torrent> {
+  const { infoHash, ...sources } = await readers.read(space, 'magnetLink', link).catch(() => {
+    throw new Refusal(resultCodes.linkNotSupported);
+  });
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const place = await mkdtemp(join(folder, 'magnet-'));
+  const signal = AbortSignal.timeout(PATIENCE);
+  try {
+    await withRelay(outside, sources, (relay) =>
+      runTorrentProgram({
+        source: `magnet:?xt=urn:btih:${infoHash}`,
+        folder: place,
+        signal,
+        options: [
+          ['bt-tracker', relay.tracker],
+          ['bt-metadata-only', true],
+          ['bt-save-metadata', true],
+        ],
+      }),
+    );
+    const bytes = await readFile(join(place, `${infoHash}.torrent`));
+    const torrent = await readers.read(space, 'torrent', bytes);
+    if (torrent === 'unsafe') throw new Refusal(resultCodes.torrentPathUnsafe);
+    return { ...torrent, ...sources };
+  } catch (error) {
+    throw signal.aborted ? new Refusal(resultCodes.torrentWithoutSource) : error;
+  } finally {
+    await rm(place, { recursive: true, force: true });
+  }
+}
