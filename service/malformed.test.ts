@@ -93,7 +93,7 @@ it('has no fault of its own over odd addresses and account requests', async () =
 }, 60_000);
 
 interface Descriptor {
-  fields?: Record<string, { type: string; rule?: string }>;
+  fields?: Record<string, { type: string; rule?: string; options?: { jstype?: string } }>;
 }
 
 const messages = descriptors.nested.zyvo.nested as Record<string, Descriptor | undefined>;
@@ -124,8 +124,11 @@ function oddValue(type: string, name: string, keys: Record<string, string[]>, de
     ([, { rule }]) => rule === 'required' || (depth < 4 && pick([true, true, false])),
   );
   return Object.fromEntries(
-    chosen.map(([field, { type: inner, rule }]) => {
-      const value = () => oddValue(inner, field, keys, depth + 1);
+    chosen.map(([field, { type: inner, rule, options }]) => {
+      const value = () =>
+        options?.jstype
+          ? String(Math.abs(pick(longNumbers)))
+          : oddValue(inner, field, keys, depth + 1);
       return [field, rule === 'repeated' ? [value(), value()] : value()];
     }),
   );
