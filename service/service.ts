@@ -32,6 +32,7 @@ import { startShares } from './shares';
 import { startSite } from './site';
 import { Store } from './store';
 import { TaskRunner } from './tasks';
+import { startTeams } from './teams';
 import { startTransfer } from './transfer';
 import { AccessKeys } from './transfer/accessKeys';
 import { BlobStore } from './transfer/blobStore';
@@ -117,6 +118,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startDrive(core),
     ...roads,
     startGroups(core, roads),
+    startTeams(core, roads),
     deliveries,
     startInboxes(core, deliveries),
     startSafebox(core, roads),

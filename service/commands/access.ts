@@ -6,13 +6,16 @@ import type { Folder } from '../store/folders';
 import type { Space } from '../store/spaces';
 import type { Actor, CommandContext } from './command';
 
-const TEAM_BUSINESS = 10001;
+/** `buss_type` of a request that is about a team. */
+export const TEAM_BUSINESS = 10001;
 
 /** The space that the request's head names: a team's, or else the caller's own drive. */
 export function spaceOfHead(context: CommandContext, need: Need): Space {
-  const { buss_type: business, zyvo_team_info: team } = context.head;
-  if (business === TEAM_BUSINESS && team?.team_uin) throw new Refusal(resultCodes.notInTeam);
-  const space = context.store.spaces.driveOf(context.account.uin);
+  const { spaces, teams } = context.store;
+  const { buss_type: business, zyvo_team_info: named } = context.head;
+  const team = business === TEAM_BUSINESS ? named?.team_uin : undefined;
+  if (team && !teams.member(team, context.account.uin)) throw new Refusal(resultCodes.notInTeam);
+  const space = team ? spaces.byId(team)! : spaces.driveOf(context.account.uin);
   const top = context.store.folders.byId(space.top_folder)!;
   context.rights.check(context.caller, need, top, resultCodes.notAllowed);
   return space;

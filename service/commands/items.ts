@@ -1,6 +1,8 @@
-import type { DirItem, FileItem, ItemExtInfo } from '@protocol';
+import type { DirItem, FileItem, ItemExtInfo, ZyvoTeamDirInfo } from '@protocol';
+import { isFile, type Item } from '../rights';
 import { readDetails, type DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
+import { TEAM_SPACE } from '../store/teams';
 import type { CommandContext } from './command';
 
 /** Keys of the folder in which items lie, and of that folder's parent. */
@@ -34,6 +36,7 @@ export function dirItem(context: CommandContext, folder: Folder, place?: Place):
     dir_mtime: folder.modified,
     dir_attr: 0,
     ...collecting(context, folder),
+    zyvo_team_dir_info: levelRecord(context, folder, place),
   };
 }
 
@@ -56,6 +59,7 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
       ...thumbnailAddresses(context, file),
       ...(inboxKey && collected(context, file, inboxKey)),
     },
+    zyvo_team_dir_info: place ? undefined : levelRecord(context, file),
   };
 }
 
@@ -81,6 +85,21 @@ export function thumbnailAddresses(
       : context.keys.create(context.caller, file, Number.MAX_SAFE_INTEGER, true);
   const address = `${context.address}/thumb/${key}`;
   return { thumb_url: address, https_url: address };
+}
+
+/** The caller's level on an item of a team. In a list of its place it is left out where it is the same there. */
+function levelRecord(
+  { store, drive, caller }: CommandContext,
+  item: Item,
+  place?: Place,
+): ZyvoTeamDirInfo | undefined {
+  if (item.space === drive || store.spaces.byId(item.space)!.kind !== TEAM_SPACE) return undefined;
+  if (isFile(item)) return { auth_level: store.teamLevels.of(caller.uin, item) };
+  if (place && !store.teamLevels.differsFromAbove(item)) return undefined;
+  return {
+    auth_level: store.teamLevels.of(caller.uin, item),
+    member_num: store.teamLevels.countMembers(item),
+  };
 }
 
 /** Only its owner learns the key by which a folder collects. */

@@ -56,6 +56,7 @@ export async function readListings(
 /** What is wanted of a folder, counted over its folders and then its files. */
 interface FolderPart {
   folder: Folder;
+  hidden: number[];
   folderCount: number;
   fileCount: number;
   start: number;
@@ -68,12 +69,14 @@ function findPart(context: CommandContext, wanted: DirListReqItem): FolderPart |
   const folder = findFolder(context, 'read', wanted.dir_key);
   if (!folder) return undefined;
   const { folders, files } = context.store;
-  const folderCount = folders.count(folder.id);
+  const hidden = context.rights.hiddenIn(context.caller, folder);
+  const folderCount = folders.count(folder.id) - hidden.length;
   const fileCount = wanted.get_type === FOLDERS_ONLY ? 0 : files.count(folder.id);
   const total = folderCount + fileCount;
   const start = wanted.count ? (wanted.start ?? 0) : 0;
   return {
     folder,
+    hidden,
     folderCount,
     fileCount,
     start,
@@ -119,11 +122,11 @@ function* listInParts<Packed>(
 }
 
 function listPart(context: CommandContext, part: FolderPart): DirListing {
-  const { folder, folderCount, fileCount, start, end, order, reverse } = part;
+  const { folder, hidden, folderCount, fileCount, start, end, order, reverse } = part;
   const { folders, files } = context.store;
   const place = placeIn(context, folder);
   const listedFolders =
-    start < folderCount ? folders.list(folder.id, order, reverse, start, end - start) : [];
+    start < folderCount ? folders.list(folder.id, order, reverse, start, end - start, hidden) : [];
   const firstFile = Math.max(0, start - folderCount);
   const listedFiles =
     end > folderCount

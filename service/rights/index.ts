@@ -1,6 +1,7 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
+import type { Folder } from '../store/folders';
 import type { Space } from '../store/spaces';
 import type { Caller, Deed, Item, Need, Question, SpaceRule } from './spaceRule';
 
@@ -42,6 +43,11 @@ export class Rights {
   allowsReplacing(caller: Caller, file: Item): boolean {
     const need = this.ruleAt(file).rule.replacingNeeds;
     return !need || this.allows(caller, need, file);
+  }
+
+  /** Ids of the folders in a readable one that are to be left out of lists and counts. */
+  hiddenIn(caller: Caller, folder: Folder): number[] {
+    return this.ruleAt(folder).rule.hiddenIn?.(caller, folder) ?? [];
   }
 
   record({ uin }: Caller, deed: Deed): void {

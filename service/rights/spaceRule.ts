@@ -56,6 +56,8 @@ export interface SpaceRule {
   allows(question: Question): boolean;
   /** The code of a no. Without one, the item is as unknown as one that never was. */
   refusalCode?(question: Question): number | undefined;
+  /** Ids of the folders in this one, which the caller may read, of which they may not even know. */
+  hiddenIn?(caller: Caller, folder: Folder): number[];
   /** What a new version needs of the file beside `add`; who lacks it gets a file of their own. */
   replacingNeeds?: Need;
   /** Without it, nothing that is done in such a space is recorded. */

@@ -69,13 +69,14 @@ export class Folders {
     reverse = false,
     start = 0,
     count = -1,
+    hidden: number[] = [],
   ): Folder[] {
     return this.database
-      .prepare<[number, number, number], Folder>(
-        `SELECT * FROM folders WHERE parent = ?
+      .prepare<[number, string, number, number], Folder>(
+        `SELECT * FROM folders WHERE parent = ? AND id NOT IN (SELECT value FROM json_each(?))
          ORDER BY ${folderOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
       )
-      .all(parent, count, start);
+      .all(parent, JSON.stringify(hidden), count, start);
   }
 
   count(parent: number): number {

@@ -21,6 +21,8 @@ import { ServiceNotices } from './serviceNotices';
 import { Shares } from './shares';
 import { Spaces } from './spaces';
 import { Tasks } from './tasks';
+import { TeamLevels } from './teamLevels';
+import { Teams } from './teams';
 import { Tickets } from './tickets';
 import { Trees } from './trees';
 import { Uploads } from './uploads';
@@ -41,6 +43,8 @@ export class Store {
   readonly folders: Folders;
   readonly files: Files;
   readonly groups: Groups;
+  readonly teams: Teams;
+  readonly teamLevels: TeamLevels;
   readonly inboxes: Inboxes;
   readonly trees: Trees;
   readonly recycleBin: RecycleBin;
@@ -71,6 +75,8 @@ export class Store {
     this.folders = new Folders(database, now);
     this.files = new Files(database, now);
     this.groups = new Groups(database, this.spaces, now);
+    this.teams = new Teams(database, this.spaces, now);
+    this.teamLevels = new TeamLevels(database, this.teams);
     this.inboxes = new Inboxes(database);
     this.trees = new Trees(database, this.folders);
     this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, now);

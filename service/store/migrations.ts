@@ -554,6 +554,85 @@ const steps: readonly string[] = [
   ) STRICT;
   CREATE INDEX visitors_of_share ON share_visitors (share, use, id);
   `,
+  `
+  CREATE TABLE teams (
+    space INTEGER PRIMARY KEY REFERENCES spaces ON DELETE CASCADE,
+    most_members INTEGER NOT NULL,
+    mail TEXT NOT NULL DEFAULT '',
+    phone TEXT NOT NULL DEFAULT '',
+    view_watermark INTEGER NOT NULL DEFAULT 0,
+    share_watermark INTEGER NOT NULL DEFAULT 0
+  ) STRICT;
+  CREATE TABLE team_members (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    space INTEGER NOT NULL REFERENCES teams ON DELETE CASCADE,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    level INTEGER NOT NULL,
+    inviter INTEGER,
+    joined INTEGER NOT NULL,
+    UNIQUE (space, uin)
+  ) STRICT;
+  CREATE INDEX teams_of_member ON team_members (uin);
+
+  -- One group of each team always holds everybody.
+  CREATE TABLE team_groups (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    space INTEGER NOT NULL REFERENCES teams ON DELETE CASCADE,
+    name TEXT NOT NULL,
+    holds_all INTEGER NOT NULL DEFAULT 0,
+    UNIQUE (space, name)
+  ) STRICT;
+  CREATE TABLE team_group_members (
+    member_group INTEGER NOT NULL REFERENCES team_groups ON DELETE CASCADE,
+    member INTEGER NOT NULL REFERENCES team_members ON DELETE CASCADE,
+    PRIMARY KEY (member, member_group)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX members_of_team_group ON team_group_members (member_group);
+
+  -- A level holds for all below the folder, up to where the same member or group has another one.
+  -- 30: the folder's owner. 0: taken off, although a folder above gives a level.
+  CREATE TABLE team_levels (
+    folder INTEGER NOT NULL REFERENCES folders ON DELETE CASCADE,
+    member INTEGER REFERENCES team_members ON DELETE CASCADE,
+    member_group INTEGER REFERENCES team_groups ON DELETE CASCADE,
+    level INTEGER NOT NULL,
+    UNIQUE (folder, member),
+    UNIQUE (folder, member_group),
+    CHECK ((member IS NULL) != (member_group IS NULL))
+  ) STRICT;
+  CREATE INDEX levels_of_team_member ON team_levels (member);
+  CREATE INDEX levels_of_team_group ON team_levels (member_group);
+  CREATE UNIQUE INDEX owners_of_team_folders ON team_levels (folder) WHERE level = 30;
+
+  -- Whoever makes a folder directly in a team owns it, or else the team's creator does.
+  CREATE TRIGGER team_folder_made AFTER INSERT ON folders WHEN EXISTS (
+    SELECT 1 FROM teams JOIN spaces ON id = space WHERE space = new.space AND top_folder = new.parent
+  ) BEGIN
+    INSERT OR REPLACE INTO team_levels (folder, member, level)
+    SELECT new.id, id, 30 FROM team_members WHERE space = new.space
+      AND (uin = new.creator OR level = 10)
+      AND NOT EXISTS (SELECT 1 FROM team_levels WHERE folder = new.id AND team_levels.level = 30)
+    ORDER BY uin = new.creator DESC LIMIT 1;
+  END;
+  CREATE TRIGGER team_folder_came AFTER UPDATE OF parent ON folders WHEN EXISTS (
+    SELECT 1 FROM teams JOIN spaces ON id = space WHERE space = new.space AND top_folder = new.parent
+  ) BEGIN
+    INSERT OR REPLACE INTO team_levels (folder, member, level)
+    SELECT new.id, id, 30 FROM team_members WHERE space = new.space
+      AND (uin = new.creator OR level = 10)
+      AND NOT EXISTS (SELECT 1 FROM team_levels WHERE folder = new.id AND team_levels.level = 30)
+    ORDER BY uin = new.creator DESC LIMIT 1;
+  END;
+
+  CREATE TABLE team_invitations (
+    key TEXT PRIMARY KEY,
+    space INTEGER NOT NULL REFERENCES teams ON DELETE CASCADE,
+    inviter INTEGER NOT NULL,
+    needs_review INTEGER NOT NULL,
+    ends INTEGER NOT NULL
+  ) STRICT, WITHOUT ROWID;
+  `,
 ];
 
 /**

@@ -1,0 +1,177 @@
+import type { Database } from './database';
+import type { Spaces } from './spaces';
+
+/** What a member may do, as the commands say it: the smaller, the more. */
+export const TeamLevel = {
+  creator: 10,
+  manager: 20,
+  owner: 30,
+  edit: 40,
+  upload: 50,
+  read: 60,
+} as const;
+
+/** A space with a quota of its own. Its top folder gives it its key and name. */
+export interface Team {
+  /** Also the number by which clients name the team. */
+  space: number;
+  /** Who made the team. */
+  owner: number;
+  top_folder: number;
+  name: string;
+  used_space: number;
+  total_space: number;
+  most_members: number;
+  mail: string;
+  phone: string;
+  view_watermark: number;
+  share_watermark: number;
+}
+
+export interface TeamMember {
+  id: number;
+  space: number;
+  uin: number;
+  /** As the team knows them. */
+  name: string;
+  /** In the whole team: creator, manager or edit. */
+  level: number;
+  inviter: number | null;
+  joined: number;
+}
+
+export interface TeamGroup {
+  id: number;
+  /** `member_group_id` of the commands: 0 for the group that holds everybody. */
+  number: number;
+  name: string;
+  members: number;
+}
+
+export const TEAM_SPACE = 'team';
+const TEAM_BYTES = 1024 ** 4;
+const MOST_MEMBERS = 200;
+const ALL_MEMBERS = '全部成员';
+
+/** Clients give the numbers up to 10000 a meaning of their own. */
+const numberOfGroup = 'iif(holds_all, 0, 10000 + team_groups.id)';
+const selectTeam = `SELECT teams.*, owner, top_folder, folders.name, used_space, total_space
+  FROM teams JOIN spaces ON spaces.id = teams.space JOIN folders ON folders.id = top_folder`;
+const selectGroup = `SELECT team_groups.id, ${numberOfGroup} AS number, name,
+  (SELECT count(*) FROM team_group_members WHERE member_group = team_groups.id) AS members
+  FROM team_groups`;
+
+/** Teams with their members and member groups. Who may do what in a folder: `TeamLevels`. */
+export class Teams {
+  constructor(
+    private readonly database: Database,
+    private readonly spaces: Spaces,
+    private readonly now: () => number,
+  ) {}
+
+  /** The creator is its first member. */
+  add(creator: number, name: string): Team {
+    const { id } = this.spaces.add(TEAM_SPACE, creator, name, TEAM_BYTES);
+    this.database
+      .prepare('INSERT INTO teams (space, most_members) VALUES (?, ?)')
+      .run(id, MOST_MEMBERS);
+    this.database
+      .prepare('INSERT INTO team_groups (space, name, holds_all) VALUES (?, ?, 1)')
+      .run(id, ALL_MEMBERS);
+    this.join(id, creator);
+    this.setLevel(this.member(id, creator)!, TeamLevel.creator);
+    return this.ofSpace(id)!;
+  }
+
+  ofSpace(space: number): Team | undefined {
+    return this.database.prepare<[number], Team>(`${selectTeam} WHERE teams.space = ?`).get(space);
+  }
+
+  /** The oldest membership first. */
+  ofMember(uin: number): Team[] {
+    return this.database
+      .prepare<[number], Team>(
+        `${selectTeam} JOIN team_members ON team_members.space = teams.space
+         WHERE uin = ? ORDER BY team_members.id`,
+      )
+      .all(uin);
+  }
+
+  member(space: number, uin: number): TeamMember | undefined {
+    return this.database
+      .prepare<[number, number], TeamMember>(
+        'SELECT * FROM team_members WHERE space = ? AND uin = ?',
+      )
+      .get(space, uin);
+  }
+
+  /** The creator first, then the managers, then the others; those who came earlier first. */
+  members(space: number): TeamMember[] {
+    return this.database
+      .prepare<[number], TeamMember>(
+        'SELECT * FROM team_members WHERE space = ? ORDER BY level, id',
+      )
+      .all(space);
+  }
+
+  count(space: number): number {
+    return this.database
+      .prepare<[number]>('SELECT count(*) FROM team_members WHERE space = ?')
+      .pluck()
+      .get(space) as number;
+  }
+
+  /** An account that is a member already stays as it is. */
+  join(space: number, uin: number, inviter: number | null = null): void {
+    const { changes } = this.database
+      .prepare(
+        `INSERT INTO team_members (space, uin, name, level, inviter, joined)
+         SELECT ?, uin, nickname, ${TeamLevel.edit}, ?, ? FROM accounts WHERE uin = ?
+         ON CONFLICT DO NOTHING`,
+      )
+      .run(space, inviter, this.now(), uin);
+    if (changes === 0) return;
+    this.database
+      .prepare(
+        `INSERT INTO team_group_members (member, member_group)
+         SELECT ?, id FROM team_groups WHERE space = ? AND holds_all`,
+      )
+      .run(this.member(space, uin)!.id, space);
+  }
+
+  setLevel({ id }: TeamMember, level: number): void {
+    this.database.prepare('UPDATE team_members SET level = ? WHERE id = ?').run(level, id);
+  }
+
+  /** Groups of the team; the one that holds everybody comes first. */
+  groups(space: number): TeamGroup[] {
+    return this.database
+      .prepare<[number], TeamGroup>(
+        `${selectGroup} WHERE space = ? ORDER BY holds_all DESC, team_groups.id`,
+      )
+      .all(space);
+  }
+
+  group(space: number, number: number): TeamGroup | undefined {
+    return this.database
+      .prepare<[number, number], TeamGroup>(
+        `${selectGroup} WHERE space = ? AND ${numberOfGroup} = ?`,
+      )
+      .get(space, number);
+  }
+
+  /** Numbers of the groups of each member, by the member's id; the group of everybody left out. */
+  groupNumbers(space: number): Map<number, number[]> {
+    const rows = this.database
+      .prepare<[number], { member: number; number: number }>(
+        `SELECT member, ${numberOfGroup} AS number FROM team_group_members
+         JOIN team_groups ON team_groups.id = member_group WHERE space = ? AND NOT holds_all`,
+      )
+      .all(space);
+    const numbers = new Map<number, number[]>();
+    for (const { member, number } of rows) {
+      numbers.set(member, [...(numbers.get(member) ?? []), number]);
+    }
+    return numbers;
+  }
+}

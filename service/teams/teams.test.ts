@@ -1,0 +1,50 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { TeamLevel } from '../store/teams';
+import { startTestService, type TestService, type TestUser } from '../testing';
+import { addTeam, type TestTeam } from './testing';
+
+let service: TestService;
+let creator: TestUser;
+let manager: TestUser;
+let member: TestUser;
+let stranger: TestUser;
+let team: TestTeam;
+
+beforeAll(async () => {
+  service = await startTestService();
+  [creator, manager, member, stranger] = await Promise.all(
+    ['creator', 'manager', 'member', 'stranger'].map((name) => service.addUser(name)),
+  );
+  team = addTeam(service, '设计部', creator, [member], [manager]);
+});
+afterAll(() => service.remove());
+
+it('lists the teams of each of its members, with their level', async () => {
+  const levels = await Promise.all(
+    [creator, manager, member, stranger].map(async (user) => {
+      const { user_team_data_list: teams = [] } = await user.command('ZyvoTeamListGet', {});
+      return teams.map((each) => [each.team_name, each.zyvo_team_dir_info?.auth_level]);
+    }),
+  );
+  expect(levels).toEqual([[['设计部', 10]], [['设计部', 20]], [['设计部', 40]], []]);
+});
+
+it('lists only the folders on which the member has a level, and counts no others', async () => {
+  const open = team.addFolder('open', [[member, TeamLevel.upload]]);
+  team.addFolder('closed below', [[member, 0]], open);
+  team.addFolder('open below', [], open);
+  team.addFolder('secret');
+  const list = async (user: TestUser, dir_key: string) => {
+    const { dir_list } = await user.command('DiskDirBatchList', { dir_list: [{ dir_key }] });
+    const [{ dir_list: folders = [], total_dir_count }] = dir_list!;
+    expect(total_dir_count).toBe(folders.length);
+    return folders.map((each) => [each.dir_name, each.zyvo_team_dir_info?.auth_level]);
+  };
+  expect(await list(manager, team.top)).toEqual([
+    ['open', 20],
+    ['secret', 20],
+  ]);
+  expect(await list(member, team.top)).toEqual([['open', 50]]);
+  expect(await list(member, open)).toEqual([['open below', undefined]]);
+  expect(await list(creator, open)).toHaveLength(2);
+});
