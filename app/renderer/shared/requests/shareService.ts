@@ -41,16 +41,49 @@ export interface GroupUploadItem extends Omit<UploadFileItem, 'ext_info'> {
 
 const WHOLE_FOLDER_PAGE_SIZE = 100;
 
+/** What a team's link lets people outside the team do. Nothing and 0 stand for "without it". */
+export interface ShareSettings {
+  authLevel: number;
+  password: string;
+  limitVisitCount: number;
+  /** Unix seconds. */
+  expiredTime: number;
+}
+
 /** Requests of share links and of shared groups. */
 export class ShareService extends BaseService {
-  shareDirFile({ fileNodes }: { fileNodes: FileNode | readonly FileNode[] }) {
-    const nodes = [fileNodes].flat();
+  shareDirFile(options: {
+    fileNodes: FileNode | readonly FileNode[];
+    shareAuthInfo?: Pick<ShareSettings, 'authLevel'>;
+  }) {
+    const nodes = [options.fileNodes].flat();
+    const level = options.shareAuthInfo?.authLevel;
     return this.disk().addShareLink({
       share_name: shareName(nodes),
       dir_list: isDir(nodes).map(toDirItem),
       file_list: isFile(nodes).map(toFileItem),
       node_list: [],
+      ...(level && { zyvo_share_auth_info: { auth_level: level } }),
     });
+  }
+
+  /** Sets all four at once. */
+  modifyShare({ shareKey, shareAuthInfo }: { shareKey: string; shareAuthInfo: ShareSettings }) {
+    return this.send('ZyvoShareModify', {
+      share_key: shareKey,
+      zyvo_share_auth_info: {
+        auth_level: shareAuthInfo.authLevel,
+        pass_word: shareAuthInfo.password,
+        limit_visit_count: shareAuthInfo.limitVisitCount,
+        expired_time: shareAuthInfo.expiredTime,
+      },
+    });
+  }
+
+  /** `type` 1: who visited the link, 2: who downloaded, 3: who uploaded. */
+  fetchShareTraceInfoList(options: { shareKey: string; type: number; offset: number }) {
+    const { shareKey, type, offset } = options;
+    return this.send('ZyvoShareTraceInfoList', { share_key: shareKey, type, offset });
   }
 
   fetchShareList(options: { loadParams: { offset: number; size: number; order: number } }) {

@@ -4,3 +4,5 @@ export { chooseSaveFolder } from './chooseSaveFolder';
 export { openShareDialog, type ShareDialogProperties } from './openShareDialog';
 export { isSharePassword, linkText, randomPassword } from './sharePassword';
 export type { SharedNode } from './shareTexts';
+export { ShareAuthLevel } from './team/shareAuthLevel';
+export { teamShareDialog } from './team/teamShareDialog';

@@ -72,6 +72,7 @@ export const iconSet: Record<string, Component> = {
   refresh: drawn.refresh,
   search: drawn.search,
   settings: drawn.settings,
+  set: drawn.settings,
   minimize: drawn.minimize,
   maximize: drawn.maximize,
   restore: drawn.restore,

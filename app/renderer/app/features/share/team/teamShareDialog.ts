@@ -1,0 +1,44 @@
+import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
+import { failureText } from '@shared/base/failureText';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as shareServices } from '@shared/requests/shareServices';
+import { openDialog, zvToast } from '@shared/ui';
+import { store } from '@core/store';
+import { ShareAuthLevel } from './shareAuthLevel';
+
+interface TeamShareOptions {
+  /** Items of the current team, over which a link is made. */
+  fileNodes?: readonly FileNode[];
+  /** Or a link that is there already: then all its settings are changed at once. */
+  shareInfo?: ShareItem;
+  /** The smallest level that may be offered. */
+  topAuthLevel?: number;
+  /** Hears of each change that the service has taken. */
+  modifyCallback?: (answer: ZyvoShareModifyMsgRsp) => void;
+}
+
+export const teamShareDialog = {
+  /** Settles when the dialog is closed. It never shows when no link could be made. */
+  async show({ fileNodes = [], modifyCallback, ...options }: TeamShareOptions): Promise<void> {
+    const service = shareServices.ofTeam(store.state.team.curTeamNode!.getTeamUin());
+    const { default: dialog } = await import('./ZvTeamShareDialog.vue');
+    const shareAuthInfo = { authLevel: ShareAuthLevel.DOWNLOAD_READ };
+    const shareInfo =
+      options.shareInfo ??
+      (await service.shareDirFile({ fileNodes, shareAuthInfo }).catch((error: unknown) => {
+        zvToast.error(failureText(error, '分享失败'));
+      }));
+    if (!shareInfo) return;
+
+    const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;
+    await openDialog(dialog, (close) => ({
+      service,
+      shareInfo,
+      topAuthLevel,
+      fileNodes,
+      setting: Boolean(options.shareInfo),
+      onModifydone: modifyCallback,
+      onClose: () => close(),
+    })).answer;
+  },
+};

@@ -1,0 +1,82 @@
+import { reactive, ref } from 'vue';
+import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
+import { failureText } from '@shared/base/failureText';
+import type { ShareService, ShareSettings } from '@shared/requests/shareService';
+import { zvToast } from '@shared/ui';
+import { PASSWORD_LENGTH, randomPassword } from '../sharePassword';
+import { ShareAuthLevel } from './shareAuthLevel';
+
+/**
+ * The settings of a team's link while its dialog is open. Each change waits for the one before it,
+ * so that the last one holds. After a refused one the dialog is to close.
+ */
+export function useTeamShareSettings(
+  service: Pick<ShareService, 'modifyShare'>,
+  shareInfo: ShareItem,
+  on: { modified: (answer: ZyvoShareModifyMsgRsp) => void; refused: () => void },
+) {
+  const known = shareInfo.zyvo_share_auth_info ?? {};
+  const settings = reactive({
+    authLevel: known.auth_level || ShareAuthLevel.DOWNLOAD_READ,
+    pwdEnable: Boolean(known.pass_word),
+    sharePwd: known.pass_word ?? '',
+    limitEnable: Boolean(known.limit_visit_count),
+    /** As it was typed. */
+    limitVisitCount: String(known.limit_visit_count || 1),
+    expiredEnable: Boolean(known.expired_time),
+    expiredTime: known.expired_time ? new Date(known.expired_time * 1000) : endOfToday(),
+  });
+  /** What visitors have to give now, whatever stands in the field. */
+  const acceptedPassword = ref(settings.sharePwd);
+  let lastChange = Promise.resolve();
+  let isOver = false;
+
+  function enablePassword(isEnabled: boolean): void {
+    settings.pwdEnable = isEnabled;
+    settings.sharePwd = isEnabled ? known.pass_word || randomPassword() : '';
+  }
+
+  function modifyTeamShare(): Promise<void> {
+    const shareAuthInfo = checked();
+    if (shareAuthInfo) lastChange = lastChange.then(() => modify(shareAuthInfo));
+    return lastChange;
+  }
+
+  async function modify(shareAuthInfo: ShareSettings): Promise<void> {
+    if (isOver) return;
+    try {
+      const shareKey = shareInfo.share_key ?? '';
+      const answer = await service.modifyShare({ shareKey, shareAuthInfo });
+      acceptedPassword.value = shareAuthInfo.password;
+      zvToast.ok('修改成功');
+      on.modified(answer);
+    } catch (error) {
+      isOver = true;
+      zvToast.error(failureText(error, '修改失败'));
+      on.refused();
+    }
+  }
+
+  /** Tells what is wrong and answers nothing when something is. */
+  function checked(): ShareSettings | undefined {
+    const { authLevel, pwdEnable, sharePwd, limitEnable, limitVisitCount } = settings;
+    if (pwdEnable && sharePwd.length < PASSWORD_LENGTH) {
+      return void zvToast.error('密码长度必须为6位');
+    }
+    if (limitEnable && !/^[1-9]\d*$/.test(limitVisitCount)) {
+      return void zvToast.error('访问人数必须为大于1的数字');
+    }
+    return {
+      authLevel,
+      password: pwdEnable ? sharePwd : '',
+      limitVisitCount: limitEnable ? Number(limitVisitCount) : 0,
+      expiredTime: settings.expiredEnable ? Math.floor(settings.expiredTime.getTime() / 1000) : 0,
+    };
+  }
+
+  return { settings, acceptedPassword, enablePassword, modifyTeamShare };
+}
+
+function endOfToday(): Date {
+  return new Date(new Date().setHours(23, 59, 59, 0));
+}
