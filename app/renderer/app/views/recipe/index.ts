@@ -1,4 +1,5 @@
 /** What the views that browse files are built from. */
+export { default as BinPage } from './BinPage.vue';
 export { flatView } from './flatView';
 export { folderView, setRoot, type FolderViewState } from './folderView';
 export { default as FolderViewPage } from './FolderViewPage.vue';
@@ -6,6 +7,7 @@ export { keepListed } from './keepListed';
 export { useItemView, type ItemView, type ItemViewOptions } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
 export { leaveFolder } from './leaveFolder';
+export { default as LinkList } from './LinkList.vue';
 export { libraryMenuItems, libraryToolbarItems } from './libraryMenus';
 export { libraryOptions } from './libraryOptions';
 export { Library, librarySource } from './librarySource';
@@ -28,3 +30,5 @@ export { default as ViewPage } from './ViewPage.vue';
 export { notePopToolbar } from './popEntries';
 export { useSelectionMenus } from './selectionMenus';
 export { tellOutcome } from './tellOutcome';
+export { binListing, deleteForEver } from './recycleBin';
+export { copyLink, linkListing } from './shareLinks';

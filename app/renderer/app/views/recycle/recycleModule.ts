@@ -7,10 +7,8 @@ import { RecycleNode } from '@shared/model/recycleNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { zvConfirm, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
-import { Listing } from '@core/listing';
 import { store } from '@core/store';
-import { DONE_OR_GONE, type ItemResult } from '@operations/batchRunner';
-import { activatedAs, showAreaMenu } from '../recipe';
+import { activatedAs, binListing, deleteForEver, showAreaMenu } from '../recipe';
 import { restoreNodes } from './restoreNodes';
 
 declare module '@core/store' {
@@ -20,15 +18,13 @@ declare module '@core/store' {
 }
 
 const logger = namespace('recycle');
-const BY_NAME = 2;
-const loadParams = { count: 100, sortField: BY_NAME, sortReverse: false };
 
 /** What was deleted from the drive and is still kept. */
 export const recycleModule = defineModule({
   state: () => ({
     modAlias: 'recycle',
     rootNode: new RecycleNode({ dir_key: '_recycle_', dir_name: '回收站' }),
-    listing: binListing(),
+    listing: binListing<FileNode>(() => diskServices('PERSON')),
     menuItems: [{ name: '刷新', method: 'refresh' }],
   }),
 
@@ -63,25 +59,10 @@ export const recycleModule = defineModule({
 
     /** Answers whether they are gone. */
     async realRemove({ commit }, nodes: FileNode[]): Promise<boolean> {
-      logger.log('realRmove start');
-      const answer = await diskServices('PERSON')
-        .removeRecycleDirFile({ fileNodes: nodes })
-        .catch((error: unknown) => tellOfFailure('realRmove', error));
-      if (!answer) return false;
-      const { dir_list = [], file_list = [] } = answer;
-      const refused: ItemResult[] = [...dir_list, ...file_list].filter(
-        ({ retcode = 0 }) => !DONE_OR_GONE.includes(retcode),
-      );
-      const kept = new Set(refused.map(({ dir_key, file_id }) => dir_key || file_id));
-      commit(
-        'remove',
-        nodes.filter((node) => !kept.has(node.getId())),
-      );
-      followFreedSpace();
-      if (refused[0])
-        tellOfFailure('realRmove', { ret: refused[0].retcode, msg: refused[0].retmsg });
-      else zvToast.ok(`已永久删除${nodes.length}个文件`);
-      return refused.length === 0;
+      const gone = await deleteForEver('recycle', diskServices('PERSON'), nodes);
+      commit('remove', gone);
+      if (gone.length > 0) followFreedSpace();
+      return gone.length === nodes.length;
     },
 
     clearAll(): void {
@@ -99,7 +80,7 @@ export const recycleModule = defineModule({
         ok: () =>
           diskServices('PERSON')
             .clearRecycle()
-            .then(cleared, (error) => tellOfFailure('clearAll', error)),
+            .then(cleared, (error) => tellOfFailure(error)),
       });
     },
 
@@ -109,32 +90,13 @@ export const recycleModule = defineModule({
   },
 });
 
-function binListing(): Listing<FileNode, FileNode> {
-  return new Listing<FileNode, FileNode>({
-    async request(_root, { start }) {
-      const page = await diskServices('PERSON').fetchRecycleList({
-        loadParams: { ...loadParams, start },
-      });
-      const items = [...(page.dir_list ?? []), ...(page.file_list ?? [])];
-      const finished = Boolean(page.finish_flag);
-      return {
-        nodes: items.map((item) => new RecycleNode(item)),
-        // A short page that is not the last leaves out what the service still counts.
-        hidden: finished ? 0 : loadParams.count - items.length,
-        finished,
-      };
-    },
-    failed: (error) => zvToast.error(failureText(error)),
-  });
-}
-
 function followFreedSpace(): void {
   void store.dispatch('userInfo/loadSpaceFlowInfo');
   void store.dispatch('userInfo/updateCleanInfo');
 }
 
-function tellOfFailure(action: string, error: unknown): void {
+function tellOfFailure(error: unknown): void {
   const { ret, msg } = error as SdkError;
-  logger.error(`${action} fail ret: ${ret} msg: ${msg}`);
+  logger.error(`clearAll fail ret: ${ret} msg: ${msg}`);
   zvToast.error(failureText(error));
 }

@@ -1,9 +1,8 @@
-import { linkText } from '@features/share';
 import { mayUpload as isWithinQuota } from '@features/upload/destinations';
-import { textClipboard } from '@shared/base/textClipboard';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { openDialog, zvToast, type MenuEntry } from '@shared/ui';
+import { openDialog, type MenuEntry } from '@shared/ui';
 import { store } from '@core/store';
+import { copyLink } from '../recipe';
 import ZvSharePwdDialog from './ZvSharePwdDialog.vue';
 
 export interface LinkEntry extends MenuEntry<'view' | 'password' | 'copy' | 'cancel'> {
@@ -40,7 +39,7 @@ export function runLinkEntry({ method, isAlwaysOpen }: LinkEntry, selected: Shar
   if (!shareNode || !(isAlwaysOpen || isWithinQuota())) return;
   if (method === 'cancel') void store.dispatch('share/cancelShare', selected);
   else if (method === 'view') store.commit('control/goLink', shareNode.getRawUrl());
-  else if (method === 'copy') copy(shareNode);
+  else if (method === 'copy') copyLink(shareNode);
   else openDialog(ZvSharePwdDialog, (close) => ({ shareNode, onClose: close }));
 }
 
@@ -50,10 +49,4 @@ function onlyLiving([first, second]: ShareLinkNode[]): ShareLinkNode | undefined
 
 function passwordEntry(link: ShareLinkNode): LinkEntry {
   return { name: link.isSecret() ? '修改访问密码' : '创建访问密码', method: 'password' };
-}
-
-function copy(link: ShareLinkNode): void {
-  const text = linkText(link.getRawUrl(), link.isSecret() ? link.getSharePwd() : '');
-  if (textClipboard.copy(text)) zvToast.ok('复制成功，粘贴给您的朋友吧');
-  else zvToast.error('复制失败，请重试');
 }

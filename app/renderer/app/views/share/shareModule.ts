@@ -1,12 +1,10 @@
-import { failureText } from '@shared/base/failureText';
 import { ItemCollection } from '@shared/model/itemCollection';
-import { ShareLinkNode } from '@shared/model/shareLinkNode';
+import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast, type Position } from '@shared/ui';
+import type { Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
-import { Listing } from '@core/listing';
 import { store } from '@core/store';
-import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
+import { activatedAs, linkListing, showAreaMenu, tellOutcome } from '../recipe';
 
 declare module '@core/store' {
   interface ViewModules {
@@ -21,7 +19,6 @@ interface PasswordChange {
   password: string;
 }
 
-const loadParams = { size: 20, order: 0 };
 const ENOUGH_LINKS = 50;
 const service = () => shareServices('PERSON');
 
@@ -30,7 +27,7 @@ export const shareModule = defineModule({
   state: () => ({
     modAlias: 'share',
     links: new ItemCollection<ShareLinkNode>(),
-    listing: linkListing(),
+    listing: linkListing<Links>(service),
     menuItems: [{ name: '刷新', method: 'refresh' }],
   }),
 
@@ -74,17 +71,6 @@ export const shareModule = defineModule({
     },
   },
 });
-
-function linkListing(): Listing<ShareLinkNode, Links> {
-  return new Listing<ShareLinkNode, Links>({
-    async request(_links, { start: offset }) {
-      const page = await service().fetchShareList({ loadParams: { ...loadParams, offset } });
-      const nodes = (page.item ?? []).map((item) => new ShareLinkNode(item));
-      return { nodes, finished: Boolean(page.done) || !page.total };
-    },
-    failed: (error) => zvToast.error(failureText(error)),
-  });
-}
 
 async function changePassword(
   method: `${'create' | 'modify' | 'remove'}SharePassword`,

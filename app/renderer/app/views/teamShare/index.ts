@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { registerTeamView } from '../recipe';
+import { teamShareModule } from './teamShareModule';
+import TeamSharePage from './TeamSharePage.vue';
 
-export default placeholderPage('团队分享');
+registerTeamView('teamShare', teamShareModule);
+
+export default TeamSharePage;

@@ -1,10 +1,9 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { openDialog } from '@shared/ui';
 import ZvConfirm from '@shared/ui/dialogs/ZvConfirm.vue';
-import { store } from '@core/store';
 
-/** Asks before items are deleted for ever. The question stays until they are gone. */
-export function confirmRealRemove(nodes: FileNode[]): void {
+/** Asks before items are deleted for ever. The question stays until `realRemove` says they are gone. */
+export function confirmRealRemove(nodes: FileNode[], realRemove: () => Promise<boolean>): void {
   let isSent = false;
   openDialog(ZvConfirm, (close) => ({
     type: 'alert' as const,
@@ -16,7 +15,7 @@ export function confirmRealRemove(nodes: FileNode[]): void {
     async onOk() {
       if (isSent) return;
       isSent = true;
-      if (await store.dispatch('recycle/realRemove', nodes)) close();
+      if (await realRemove()) close();
       isSent = false;
     },
   }));

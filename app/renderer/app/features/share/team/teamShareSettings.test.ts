@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ShareSettings } from '@shared/requests/shareService';
+import { zvToast } from '@shared/ui';
+import { useTeamShareSettings } from './teamShareSettings';
+
+let sent: ShareSettings[];
+let said: unknown[];
+let answers: (() => void)[];
+const refused = vi.fn();
+
+beforeEach(() => {
+  [sent, said, answers] = [[], [], []];
+  for (const kind of ['ok', 'error'] as const) {
+    vi.spyOn(zvToast, kind).mockImplementation((text) => void said.push(text));
+  }
+});
+afterEach(() => vi.restoreAllMocks());
+
+function open(known = {}) {
+  const modifyShare = ({ shareAuthInfo }: { shareAuthInfo: ShareSettings }) => {
+    sent.push(shareAuthInfo);
+    return new Promise<object>((resolve, reject) =>
+      answers.push(() =>
+        shareAuthInfo.password === 'barred' ? reject({ msg: 'refused' }) : resolve({}),
+      ),
+    );
+  };
+  const info = { share_key: 'key', zyvo_share_auth_info: known };
+  return useTeamShareSettings({ modifyShare } as never, info, { modified: () => {}, refused });
+}
+
+async function answerNext(): Promise<void> {
+  await flushPromises();
+  answers.shift()!();
+  await flushPromises();
+}
+
+it('passes on the password that was accepted last, whatever is typed or under way', async () => {
+  const { settings, acceptedPassword, enablePassword, modifyTeamShare } = open();
+  enablePassword(true);
+  const drawn = settings.sharePwd;
+  void modifyTeamShare();
+  expect(acceptedPassword.value).toBe('');
+  await answerNext();
+  expect(acceptedPassword.value).toBe(drawn);
+
+  settings.sharePwd = 'abc';
+  void modifyTeamShare();
+  settings.sharePwd = 'barred';
+  void modifyTeamShare();
+  enablePassword(false);
+  void modifyTeamShare();
+  await answerNext();
+  expect(acceptedPassword.value).toBe(drawn);
+  expect(said).toEqual(['修改成功', '密码长度必须为6位', 'refused']);
+  expect([sent.length, refused.mock.calls.length]).toEqual([2, 1]);
+});
+
+it.each(['0', '07', '1.5', ''])('refuses "%s" as the most visitors', (limitVisitCount) => {
+  const { settings, modifyTeamShare } = open();
+  Object.assign(settings, { limitEnable: true, limitVisitCount });
+  void modifyTeamShare();
+  expect([sent, said]).toEqual([[], ['访问人数必须为大于1的数字']]);
+});
+
+it('sends all that a link has when one setting changes', async () => {
+  const known = { auth_level: 20, pass_word: 'k7x2mq', limit_visit_count: 5, expired_time: 2e9 };
+  const { settings, modifyTeamShare } = open(known);
+  settings.limitEnable = false;
+  void modifyTeamShare();
+  await answerNext();
+  expect(sent).toEqual([
+    { authLevel: 20, password: 'k7x2mq', limitVisitCount: 0, expiredTime: 2e9 },
+  ]);
+});

@@ -1,0 +1,57 @@
+import type { SdkError } from '@bridge';
+import { namespace } from '@shared/base/console';
+import { failureText } from '@shared/base/failureText';
+import type { FileNode } from '@shared/model/fileNode';
+import { RecycleNode } from '@shared/model/recycleNode';
+import type { namespace as diskServices } from '@shared/requests/diskServices';
+import { zvToast } from '@shared/ui';
+import { Listing } from '@core/listing';
+import { DONE_OR_GONE, type ItemResult } from '@operations/batchRunner';
+
+type DiskService = ReturnType<typeof diskServices>;
+
+const BY_NAME = 2;
+const loadParams = { count: 100, sortField: BY_NAME, sortReverse: false };
+
+/** The entries of a recycle bin, by name. */
+export function binListing<Root extends FileNode>(
+  serviceOf: (root: Root) => DiskService,
+): Listing<FileNode, Root> {
+  return new Listing<FileNode, Root>({
+    async request(root, { start }) {
+      const page = await serviceOf(root).fetchRecycleList({ loadParams: { ...loadParams, start } });
+      const items = [...(page.dir_list ?? []), ...(page.file_list ?? [])];
+      const finished = Boolean(page.finish_flag) || items.length === 0;
+      return {
+        nodes: items.map((item) => new RecycleNode(item)),
+        // A short page that is not the last leaves out what the service still counts.
+        hidden: finished ? 0 : loadParams.count - items.length,
+        finished,
+      };
+    },
+    failed: (error) => zvToast.error(failureText(error)),
+  });
+}
+
+/** Answers those that are gone for ever, and tells how it went. `alias` names the view in the log. */
+export async function deleteForEver(
+  alias: string,
+  service: DiskService,
+  nodes: FileNode[],
+): Promise<FileNode[]> {
+  const tellOfFailure = (error: unknown) => {
+    const { ret, msg } = error as SdkError;
+    namespace(alias).error(`realRmove fail ret: ${ret} msg: ${msg}`);
+    zvToast.error(failureText(error));
+  };
+  const answer = await service.removeRecycleDirFile({ fileNodes: nodes }).catch(tellOfFailure);
+  if (!answer) return [];
+  const { dir_list = [], file_list = [] } = answer;
+  const refused: ItemResult[] = [...dir_list, ...file_list].filter(
+    ({ retcode = 0 }) => !DONE_OR_GONE.includes(retcode),
+  );
+  if (refused[0]) tellOfFailure({ ret: refused[0].retcode, msg: refused[0].retmsg });
+  else zvToast.ok(`已永久删除${nodes.length}个文件`);
+  const kept = new Set(refused.map(({ dir_key, file_id }) => dir_key || file_id));
+  return nodes.filter((node) => !kept.has(node.getId()));
+}

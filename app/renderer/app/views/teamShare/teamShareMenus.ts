@@ -1,0 +1,61 @@
+import { teamShareDialog } from '@features/share';
+import type { ShareLinkNode } from '@shared/model/shareLinkNode';
+import { openDialog, type MenuEntry } from '@shared/ui';
+import { store } from '@core/store';
+import { copyLink } from '../recipe';
+import ZvTeamShareRecord from './ZvTeamShareRecord.vue';
+
+type LinkEntry = MenuEntry<'copy' | 'setting' | 'record' | 'cancel'>;
+
+export function linkMenuItems(selected: ShareLinkNode[]): LinkEntry[] {
+  const cancel: LinkEntry = { name: '取消分享', method: 'cancel' };
+  if (!isOneThatLives(selected)) return [cancel];
+  return [
+    { name: '复制分享链接', method: 'copy' },
+    { name: '分享设置', method: 'setting' },
+    { name: '访问记录', method: 'record' },
+    cancel,
+  ];
+}
+
+export function linkToolbarItems(selected: ShareLinkNode[]): LinkEntry[] {
+  const cancel: LinkEntry = { name: '取消分享', icon: 'cancel', method: 'cancel' };
+  if (!isOneThatLives(selected)) return [cancel];
+  return [
+    { name: '复制链接', icon: 'copy', method: 'copy' },
+    { name: '分享设置', icon: 'set', method: 'setting' },
+    { name: '访问记录', icon: 'record', method: 'record' },
+    { ...cancel, more: true },
+  ];
+}
+
+export function runLinkEntry({ method }: LinkEntry, selected: ShareLinkNode[]): void {
+  const [link] = selected;
+  if (!link) return;
+  if (method === 'cancel') void store.dispatch('teamShare/cancelShare', selected);
+  else if (method === 'copy') copyLink(link);
+  else if (method === 'setting') changeSettings(link);
+  else {
+    const { team } = store.state.teamShare!.links!;
+    openDialog(ZvTeamShareRecord, (close) => ({
+      shareKey: link.getShareKey(),
+      teamUin: team.getTeamUin(),
+      onClose: () => close(),
+    }));
+  }
+}
+
+function changeSettings(link: ShareLinkNode): void {
+  void teamShareDialog.show({
+    shareInfo: link.getOriData(),
+    topAuthLevel: link.getTopAuthLevel(),
+    modifyCallback({ zyvo_share_auth_info: info = {}, remain_time }) {
+      link.setAuthInfo(info);
+      if (remain_time !== undefined) link.setRemainTime(remain_time);
+    },
+  });
+}
+
+function isOneThatLives([first, second]: ShareLinkNode[]): boolean {
+  return !second && first !== undefined && !first.isInvalid();
+}
