@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { registerTeamView } from '../recipe';
+import { teamMemberModule } from './teamMemberModule';
+import TeamMemberPage from './TeamMemberPage.vue';
 
-export default placeholderPage('成员');
+registerTeamView('teamMember', teamMemberModule);
+
+export default TeamMemberPage;

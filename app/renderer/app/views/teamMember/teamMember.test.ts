@@ -1,0 +1,161 @@
+// @vitest-environment happy-dom
+import { enableAutoUnmount, flushPromises, mount, type VueWrapper } from '@vue/test-utils';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { TeamNode, teamModule } from '@features/team';
+import { account } from '@shared/requests/account';
+import { zvContextmenu, zvToast } from '@shared/ui';
+import { freeGroupName } from './freeGroupName';
+import TeamInviteDialog from './TeamInviteDialog.vue';
+import { teamMemberModule } from './teamMemberModule';
+import ZvTeamMemberAside from './ZvTeamMemberAside.vue';
+import ZvTeamMemberItem from './ZvTeamMemberItem.vue';
+
+const [CREATOR, MANAGER, OTHER_MANAGER, PLAIN] = [1, 2, 3, 4];
+const IN_GROUP = 10001;
+let team: TeamNode;
+let createGroup: (request: { member_group_name: string }) => Promise<object>;
+let said: string[];
+
+enableAutoUnmount(afterEach);
+beforeEach(() => {
+  startTestWindow({ 'sdk.team.addTeamGroup': (request: never) => createGroup(request) });
+  for (const [name, module] of Object.entries({ team: teamModule, teamMember: teamMemberModule })) {
+    if (store.hasModule(name as 'team')) store.unregisterModule(name as 'team');
+    store.registerModule(name as 'team', module as never);
+  }
+  team = new TeamNode({ team_uin: 7, dir_key: 'top' });
+  team.formatMemberGroupInfo({
+    member_group_info_list: [
+      { member_group_id: 0, member_group_name: '全部成员' },
+      { member_group_id: IN_GROUP, member_group_name: '设计' },
+    ],
+    team_member_info_list: [
+      { member_uin: CREATOR, auth_level: 10, is_creater: true, group_id_list: [0, IN_GROUP] },
+      { member_uin: MANAGER, auth_level: 20 },
+      { member_uin: OTHER_MANAGER, auth_level: 20 },
+      { member_uin: PLAIN, auth_level: 40, group_id_list: [0, IN_GROUP] },
+    ],
+  });
+  store.state.team.curTeamNode = team;
+  store.commit('teamMember/setCurTeamNode', team);
+  said = [];
+  for (const kind of ['ok', 'error'] as const) {
+    vi.spyOn(zvToast, kind).mockImplementation((text) => void said.push(String(text)));
+  }
+});
+
+const render = (component: object, props = {}) =>
+  mount(component, { props, global: { plugins: [store] }, attachTo: document.body });
+
+it.each([
+  [MANAGER, CREATOR, 0, []],
+  [MANAGER, CREATOR, IN_GROUP, ['移出群组']],
+  [PLAIN, CREATOR, IN_GROUP, []],
+  [PLAIN, PLAIN, IN_GROUP, []],
+  [CREATOR, OTHER_MANAGER, 0, ['取消团队管理员', '重命名']],
+  [MANAGER, PLAIN, 0, ['设为团队管理员', '重命名', '移出团队']],
+  [MANAGER, PLAIN, IN_GROUP, ['设为团队管理员', '重命名', '移出群组', '移出团队']],
+])('offers %i for %i in the group %i: %j', async (viewer, member, group, offered) => {
+  vi.spyOn(account, 'getUin').mockReturnValue(String(viewer));
+  const chosen = team.getGroups().find((each) => each.getId() === group)!;
+  store.commit('teamMember/setCurGroup', chosen);
+  let shown: string[] = [];
+  vi.spyOn(zvContextmenu, 'show').mockImplementation(({ items }) => {
+    shown = items.map(({ name }) => name);
+  });
+  const button = render(ZvTeamMemberItem, { member: team.getMember(member) }).find('button');
+  if (button.exists()) await button.trigger('click');
+  expect(shown).toEqual(offered);
+});
+
+it.each([
+  [[], '新建分组'],
+  [['新建分组'], '新建分组1'],
+  [['新建分组', '新建分组1'], '新建分组2'],
+  [['新建分组1'], '新建分组'],
+])('offers a new group beside %j the name %s', (taken, name) => {
+  expect(freeGroupName(taken)).toBe(name);
+});
+
+async function startGroup(aside: VueWrapper, name: string) {
+  await aside.get('.new-group').trigger('click');
+  const field = aside.get('input');
+  await field.setValue(name);
+  return field;
+}
+
+it('makes a group once, whether by Enter or by leaving the field, and drops it on Esc', async () => {
+  vi.spyOn(account, 'getUin').mockReturnValue(String(MANAGER));
+  const asked: string[] = [];
+  createGroup = async ({ member_group_name }) => {
+    asked.push(member_group_name);
+    if (member_group_name === '设计') throw { ret: 1, msg: '名称已存在' };
+    return { member_group_info: { member_group_id: 10002, member_group_name } };
+  };
+  const aside = render(ZvTeamMemberAside);
+  const names = () => team.getGroups().map((group) => group.getName());
+
+  for (const end of ['Escape', 'blur'] as const) {
+    const field = await startGroup(aside, end === 'blur' ? '' : '不要');
+    if (end === 'blur') await field.trigger('blur');
+    else await field.trigger('keydown', { key: end });
+    await flushPromises();
+  }
+  expect([asked, names(), said]).toEqual([[], ['全部成员', '设计'], []]);
+
+  const field = await startGroup(aside, '设计');
+  for (const name of ['a:b', '设计', '开发']) {
+    await field.setValue(name);
+    await field.trigger('keydown', { key: 'Enter' });
+    await flushPromises();
+  }
+  expect([asked, names()]).toEqual([
+    ['设计', '开发'],
+    ['全部成员', '设计', '开发'],
+  ]);
+  expect(said.slice(1)).toEqual(['名称已存在', '创建成功']);
+  expect(aside.find('input').exists()).toBe(false);
+});
+
+it('invites by link with each choice, and by mail only as many as there are places', async () => {
+  const dialog = render(TeamInviteDialog, { inviteNum: 2, inviteUrl: 'http://zyvo.test/invite/k' });
+  const button = (text: string) => dialog.findAll('button').find((each) => each.text() === text)!;
+  await dialog.findAll('[type=radio]')[1]!.trigger('click');
+  await button('24小时').trigger('click');
+  await button('7天').trigger('click');
+  expect(dialog.emitted('modifyInivte')).toEqual([
+    [{ needReview: true, expiredTime: 86400 }],
+    [{ needReview: true, expiredTime: 604800 }],
+  ]);
+
+  await button('邮件邀请').trigger('click');
+  const send = async (typed?: string) => {
+    if (typed) {
+      await dialog.get('textarea').setValue(typed);
+      await dialog.get('textarea').trigger('blur');
+    }
+    await button('发送邮件').trigger('click');
+  };
+  const remove = (place: number) => dialog.findAll('[title=删除]')[place]!.trigger('click');
+  await send();
+  await send('abc');
+  await remove(0);
+  for (const name of ['a', 'b', 'c']) {
+    await dialog.get('textarea').setValue(`${name}@b.org`);
+    await dialog.get('textarea').trigger('blur');
+  }
+  expect(dialog.get('[role=alert]').text()).toContain('您只能邀请 2 个成员');
+  await send();
+  await remove(0);
+  await nextTick();
+  await send();
+  expect(dialog.emitted('sendMail')).toEqual([[['b@b.org', 'c@b.org']]]);
+  expect(said).toEqual([
+    '邮箱列表不能为空',
+    '收件人邮箱地址不正确，请重新填写',
+    '可邀请的人数超过上限，您目前只能邀请2 个成员',
+  ]);
+});

@@ -1,0 +1,242 @@
+import { failureText } from '@shared/base/failureText';
+import { teamAuth } from '@shared/model/teamAuth';
+import { namespace as teamServices } from '@shared/requests/teamServices';
+import { openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
+import { defineModule } from '@core/defineModule';
+import { store } from '@core/store';
+import { addTeamMembers, TeamGroup, type TeamMember, type TeamNode } from '@features/team';
+import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
+import { freeGroupName } from './freeGroupName';
+import TeamInviteDialog from './TeamInviteDialog.vue';
+
+declare module '@core/store' {
+  interface ViewModules {
+    teamMember: typeof teamMemberModule;
+  }
+}
+
+interface TeamMemberState {
+  modAlias: string;
+  curTeamNode: TeamNode | undefined;
+  /** The group whose members are shown. */
+  curGroup: TeamGroup | undefined;
+}
+
+interface Invitation {
+  invite_key?: string;
+  invite_url?: string;
+}
+
+const NEW_GROUP_ID = 10000;
+const BY_LINK = 0;
+const BY_MAIL = 1;
+const ONE_DAY = 86400;
+
+/** The members and groups of the current team. An answer changes the team that it was asked for. */
+export const teamMemberModule = defineModule({
+  state: (): TeamMemberState => ({
+    modAlias: 'teamMember',
+    curTeamNode: undefined,
+    curGroup: undefined,
+  }),
+
+  getters: {
+    activated: activatedAs('teamMember'),
+
+    /** The user may change members and groups. */
+    isAdministrator({ curTeamNode }): boolean {
+      const member = store.getters['team/curMember'];
+      if (!member) return curTeamNode?.hasTeamAuth('TEAM_MANAGE') ?? false;
+      return member.isCreater() || member.isTeamManager();
+    },
+
+    menuItems: (_state, { isAdministrator }: { isAdministrator: boolean }) => [
+      { name: '刷新', method: 'refresh' },
+      ...(isAdministrator
+        ? [
+            { name: '创建群组', method: 'createGroup' },
+            { name: '邀请成员', method: 'inviteMember' },
+          ]
+        : []),
+    ],
+  },
+
+  mutations: {
+    setCurTeamNode(state, team: TeamNode) {
+      state.curTeamNode = team;
+      state.curGroup = team.getGroupAll();
+    },
+    setCurGroup(state, group: TeamGroup) {
+      state.curGroup = group;
+    },
+  },
+
+  actions: {
+    teamSwitch({ commit }, team: TeamNode) {
+      commit('setCurTeamNode', team);
+    },
+
+    createGroup({ state: { curTeamNode: team } }) {
+      if (!team) return;
+      const member_group_name = freeGroupName(team.getGroups().map((group) => group.getName()));
+      const record = { member_group_id: NEW_GROUP_ID, member_group_name, tempcreate: true };
+      team.addGroup(new TeamGroup(record));
+    },
+
+    /** Without a name the new group is dropped. With a bad one it stays where it is. */
+    async confirmCreateGroup({ state: { curTeamNode: team } }, group: TeamGroup) {
+      if (!team) return;
+      const groupName = group.getTempname();
+      if (!groupName) return team.removeGroup(group);
+      if (!isNameFit(group)) return;
+      const request = serviceOf(team)
+        .createGroup({ groupName })
+        .then(({ member_group_info }) => {
+          team.removeGroup(group);
+          team.formatMemberGroupInfo({ member_group_info_list: [member_group_info!] });
+        });
+      await tellOutcome(request, '创建成功');
+    },
+
+    async confirmRenameGroup({ state: { curTeamNode: team } }, group: TeamGroup) {
+      const groupName = group.getTempname();
+      if (!team || !groupName) return;
+      const request = serviceOf(team).renameGroup({ groupId: group.getId(), groupName });
+      if (await tellOutcome(request, '重命名成功')) group.setName(groupName);
+      endRenaming(group);
+    },
+
+    removeGroup({ state, commit }, group: TeamGroup) {
+      const team = state.curTeamNode!;
+      ask('删除群组', '确定要删除该群组吗？', async () => {
+        const request = serviceOf(team).removeGroup({ groupId: group.getId() });
+        if (!(await tellOutcome(request, '删除成功'))) return;
+        team.removeGroup(group);
+        if (state.curTeamNode === team) commit('setCurGroup', team.getGroupAll());
+      });
+    },
+
+    setAdmin({ state }, member: TeamMember) {
+      const team = state.curTeamNode!;
+      ask('设置管理员', `确定要把${zvLimit(member.getName())}设置为管理员吗？`, () =>
+        changeLevel(team, member, teamAuth.TEAM_MANAGE, '设置管理员成功'),
+      );
+    },
+
+    cancelAdmin({ state }, member: TeamMember) {
+      const team = state.curTeamNode!;
+      ask('取消管理员', `确定要取消${zvLimit(member.getName())}管理员吗？`, () =>
+        changeLevel(team, member, teamAuth.COPY_MOVE, '取消管理员成功'),
+      );
+    },
+
+    moveOutGroup({ state }, member: TeamMember) {
+      const { curTeamNode: team, curGroup: group } = state;
+      ask('移出群组', '确定要移出该群组吗？', async () => {
+        const change = { groupId: group!.getId(), memberUinList: [member.getUin()] };
+        const request = serviceOf(team!).removeGroupMember(change);
+        if (await tellOutcome(request, '移出成功')) await this.dispatch('reload', team!);
+      });
+    },
+
+    moveOutTeam({ state }, member: TeamMember) {
+      const team = state.curTeamNode!;
+      ask('移出团队', '确定要移出团队吗？', async () => {
+        const request = serviceOf(team).removeMember({ memberUinList: [member.getUin()] });
+        if (await tellOutcome(request, '移出成功')) team.removeMember(member);
+      });
+    },
+
+    async confirmRenameMember({ state: { curTeamNode: team } }, member: TeamMember) {
+      if (!team || !isNameFit(member)) return;
+      const name = member.getTempname();
+      const request = serviceOf(team).modifyMember({ uin: member.getUin(), name });
+      if (await tellOutcome(request, '重命名成功')) member.setName(name);
+      endRenaming(member);
+    },
+
+    async inviteMember({ state: { curTeamNode: team } }) {
+      const settings = { needReview: false, inviteType: BY_LINK, expiredTime: ONE_DAY };
+      try {
+        const invitation = await serviceOf(team!).createTeamInvite(settings);
+        await this.dispatch('showInviteBox', invitation);
+      } catch (error) {
+        zvToast.error(failureText(error));
+      }
+    },
+
+    showInviteBox({ state }, { invite_key = '', invite_url = '' }: Invitation) {
+      const team = state.curTeamNode!;
+      const { max_member_num = 0 } = team.getTeamData();
+      const service = serviceOf(team);
+      openDialog(TeamInviteDialog, (close) => ({
+        inviteUrl: invite_url,
+        inviteNum: Math.max(max_member_num - team.getMemberCount(), 0),
+        onModifyInivte(settings) {
+          const change = { ...settings, inviteKey: invite_key, inviteType: BY_LINK };
+          void tellOutcome(service.modifyTeamInvite(change), '修改邀请成功');
+        },
+        async onSendMail(mailList) {
+          const request = service.createTeamInvite({ inviteType: BY_MAIL, mailList });
+          if (await tellOutcome(request, '发送邀请成功')) close();
+        },
+        onClose: () => close(),
+      }));
+    },
+
+    async addMember({ state }) {
+      const { curTeamNode: team, curGroup: group } = state;
+      await addTeamMembers({
+        memberList: team!.getMembers(),
+        disableMemberList: group!.getMembers(),
+        add: async (_groups, members) => {
+          const memberUinList = members.map((member) => member.getUin());
+          const change = { groupId: group!.getId(), memberUinList };
+          const isDone = await tellOutcome(serviceOf(team!).addGroupMember(change), '添加成员成功');
+          if (isDone) void this.dispatch('reload', team!);
+          return isDone;
+        },
+      });
+    },
+
+    showEmptyContextMenu({ state }, position: Position) {
+      showAreaMenu(state.modAlias, store.getters['teamMember/menuItems'] ?? [], position);
+    },
+
+    async refresh({ state }) {
+      if (state.curTeamNode) await this.dispatch('reload', state.curTeamNode);
+    },
+
+    /** A team that is no longer shown is loaded when it is shown again. */
+    async reload({ state, commit }, team: TeamNode) {
+      team.removeAllGroupMember();
+      if (state.curTeamNode !== team) return;
+      commit('setCurGroup', team.getGroupAll());
+      await this.root.dispatch('team/loadAllMemberGroup');
+    },
+  },
+});
+
+function serviceOf(team: TeamNode) {
+  return teamServices.ofTeam(team.getTeamUin());
+}
+
+function ask(title: string, msg: string, act: () => Promise<void>): void {
+  zvConfirm.alert({ title, msg, desc: '', ok: () => void act() });
+}
+
+async function changeLevel(team: TeamNode, member: TeamMember, authLevel: number, success: string) {
+  const request = serviceOf(team).modifyMember({ uin: member.getUin(), authLevel });
+  if (await tellOutcome(request, success)) member.setAuthLevel(authLevel);
+}
+
+function isNameFit(entry: TeamGroup | TeamMember): boolean {
+  const fault = entry.checkTempname();
+  if (fault) zvToast.error(zvLimit(fault));
+  return !fault;
+}
+
+function endRenaming(entry: TeamGroup | TeamMember): void {
+  entry.setRenaming(false);
+  entry.setTempname('');
+}
