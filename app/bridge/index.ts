@@ -143,7 +143,10 @@ export interface FileServiceBridge {
   deleteFolderRecursive(path: string): Promise<void>;
   calcSha1(path: string): Promise<string | undefined>;
   rawFs(): { existsSync(path: string): boolean; rmdirSync(path: string): void };
-  openFile(path: string, callback?: () => void): void;
+  /** Opens a file with its program; rejects when the system can't. */
+  openFile(path: string, callback?: () => void): Promise<void>;
+  /** Copies a file into a folder, which is made; replaces nothing. */
+  copyFile(path: string, copy: string): Promise<void>;
   openSaveDirectory(path?: string | (() => void), callback?: () => void): void;
   watchFile(path: string, callback: () => void): void;
   unwatchFile(path: string): void;

@@ -1,5 +1,5 @@
-import { existsSync, statSync, mkdirSync, rmdirSync, rmSync, unlinkSync } from 'node:fs';
-import { mkdir, readdir, stat, writeFile } from 'node:fs/promises';
+import { constants, existsSync, mkdirSync, rmdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
+import { copyFile, mkdir, readdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, normalize, resolve } from 'node:path';
 import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
 import { digestOfFile } from '@native/sdk/digest';
@@ -19,6 +19,7 @@ import {
 } from './folderWalk';
 
 const CALLBACK_DELAY = 10;
+const { COPYFILE_EXCL, COPYFILE_FICLONE } = constants;
 
 export interface FileServiceParts {
   dialogs: Dialogs;
@@ -204,9 +205,15 @@ export class FileService implements Served<FileServiceBridge> {
     return this.rawFs_;
   }
 
-  openFile(path: string, callback?: () => void): void {
-    void this.parts_.system.openPath(path);
+  async openFile(path: string, callback?: () => void): Promise<void> {
     callLater(callback);
+    const problem = await this.parts_.system.openPath(path);
+    if (problem) throw new Error(problem);
+  }
+
+  async copyFile(path: string, copy: string): Promise<void> {
+    await mkdir(dirname(copy), { recursive: true, mode: 0o700 });
+    await copyFile(path, copy, COPYFILE_EXCL | COPYFILE_FICLONE);
   }
 
   openSaveDirectory(path?: string | (() => void), callback?: () => void): void {

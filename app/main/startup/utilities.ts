@@ -1,7 +1,7 @@
 import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
-import type { SystemModule, UtilityModules } from '@bridge';
+import type { FileWatcher, SystemModule, UtilityModules } from '@bridge';
 import { digestOfFile } from '@native/sdk/digest';
 import { shareLive, type System } from '@shell';
 import { loggerService, memorize, requireExpr } from '../common';
@@ -18,7 +18,7 @@ export function createUtilities(system: System): { find(name: string): object | 
     'fs-extra': () => ({ ...fs, ...wholeTrees }),
     path: () => path,
     os: () => os,
-    chokidar: () => requireExpr<typeof import('chokidar')>('chokidar'),
+    chokidar: () => ({ watch }),
     exifr: () => requireExpr<typeof import('exifr')>('exifr'),
     log: () => loggerService.getLogger('renderer'),
     shell: () => pathsAndAddresses(system),
@@ -28,6 +28,12 @@ export function createUtilities(system: System): { find(name: string): object | 
     Object.entries(modules).map(([name, load]) => [name, memorize(() => shareLive(load()))]),
   );
   return shareLive({ find: (name) => shared.get(name)?.() });
+}
+
+/** The watcher ends with the page that asked for it. */
+function watch(paths: string | string[]): FileWatcher & AsyncDisposable {
+  const watcher = requireExpr<typeof import('chokidar')>('chokidar').watch(paths);
+  return Object.assign(watcher, { [Symbol.asyncDispose]: () => watcher.close() });
 }
 
 /** What the file system's own module does only when it is told to. */

@@ -17,6 +17,8 @@ export class ObjectHost {
   private readonly ids = new Map<object, number>();
   private readonly callbacks = new Map<number, { call: WeakRef<object>; received: number }>();
   private readonly abandoned = new FinalizationRegistry<number>((id) => this.forgetCallback(id));
+  /** What was opened for the page alone. */
+  private readonly belongings = new Set<AsyncDisposable>();
   private ended = false;
 
   constructor(
@@ -53,9 +55,14 @@ export class ObjectHost {
     }
   }
 
-  /** The page is gone: its references end and its functions are called no more. */
+  /**
+   * The page is gone: its references end and its functions are called no more. What it was given
+   * that has an `asyncDispose` is closed.
+   */
   end(): void {
     this.ended = true;
+    for (const belonging of this.belongings) void belonging[Symbol.asyncDispose]();
+    this.belongings.clear();
     this.objects.clear();
     this.ids.clear();
     this.callbacks.clear();
@@ -160,6 +167,7 @@ export class ObjectHost {
   }
 
   private reference(value: object): number {
+    if (Symbol.asyncDispose in value) this.belongings.add(value as AsyncDisposable);
     const id = this.ids.get(value) ?? ++lastId;
     const entry = this.objects.get(id) ?? { value, sent: 0 };
     entry.sent++;

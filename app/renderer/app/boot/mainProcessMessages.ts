@@ -35,7 +35,11 @@ export function followMainProcess(): void {
 
 /** The main process puts a bound on this wait. */
 async function prepareQuit(): Promise<void> {
-  if (store.hasModule('manager')) await store.dispatch('manager/storeRecordList');
+  if (store.hasModule('manager')) {
+    const { finishSaves } = await import('@operations/localEdit');
+    await finishSaves();
+    await store.dispatch('manager/storeRecordList');
+  }
   bridge().ui.setRenderFinish();
 }
 

@@ -1,4 +1,3 @@
-import type { FileNode } from '@shared/model/fileNode';
 import { copy, cut, paste } from './clipboard';
 import { create } from './create';
 import { createDocument } from './createDocument';
@@ -12,7 +11,7 @@ import { closeInbox, inbox } from './inbox';
 import { location } from './location';
 import { copyTo, move, moveOutSafebox, moveTo } from './move';
 import { move2safebox } from './move2safebox';
-import { notOpenYet } from './notOpenYet';
+import { cancelOnlineEdit, onlineEdit } from './localEdit';
 import { pdfTransfer } from './pdfTransfer';
 import { preview } from './preview';
 import { remove } from './remove';
@@ -53,8 +52,8 @@ export const operator = {
   share,
   shareEdit,
   preview,
-  onlineEdit: notOpenYet,
-  cancelOnlineEdit: (_node: FileNode) => {},
+  onlineEdit,
+  cancelOnlineEdit,
   add2sharedir,
   store2zyvo,
   inbox,

@@ -8,6 +8,8 @@ import {
 } from '@transfer/upload';
 import { submit } from './submit';
 
+const LONGEST_WAIT = 3000;
+
 /** The latest upload of each edited file, by its local path. */
 const nativeUploadFileTaskMap = new Map<string, Promise<UploadTask[]>>();
 
@@ -17,12 +19,12 @@ export function uploadBack(
   nodes: LocalFileNode[],
   options: NativeOpenOptions,
 ): Promise<UploadTask[]> {
-  const older = nativeUploadFileTaskMap.get(options.key);
+  const older = nativeUploadFileTaskMap.get(options.key) ?? (options.older ? [options.older] : []);
   const replaceOlder = async () => {
-    for (const task of (await older) ?? []) {
-      if (!task.isDone()) store.dispatchIfLoaded('manager/cancelTask', task);
-    }
-    const replacing = { bIgnoreConflictCheck: true, file_exist_option: true };
+    const unfinished = (await older).filter((task) => task.isExecute());
+    for (const task of unfinished) store.dispatchIfLoaded('manager/cancelTask', task);
+    await Promise.race([Promise.all(unfinished.map(settled)), delay(LONGEST_WAIT)]);
+    const replacing = { bIgnoreConflictCheck: true, file_exist_option: !options.keepBoth };
     const tasks = await submit(destDir, nodes, options.uploadContext, replacing);
     for (const task of tasks) if (task instanceof FileTask) task.setFileDelete(!!options.delete);
     return tasks;
@@ -30,4 +32,13 @@ export function uploadBack(
   const latest = replaceOlder();
   nativeUploadFileTaskMap.set(options.key, latest);
   return latest;
+}
+
+/** The service may still be at work on what a cancelled task has asked: the older version would win. */
+async function settled(task: UploadTask): Promise<void> {
+  if (task instanceof FileTask) await task.whenSettled();
+}
+
+function delay(time: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, time));
 }

@@ -40,7 +40,7 @@ export function initUpload(): void {
       zvProgress.hide();
       void uploadToChosenFolder(nodes);
     },
-    afterNativeOpen: (destDir, _dirs, files, options) => void uploadBack(destDir, files, options),
+    afterNativeOpen: (destDir, _dirs, files, options) => uploadBack(destDir, files, options),
   });
   for (const category of UPLOAD_CATEGORIES) {
     zvUploader.addProcessor(category, processors[category]);

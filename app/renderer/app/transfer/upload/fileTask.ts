@@ -37,6 +37,7 @@ export class FileTask extends zvTask {
   private tmpFileId_: string | undefined;
   /** The pre-upload that was sent last, until it has ended either way. */
   private asked_: Promise<unknown> | undefined;
+  private deletion_: Promise<unknown> | undefined;
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
   private fileDelete_ = false;
@@ -96,6 +97,12 @@ export class FileTask extends zvTask {
   /** The local file is a snapshot, to be removed when the task is done or destroyed. */
   setFileDelete(isSnapshot: boolean): void {
     this.fileDelete_ = isSnapshot;
+  }
+
+  /** Resolves when a cancelled task can change nothing in the cloud any more. */
+  async whenSettled(): Promise<void> {
+    await this.asked_;
+    await this.deletion_;
   }
 
   toRecord(): UploadFileRecord {
@@ -272,7 +279,8 @@ export class FileTask extends zvTask {
     if (!this.tmpFileId_) return;
     this.fileNode_.setId(this.tmpFileId_);
     this.tmpFileId_ = undefined;
-    this.engine_.deleteTempFile(this.fileNode_).catch((error) => console.warn(error));
+    const deletion = this.engine_.deleteTempFile(this.fileNode_);
+    this.deletion_ = deletion.catch((error) => console.warn(error));
   }
 
   private deleteLocalFile_(): void {

@@ -13,6 +13,7 @@ import {
   sortPaths,
   type FolderContent,
 } from './lookUp';
+import type { UploadTask } from './treeTask';
 import { uploadRegistry, type Finished, type NativeOpenOptions } from './uploadRegistry';
 
 const EMPTY_FOLDER = '选择上传的文件夹为空';
@@ -70,17 +71,16 @@ export function dndUploadDirectory(
   }, showToast);
 }
 
-/** Sends a file back that was edited on this computer. */
-export function nativeOpenUpload(
+/** Sends a file back that was edited on this computer. Answers the queued tasks. */
+export async function nativeOpenUpload(
   destDir: FileNode,
   paths: string[],
   options: NativeOpenOptions,
-): void {
-  lookUpFiles(paths).then(async (files) => {
-    if (files.length === 0) return;
-    hooks().beforeNativeOpen?.();
-    hooks().afterNativeOpen?.(destDir, [], await buildFileList(files), options);
-  }, showToast);
+): Promise<UploadTask[]> {
+  const nodes = await buildFileList(await lookUpFiles(paths));
+  for (const node of nodes) node.setName(options.name ?? node.getName());
+  hooks().beforeNativeOpen?.();
+  return (await hooks().afterNativeOpen?.(destDir, [], nodes, options)) ?? [];
 }
 
 /** Paths from the file manager. When one look-up fails, nothing of the request is uploaded. */

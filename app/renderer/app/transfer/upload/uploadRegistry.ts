@@ -4,7 +4,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import type { FileTask } from './fileTask';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
-import type { TreeTask } from './treeTask';
+import type { TreeTask, UploadTask } from './treeTask';
 
 /** Called with the node of every file and folder that has arrived. */
 export type Finished = (node: LocalFileNode) => void;
@@ -17,6 +17,12 @@ export interface NativeOpenOptions {
   key: string;
   /** What is uploaded is a snapshot, to be removed afterwards. */
   delete?: boolean;
+  /** The cloud's name for the file, where this system has given it another. */
+  name?: string;
+  /** The cloud's file was changed elsewhere, and stays beside this one. */
+  keepBoth?: boolean;
+  /** The upload of an earlier version, where an earlier run of the window has begun it. */
+  older?: UploadTask;
   /** That of the file's space when the edit began: another group or team may be open by now. */
   uploadContext: Space['uploadContext'];
 }
@@ -32,7 +38,13 @@ export interface SelectionHooks {
   afterDnd?(destDir: Destination, dirs: Nodes, files: Nodes, mod: string, done?: Finished): void;
   afterShellSelectFiles?(nodes: Nodes): void;
   beforeNativeOpen?(): void;
-  afterNativeOpen?(destDir: FileNode, dirs: Nodes, files: Nodes, options: NativeOpenOptions): void;
+  /** Answers the tasks that it has queued. */
+  afterNativeOpen?(
+    destDir: FileNode,
+    dirs: Nodes,
+    files: Nodes,
+    options: NativeOpenOptions,
+  ): Promise<UploadTask[]>;
 }
 
 /** What differs between the kinds of destination. */

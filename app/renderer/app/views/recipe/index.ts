@@ -11,7 +11,7 @@ export { default as LinkList } from './LinkList.vue';
 export { libraryMenuItems, libraryToolbarItems } from './libraryMenus';
 export { libraryOptions } from './libraryOptions';
 export { Library, librarySource } from './librarySource';
-export { editLocally } from './localEdit';
+export { editLocally, localEditEntry } from './localEdit';
 export {
   commonToolbarItems,
   downloadEntry,

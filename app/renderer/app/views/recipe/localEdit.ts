@@ -1,6 +1,7 @@
 import type { SdkError } from '@bridge';
 import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
+import type { ViewEntry } from './menuEntries';
 
 /** Fetches a document and opens it with its program; its row shows how far that is. */
 export function editLocally(node: FileNode, mod: string): void {
@@ -12,6 +13,12 @@ export function editLocally(node: FileNode, mod: string): void {
     failCb: (_error: SdkError) => end(),
     completeCb: end,
   });
+}
+
+/** For a view in which a click on a document doesn't edit it; nothing for other files. */
+export function localEditEntry(item: FileNode | undefined, mod: string): ViewEntry | false {
+  if (!item?.isNativeEditType()) return false;
+  return { name: '编辑', run: () => editLocally(item, mod) };
 }
 
 export function cancelLocalEdit(node: FileNode): void {

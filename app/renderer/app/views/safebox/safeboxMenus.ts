@@ -1,10 +1,17 @@
 import type { FileNode } from '@shared/model/fileNode';
-import { onlyShown, pdfTransferEntry, type ItemEntry } from '../recipe';
+import {
+  localEditEntry,
+  onlyShown,
+  pdfTransferEntry,
+  type ItemEntry,
+  type ViewEntry,
+} from '../recipe';
 
-export function menuItems(selected: FileNode[]): ItemEntry[] {
+export function menuItems(selected: FileNode[]): ViewEntry[] {
   const item = selected.length === 1 ? selected[0] : undefined;
-  return onlyShown([
+  return onlyShown<ViewEntry>([
     { name: '下载', method: 'download', split: true },
+    localEditEntry(item, 'safebox'),
     Boolean(item?.isPdf()) && pdfTransferEntry,
     { name: '移动到', method: 'move' },
     { name: '移出保险箱', method: 'moveOutSafebox', split: true },

@@ -1,7 +1,7 @@
 import { store } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import { groupOf, type ShareDirNode } from '@shared/model/shareDirNode';
-import { onlyShown, type ItemEntry } from '../recipe';
+import { localEditEntry, onlyShown, type ItemEntry, type ViewEntry } from '../recipe';
 
 export type GroupAction = 'share' | 'disband' | 'quit';
 
@@ -15,10 +15,11 @@ export function groupMenuItems(group: ShareDirNode): { name: string; method: Gro
 }
 
 /** The menu of the selected items. */
-export function menuItems(selected: FileNode[]): ItemEntry[] {
+export function menuItems(selected: FileNode[]): ViewEntry[] {
   const isOwn = selected.every(mayChange);
-  return onlyShown([
+  return onlyShown<ViewEntry>([
     { name: '下载', method: 'download', split: true },
+    isOwn && selected.length === 1 && localEditEntry(selected[0], 'sharedir'),
     { name: '保存到Zyvo', method: 'store2zyvo' },
     isOwn && selected.length === 1 && { name: '重命名', method: 'rename', split: true },
     isOwn && { name: '删除', method: 'remove' },

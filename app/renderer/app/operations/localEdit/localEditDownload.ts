@@ -1,0 +1,102 @@
+import type { SdkError, TransferEvent } from '@bridge';
+import { namespace } from '@shared/base/console';
+import { failureText } from '@shared/base/failureText';
+import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import type { Space } from '@shared/spaces';
+import { zvToast } from '@shared/ui';
+import { fetchDownloadInfo } from '@transfer/download';
+import { generateTaskID } from '@transfer/tasks';
+import { editedCopies, type EditedCopy } from './editedCopies';
+import { isSameState, stateOf } from './fileState';
+
+const logger = namespace('operator');
+
+export interface DownloadCallbacks {
+  process(processed: number, total: undefined, speed?: number): void;
+  fail(error: SdkError): void;
+  /** The copy is there; the engine has given it its name. */
+  complete(localPath: string, fileSha1: string): void | Promise<void>;
+}
+
+/** Brings a file to this computer to be edited, unless the copy of an earlier edit will do. */
+export class LocalEditDownload {
+  private readonly savePath = `${bridge().env.localEditPath}/${crypto.randomUUID()}`;
+  private sdkId = '';
+  private isStopped = false;
+
+  constructor(
+    private readonly fileNode: FileNode,
+    private readonly space: Pick<Space, 'downloadContext'>,
+  ) {}
+
+  async startDownload(callbacks: DownloadCallbacks): Promise<void> {
+    const { fileNode, savePath, space } = this;
+    const shareDir = space.downloadContext;
+    try {
+      const wanted = { fileNode, savePath, shareDir, createTime: Date.now() };
+      const info = await fetchDownloadInfo(wanted);
+      const sha1 = info.fileSha1 ?? '';
+      const earlier = await this.findReusable(sha1);
+      if (this.isStopped) return;
+      if (earlier) return await callbacks.complete(earlier.path, earlier.sha1);
+
+      const { download } = bridge();
+      let localPath = '';
+      const hear = (event: TransferEvent) => {
+        if (this.isStopped) return;
+        if (event.type === 'process') {
+          return callbacks.process(event.data.processed, undefined, event.data.speed);
+        }
+        this.sdkId = '';
+        if (event.type === 'done') return void callbacks.complete(localPath, sha1);
+        const { ret, msg } = event.error;
+        zvToast.error(`打开文件错误，(${ret})${msg || '文件下载失败'}`);
+        callbacks.fail(event.error);
+      };
+      const created = await download.createDownload(
+        generateTaskID(),
+        savePath,
+        info,
+        true,
+        hear,
+        true,
+      );
+      localPath = `${savePath}/${created.filename}`;
+      this.sdkId = created.fileId;
+      if (this.isStopped) return this.stopDownload();
+      download.startDownload(created.fileId);
+    } catch (failure) {
+      if (this.isStopped) return;
+      zvToast.error(`打开文件失败，${failureText(failure)}`);
+      callbacks.fail(failure as SdkError);
+    }
+  }
+
+  /** What has come is deleted. */
+  stopDownload(): void {
+    this.isStopped = true;
+    if (!this.sdkId) return;
+    bridge().download.stopDownload(this.sdkId);
+    this.sdkId = '';
+    bridge()
+      .fs.deleteFolderRecursive(this.savePath)
+      .catch((error: unknown) => logger.error('a stopped edit leaves its folder', error));
+  }
+
+  /** The earlier copy, when it is the cloud's content, or that with saves still on their way. */
+  private async findReusable(fileSha1: string): Promise<EditedCopy | undefined> {
+    const copy = editedCopies.latestOf(this.fileNode.getId());
+    const state = copy && (await stateOf(copy.path));
+    if (!state) return undefined;
+    if (!isSameState(state, copy.stored) && isSameDigest(copy.sha1, fileSha1)) return copy;
+    const sha1 = await bridge().fs.calcSha1(copy.path);
+    if (!isSameDigest(sha1, fileSha1)) return undefined;
+    editedCopies.change(copy.path, { stored: state, sha1: fileSha1 });
+    return { ...copy, stored: state, sha1: fileSha1 };
+  }
+}
+
+export function isSameDigest(one = '', other = ''): boolean {
+  return one !== '' && one.toLowerCase() === other.toLowerCase();
+}
