@@ -1,46 +1,68 @@
 import { createHash, randomBytes } from 'node:crypto';
-import { mkdirSync, readFileSync, renameSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
+import {
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { Faults } from '@service/faults';
 import { addGroup } from '@service/groups/testing';
 import { createSafebox } from '@service/safebox/testing';
+import type { ServiceOptions } from '@service/service';
 import {
   chooseFromMenu,
   cloudTree,
   crash,
-  fillDrive,
   itemNamed,
   openDrive,
-  openTransferList,
-  taskRow,
   type OpenDrive,
   type TestDesktop,
 } from './harness';
 import { enterPassword, goTo } from './harness/safebox';
 
+const NAME = 'letter: 1.txt';
 const patiently = { timeout: 60_000, interval: 100 };
 const digestOf = (content: string | Buffer) => createHash('sha1').update(content).digest('hex');
 const open = (page: Page, name: string) => itemNamed(page, name).getByTitle(name).click();
 
-/** The system's opener, which only notes what it is to open. */
-function programs(folder: string) {
-  const [bin, list] = [join(folder, 'bin'), join(folder, 'opened')];
-  mkdirSync(bin, { recursive: true });
+/** A client whose system only notes which files it is to open, and fails while `refuses` says so. */
+async function openWithLetter(
+  choose: (desktop: TestDesktop) => Place | Promise<Place>,
+  intercept?: ServiceOptions['intercept'],
+) {
+  const bin = mkdtempSync(join(tmpdir(), 'programs-'));
+  onTestFinished(() => rmSync(bin, { recursive: true }));
+  const [list, refusal] = [join(bin, 'opened'), join(bin, 'refuses')];
   writeFileSync(list, '');
-  writeFileSync(join(bin, 'xdg-open'), `#!/bin/sh\necho "$1" >> "${list}"\n`, { mode: 0o755 });
-  const opened = () =>
-    readFileSync(list, 'utf8')
-      .split('\n')
-      .filter(Boolean)
-      .map((address) => decodeURIComponent(new URL(address).pathname));
-  return {
+  const opener = `#!/bin/sh\necho "$1" >> "${list}"\ntest ! -e "${refusal}"\n`;
+  writeFileSync(join(bin, 'xdg-open'), opener, { mode: 0o755 });
+  let place: Place;
+  const drive = await openDrive({
+    intercept,
     environment: { PATH: `${bin}:${process.env.PATH}` },
-    opened,
-    async next(count: number): Promise<string> {
-      await expect.poll(() => opened().length, patiently).toBe(count);
-      return opened().at(-1)!;
+    async fill(desktop) {
+      place = await choose(desktop);
+      desktop.service.addFile(place.key, NAME, Buffer.from('Dear Tom'));
+    },
+  });
+  return {
+    drive,
+    place: place!,
+    inCloud: () => cloudTree(drive.service, place.key),
+    refuse: () => writeFileSync(refusal, ''),
+    /** The path of the file that was opened as the latest of so many. */
+    async opened(count: number): Promise<string> {
+      const addresses = () => readFileSync(list, 'utf8').split('\n').filter(Boolean);
+      await expect.poll(() => addresses().length, patiently).toBe(count);
+      return fileURLToPath(addresses().at(-1)!);
     },
   };
 }
@@ -98,30 +120,70 @@ const places: Record<string, (desktop: TestDesktop) => Place | Promise<Place>> =
   },
 };
 
-const NAME = 'letter: 1.txt';
+it.each(Object.keys(places))(
+  'sends every save of an editor back to the %s',
+  async (kind) => {
+    const { drive, place, opened, inCloud } = await openWithLetter(places[kind]!);
+    await place.edit(drive);
+    const path = await opened(1);
+    expect(readFileSync(path, 'utf8')).toBe('Dear Tom');
 
-it.each(Object.keys(places))('sends every save of an editor back to the %s', async (kind) => {
+    for (const [way, save] of Object.entries(saves)) {
+      save(path, `saved ${way}`);
+      await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(`saved ${way}`) });
+    }
+  },
+  120_000,
+);
+
+it('ends with the last save, during an upload, after a quit and when the client is killed', async () => {
   const faults = new Faults();
-  let place: Place | undefined;
-  let editor: ReturnType<typeof programs> | undefined;
-  const environment = {};
-  const drive = await openDrive({
-    intercept: faults.intercept,
-    environment,
-    async fill(desktop) {
-      editor = programs(desktop.dataFolder);
-      Object.assign(environment, editor.environment);
-      place = await places[kind]!(desktop);
-      desktop.service.addFile(place.key, NAME, Buffer.from('Dear Tom'));
-    },
-  });
-  const inCloud = () => cloudTree(drive.service, place!.key);
-  await place!.edit(drive);
-  const path = await editor!.next(1);
-  expect(readFileSync(path, 'utf8')).toBe('Dear Tom');
+  const { drive, opened, inCloud } = await openWithLetter(places.drive!, faults.intercept);
+  const endsWith = (content: Buffer) =>
+    expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(content) });
+  await goTo(drive.page, '文档');
+  await open(drive.page, NAME);
+  const path = await opened(1);
+  const drafts = Array.from({ length: 5 }, () => randomBytes(3_000_000));
 
-  for (const [way, save] of Object.entries(saves)) {
-    save(path, `saved ${way}`);
-    await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(`saved ${way}`) });
-  }
+  faults.plan('/upload', { kind: 'delay', milliseconds: 4000 }, 4);
+  writeFileSync(path, drafts[0]!);
+  await drive.page.getByText(`正在上传${NAME}`).waitFor(patiently);
+  writeFileSync(path, drafts[1]!);
+  await endsWith(drafts[1]!);
+  const snapshots = join(dirname(path), '../backup');
+  await expect.poll(() => readdirSync(snapshots)).toEqual([]);
+
+  writeFileSync(path, drafts[2]!);
+  const restarted = await drive.restart();
+  await endsWith(drafts[2]!);
+
+  await open(restarted.page, NAME);
+  const again = await opened(2);
+  writeFileSync(again, drafts[3]!);
+  const { page } = await crash(restarted);
+  await endsWith(drafts[3]!);
+  await expect.poll(() => readdirSync(snapshots), patiently).toEqual([]);
+
+  const [file] = drive.service.store.database
+    .prepare('SELECT count(*) AS count FROM files')
+    .all() as { count: number }[];
+  expect(file).toEqual({ count: 1 });
+  await page.close();
+}, 180_000);
+
+it('tells of a save that is refused and of a program that is missing, and goes on', async () => {
+  const faults = new Faults();
+  const { drive, opened, inCloud, refuse } = await openWithLetter(places.drive!, faults.intercept);
+  await open(drive.page, NAME);
+  const path = await opened(1);
+  refuse();
+  await open(drive.page, NAME);
+  expect(await opened(2)).toBe(path);
+  await drive.page.getByText(`${NAME}打开失败`).waitFor();
+
+  faults.plan('DiskFileUpload', { kind: 'refuse', code: 1019 });
+  writeFileSync(path, 'refused once');
+  await drive.page.getByText(`${NAME}上传失败`).waitFor(patiently);
+  await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf('refused once') });
 }, 120_000);

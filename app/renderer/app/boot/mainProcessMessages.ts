@@ -1,6 +1,7 @@
 import { bridge } from '@shared/bridge';
 import { report } from '@shared/base/report';
 import { emitter } from '@core/emitter';
+import { lastWork } from '@core/lastWork';
 import { store } from '@core/store';
 import { showNativeNotice } from '@shared/ui';
 
@@ -35,11 +36,8 @@ export function followMainProcess(): void {
 
 /** The main process puts a bound on this wait. */
 async function prepareQuit(): Promise<void> {
-  if (store.hasModule('manager')) {
-    const { finishSaves } = await import('@operations/localEdit');
-    await finishSaves();
-    await store.dispatch('manager/storeRecordList');
-  }
+  await lastWork.finish();
+  if (store.hasModule('manager')) await store.dispatch('manager/storeRecordList');
   bridge().ui.setRenderFinish();
 }
 

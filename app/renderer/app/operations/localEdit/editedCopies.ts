@@ -1,4 +1,4 @@
-import { storage } from '@shared/base/storage';
+import Dexie, { type Table } from 'dexie';
 import { account } from '@shared/requests/account';
 import type { Space } from '@shared/spaces';
 import type { FileState } from './fileState';
@@ -6,6 +6,7 @@ import type { FileState } from './fileState';
 /** A cloud file that was fetched to be edited, and what became of its saves. */
 export interface EditedCopy {
   path: string;
+  opened: number;
   file: { file_id: string; filename: string; pdir_key: string; ppdir_key: string };
   space: Pick<Space, 'uploadContext' | 'downloadContext'> & { alias: string };
   /** The copy's state in which the cloud had the same content, and that content's SHA-1. */
@@ -15,47 +16,43 @@ export interface EditedCopy {
   saved?: FileState & { snapshot: string };
 }
 
-const MOST = 200;
+let copies: Table<EditedCopy, string> | undefined;
 
-/** The user's edited copies on this computer. They outlive the window: a save may have no upload yet. */
+/**
+ * The user's edited copies on this computer. They outlive the window, for a save may not be among
+ * the uploads yet when that ends. Without them editing goes on all the same, so no call fails.
+ */
 export const editedCopies = {
-  all: read,
+  all: async () => (await logged((table) => table.toArray())) ?? [],
 
-  find: (path: string): EditedCopy | undefined => read().find((copy) => copy.path === path),
+  find: (path: string) => logged((table) => table.get(path)),
 
-  latestOf: (fileId: string): EditedCopy | undefined =>
-    read().findLast(({ file }) => file.file_id === fileId),
-
-  keep(copy: EditedCopy): void {
-    write([...read().filter(({ path }) => path !== copy.path), copy].slice(-MOST));
+  async latestOf(fileId: string): Promise<EditedCopy | undefined> {
+    const own = (await editedCopies.all()).filter(({ file }) => file.file_id === fileId);
+    return own.sort((one, other) => one.opened - other.opened).at(-1);
   },
 
-  change(path: string, change: Partial<EditedCopy>): void {
-    write(read().map((copy) => (copy.path === path ? { ...copy, ...change } : copy)));
-  },
+  keep: (copy: EditedCopy) => logged((table) => table.put(copy)),
 
-  forget(path: string): void {
-    write(read().filter((copy) => copy.path !== path));
-  },
+  change: (path: string, change: Partial<EditedCopy>) =>
+    logged((table) => table.update(path, change)),
+
+  forget: (path: string) => logged((table) => table.delete(path)),
 };
 
-const key = () => `local_edits_${account.getUin()}`;
-
-function write(copies: EditedCopy[]): void {
-  storage.set(key(), JSON.stringify(copies));
-}
-
-function read(): EditedCopy[] {
+async function logged<Result>(
+  use: (table: Table<EditedCopy, string>) => PromiseLike<Result>,
+): Promise<Result | undefined> {
   try {
-    const copies: unknown = JSON.parse(storage.get(key()) ?? '[]');
-    return Array.isArray(copies) ? copies.filter(isWhole) : [];
-  } catch {
-    return [];
+    return await use((copies ??= openTable()));
+  } catch (error) {
+    console.error('the records of edited copies fail', error);
+    return undefined;
   }
 }
 
-function isWhole(entry: unknown): entry is EditedCopy {
-  const { path, file, space, stored } = Object(entry) as Partial<EditedCopy>;
-  const contexts = [space?.uploadContext?.category, space?.downloadContext];
-  return Boolean(path && file?.file_id && file.filename && stored) && contexts.every(Boolean);
+function openTable(): Table<EditedCopy, string> {
+  const database = new Dexie(`zyvoApp_localedit${account.getUin()}`);
+  database.version(1).stores({ copies: 'path' });
+  return database.table('copies');
 }

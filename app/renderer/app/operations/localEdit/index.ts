@@ -2,7 +2,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { LocalEditSession } from './localEditSession';
 
-export { finishSaves, resumeSaves } from './unfinishedSaves';
+export { resumeSaves } from './resumeSaves';
 
 /** The edits whose file is on its way to this computer, by its id. */
 const sessions = new Map<string, LocalEditSession>();

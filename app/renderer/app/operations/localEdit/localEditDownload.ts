@@ -86,13 +86,13 @@ export class LocalEditDownload {
 
   /** The earlier copy, when it is the cloud's content, or that with saves still on their way. */
   private async findReusable(fileSha1: string): Promise<EditedCopy | undefined> {
-    const copy = editedCopies.latestOf(this.fileNode.getId());
+    const copy = await editedCopies.latestOf(this.fileNode.getId());
     const state = copy && (await stateOf(copy.path));
     if (!state) return undefined;
     if (!isSameState(state, copy.stored) && isSameDigest(copy.sha1, fileSha1)) return copy;
     const sha1 = await bridge().fs.calcSha1(copy.path);
     if (!isSameDigest(sha1, fileSha1)) return undefined;
-    editedCopies.change(copy.path, { stored: state, sha1: fileSha1 });
+    await editedCopies.change(copy.path, { stored: state, sha1: fileSha1 });
     return { ...copy, stored: state, sha1: fileSha1 };
   }
 }

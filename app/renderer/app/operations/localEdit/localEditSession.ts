@@ -91,8 +91,8 @@ export class LocalEditSession {
       older: this.upload,
       uploadContext,
     });
+    await editedCopies.change(this.localPath, { saved: { ...state, snapshot: path } });
     const task = await upload.startUpload();
-    editedCopies.change(this.localPath, { saved: { ...state, snapshot: path } });
     this.isResumed = false;
     this.retries = 0;
     this.follow(task, state);
@@ -114,14 +114,15 @@ export class LocalEditSession {
         return undefined;
       },
     );
-    if (!isResumed || !sha1 || isSameDigest(sha1, editedCopies.find(localPath)?.sha1)) return false;
+    const known = (await editedCopies.find(localPath))?.sha1;
+    if (!isResumed || !sha1 || isSameDigest(sha1, known)) return false;
     return !isSameDigest(sha1, await bridge().fs.calcSha1(localPath));
   }
 
   /** The save has become a file of its own, whose name only the service knows. */
   private part(): void {
     this.stopWatchFile();
-    editedCopies.forget(this.localPath);
+    void editedCopies.forget(this.localPath);
     zvToast.info(`${this.shownName()}在云端有新的修改，本地的修改将另存一份`);
   }
 
@@ -131,9 +132,10 @@ export class LocalEditSession {
       if (this.upload !== task) return;
       if (task.isDone()) {
         const sha1 = task instanceof FileTask && task.getFileSha1()?.at(-1);
-        editedCopies.change(this.localPath, { stored: state, ...(sha1 && { sha1 }) });
-      } else if (task.isStop()) editedCopies.change(this.localPath, { stored: state });
-      else if (task.isFail()) this.retry(task);
+        void editedCopies.change(this.localPath, { stored: state, ...(sha1 && { sha1 }) });
+      } else if (task.isStop()) {
+        void editedCopies.change(this.localPath, { stored: state });
+      } else if (task.isFail()) this.retry(task);
     };
     task.$on('statechange', hear);
     hear();
@@ -150,13 +152,14 @@ export class LocalEditSession {
   /** A copy that is watched already stays as it is. */
   private async keep(sha1: string): Promise<boolean> {
     const { localPath, fileNode, space } = this;
-    const earlier = editedCopies.find(localPath);
+    const earlier = await editedCopies.find(localPath);
     const stored = earlier?.stored ?? (await stateOf(localPath));
     if (!stored || !this.startWatchFile(stored)) return false;
     const { uploadContext, downloadContext, home } = space;
     if (earlier) return true;
-    editedCopies.keep({
+    await editedCopies.keep({
       path: localPath,
+      opened: Date.now(),
       file: {
         file_id: fileNode.getId(),
         filename: fileNode.getName(),

@@ -99,6 +99,10 @@ export class FileTask extends zvTask {
     this.fileDelete_ = isSnapshot;
   }
 
+  deletesFile(): boolean {
+    return this.fileDelete_;
+  }
+
   /** Resolves when a cancelled task can change nothing in the cloud any more. */
   async whenSettled(): Promise<void> {
     await this.asked_;

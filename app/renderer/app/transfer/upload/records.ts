@@ -22,6 +22,7 @@ export function recordFileTask(task: FileTask) {
     ...common,
     fileNode_: { ...common.fileNode_, ext_info: { height, width, take_time, latitude, longitude } },
     overwrite_: task.replacesExisting(),
+    fileDelete_: task.deletesFile(),
     fileSha1_: task.isDone() ? [] : (task.getFileSha1() ?? null),
     tmpFileId_: task.getTempFileId() ?? null,
     batchInfo_: { batch_id: batch_id ?? null, batch_total, current_index },

@@ -75,8 +75,7 @@ function* restoreTask(
         },
       });
   task.setExtraInfo(extraInfoOf(fields(stored.extraInfo_)));
-  // The engine deletes snapshots of edited files only.
-  if (task instanceof FileTask) task.setFileDelete(true);
+  if (task instanceof FileTask) task.setFileDelete(stored.fileDelete_ === true);
   if (task instanceof TreeTask)
     yield* restoreChildren(engine, task, stored, isPaused || task.isPause());
   return task;

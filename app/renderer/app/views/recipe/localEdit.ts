@@ -18,7 +18,7 @@ export function editLocally(node: FileNode, mod: string): void {
 /** For a view in which a click on a document doesn't edit it; nothing for other files. */
 export function localEditEntry(item: FileNode | undefined, mod: string): ViewEntry | false {
   if (!item?.isNativeEditType()) return false;
-  return { name: '编辑', run: () => editLocally(item, mod) };
+  return { name: '编辑', method: 'nativeopen', run: () => editLocally(item, mod) };
 }
 
 export function cancelLocalEdit(node: FileNode): void {

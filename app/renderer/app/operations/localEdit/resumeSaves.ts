@@ -1,37 +1,43 @@
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import { bridge } from '@shared/bridge';
-import { FileTask, type UploadTask } from '@transfer/upload';
+import { FileTask, uploadEngine, type UploadTask } from '@transfer/upload';
 import { editedCopies, type EditedCopy } from './editedCopies';
 import { isSameState, stateOf } from './fileState';
 import { LocalEditSession } from './localEditSession';
-import { localEditWatcher } from './localEditWatcher';
+
+const DAY = 24 * 60 * 60 * 1000;
 
 const logger = namespace('operator');
-
-/** Lists what was saved until now among the uploads, before the window ends. */
-export function finishSaves(): Promise<void> {
-  return localEditWatcher.finish();
-}
 
 /**
  * Uploads the saves that an earlier run of the window didn't, once its transfers are listed again.
  * Copies without such a save rest until their file is opened again.
  */
 export async function resumeSaves(): Promise<void> {
-  for (const copy of editedCopies.all()) {
+  for (const copy of await editedCopies.all()) {
     const state = await stateOf(copy.path);
     const upload = copy.saved && uploadOf(copy.saved.snapshot);
+    if (copy.saved && !upload) await deleteSnapshot(copy.saved.snapshot);
     if (state && !isSameState(state, copy.stored)) LocalEditSession.resume(copy, upload);
-    else if (!state || copy.space.downloadContext.safebox) await discard(copy);
+    else if (!state || isLeftOfSafebox(copy)) await discard(copy);
   }
 }
 
-/** What came out of the safebox doesn't stay outside for good. */
+/** What came out of the safebox doesn't stay outside for good. Its editor may still be open for a while. */
+function isLeftOfSafebox({ opened, space }: EditedCopy): boolean {
+  return Boolean(space.downloadContext.safebox) && Date.now() - opened > DAY;
+}
+
+/** The client ended before the save was among the uploads, or its upload was done. */
+async function deleteSnapshot(path: string): Promise<void> {
+  await uploadEngine.deleteSnapshot(path).catch(() => undefined);
+}
+
 async function discard({ path }: EditedCopy): Promise<void> {
   const folder = path.slice(0, path.lastIndexOf('/'));
   if (!folder.startsWith(`${bridge().env.localEditPath}/`)) return;
-  editedCopies.forget(path);
+  await editedCopies.forget(path);
   await bridge()
     .fs.deleteFolderRecursive(folder)
     .catch((error: unknown) => logger.log('an edited copy has left no folder', error));
