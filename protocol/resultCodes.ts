@@ -61,6 +61,12 @@ export const resultCodes = {
   verifyCodeTooSoon: 400314,
 
   notInTeam: 400401,
+  noTeamMember: 400402,
+  teamGroupGone: 400403,
+  teamGroupNameTaken: 400404,
+  teamFull: 400405,
+  teamFolderFixed: 400406,
+  teamPhoneUnproved: 400407,
 
   shareGone: 401701,
   wrongSharePassword: 401702,
@@ -76,6 +82,9 @@ export const resultCodes = {
   inboxClosed: 401762,
   inboxEnded: 401763,
   inboxBusy: 401764,
+
+  teamNoticeGone: 400411,
+  teamWishDecided: 400412,
 
   archiveUnreadable: 401401,
   archiveExcessive: 401402,
@@ -157,6 +166,12 @@ const texts: Record<number, string> = {
   [resultCodes.verifyCodeTooSoon]: '验证码刚刚已发送，请一分钟后再试',
 
   [resultCodes.notInTeam]: '你不是该团队的成员',
+  [resultCodes.noTeamMember]: '该用户不是团队的成员',
+  [resultCodes.teamGroupGone]: '群组不存在或已被删除',
+  [resultCodes.teamGroupNameTaken]: '已存在同名群组',
+  [resultCodes.teamFull]: '团队人数超出上限',
+  [resultCodes.teamFolderFixed]: '不能更改所有者和管理员的权限',
+  [resultCodes.teamPhoneUnproved]: '请先验证当前手机号',
 
   [resultCodes.shareGone]: '分享链接不存在或已被取消',
   [resultCodes.wrongSharePassword]: '访问密码错误',
@@ -172,6 +187,9 @@ const texts: Record<number, string> = {
   [resultCodes.inboxClosed]: '文件收集已停止',
   [resultCodes.inboxEnded]: '文件收集已截止',
   [resultCodes.inboxBusy]: '上传的人太多，请稍后再试',
+
+  [resultCodes.teamNoticeGone]: '该通知不存在或已失效',
+  [resultCodes.teamWishDecided]: '该申请已由其他管理员处理',
 
   [resultCodes.archiveUnreadable]: '压缩包已损坏或格式不受支持',
   [resultCodes.archiveExcessive]: '压缩包的内容过大或过多',

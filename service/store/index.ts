@@ -22,6 +22,7 @@ import { Shares } from './shares';
 import { Spaces } from './spaces';
 import { Tasks } from './tasks';
 import { TeamLevels } from './teamLevels';
+import { TeamNotices } from './teamNotices';
 import { Teams } from './teams';
 import { Tickets } from './tickets';
 import { Trees } from './trees';
@@ -45,6 +46,7 @@ export class Store {
   readonly groups: Groups;
   readonly teams: Teams;
   readonly teamLevels: TeamLevels;
+  readonly teamNotices: TeamNotices;
   readonly inboxes: Inboxes;
   readonly trees: Trees;
   readonly recycleBin: RecycleBin;
@@ -77,6 +79,7 @@ export class Store {
     this.groups = new Groups(database, this.spaces, now);
     this.teams = new Teams(database, this.spaces, now);
     this.teamLevels = new TeamLevels(database, this.teams);
+    this.teamNotices = new TeamNotices(database, now);
     this.inboxes = new Inboxes(database);
     this.trees = new Trees(database, this.folders);
     this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, now);

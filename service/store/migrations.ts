@@ -633,6 +633,28 @@ const steps: readonly string[] = [
     ends INTEGER NOT NULL
   ) STRICT, WITHOUT ROWID;
   `,
+  `
+  -- "by" did what it tells, or wishes to join. A decided wish has the decision and who took it.
+  CREATE TABLE team_notices (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    space INTEGER NOT NULL REFERENCES teams ON DELETE CASCADE,
+    type INTEGER NOT NULL,
+    text TEXT NOT NULL,
+    by INTEGER NOT NULL,
+    inviter INTEGER,
+    time INTEGER NOT NULL,
+    decision INTEGER,
+    decider INTEGER
+  ) STRICT;
+  CREATE INDEX notices_of_team ON team_notices (space);
+  CREATE TABLE received_team_notices (
+    member INTEGER NOT NULL REFERENCES team_members ON DELETE CASCADE,
+    notice INTEGER NOT NULL REFERENCES team_notices ON DELETE CASCADE,
+    was_read INTEGER NOT NULL DEFAULT 0,
+    PRIMARY KEY (member, notice)
+  ) STRICT, WITHOUT ROWID;
+  CREATE INDEX receivers_of_notice ON received_team_notices (notice);
+  `,
 ];
 
 /**

@@ -1,19 +1,91 @@
+import { resultCodes, type TeamNotice as TeamNoticeItem, type UserBrief } from '@protocol';
+import type { Commands } from '../commands/command';
+import { Refusal } from '../refusal';
 import type { Store } from '../store';
+import { Decision, NoticeType, type NewNotice, type TeamNotice } from '../store/teamNotices';
+import { TeamLevel } from '../store/teams';
+import { requireManagedTeam, requireTeam } from './access';
 
-/** What `notice_type` of the commands means. */
-export const NoticeType = { folder: 1, role: 2, wish: 3, joined: 4 } as const;
+export { NoticeType, type NewNotice } from '../store/teamNotices';
 
-export interface NewNotice {
-  /** The team's space. */
-  space: number;
-  type: (typeof NoticeType)[keyof typeof NoticeType];
-  text: string;
-  /** Whose deed it tells; of a wish to join, who wishes it. */
-  by: number;
-  /** Members who get it. A wish goes to the managers and waits for one of them. */
-  to: number[];
-  /** Who gave the invitation that led to a wish. */
-  inviter?: number;
+const PAGE_SIZE = 50;
+const MOST_OF_A_PAGE = 200;
+
+/** Tells members of something. Who asks to join again while managers still have that wish is not told twice. */
+export function sendNotice({ teams, teamNotices }: Store, notice: NewNotice): void {
+  if (notice.type === NoticeType.wish && teamNotices.hasOpenWish(notice.space, notice.by)) return;
+  teamNotices.add(notice);
+  if (notice.type !== NoticeType.role) return;
+  for (const uin of notice.to) {
+    const isManager = teams.member(notice.space, uin)!.level <= TeamLevel.manager;
+    if (isManager) teamNotices.giveOpenWishes(notice.space, uin);
+  }
 }
 
-export function sendNotice(_store: Store, _notice: NewNotice): void {}
+export const noticeCommands: Commands = {
+  ZyvoGetUnreadNoticeCount(context) {
+    const { member } = requireTeam(context);
+    const { unread, undecided } = context.store.teamNotices.counts(member.id);
+    const decides = member.level <= TeamLevel.manager;
+    return { unread_notice_count: unread, unprocessed_notice_count: decides ? undecided : 0 };
+  },
+
+  ZyvoPageGetNoticeList(context, { local_version, count }) {
+    const { member } = requireTeam(context);
+    const { teamNotices } = context.store;
+    const size = Math.min(count || PAGE_SIZE, MOST_OF_A_PAGE);
+    const notices = teamNotices.read(member.id, Number(local_version) || Infinity, size);
+    const last = notices.at(-1)?.id;
+    return {
+      notice_list: notices.map((notice) => noticeItem(context.store, notice, member.level)),
+      server_version: last ? String(last) : local_version,
+      finish_flag: !last || !teamNotices.hasOlder(member.id, last),
+    };
+  },
+
+  ZyvoDelNoticeItem(context, { notice_id_list: ids = [], is_clear_all: all }) {
+    const { member } = requireTeam(context);
+    const { teamNotices } = context.store;
+    if (all) teamNotices.removeAll(member.id);
+    else for (const id of ids) teamNotices.remove(member.id, id);
+    return {};
+  },
+
+  ZyvoProcessNoticeItem(context, { notice_id = 0, read_flag }) {
+    const { team, member } = requireManagedTeam(context);
+    const { teams, teamNotices } = context.store;
+    const wish = teamNotices.byId(notice_id);
+    if (wish?.space !== team.space || wish.type !== NoticeType.wish) {
+      throw new Refusal(resultCodes.teamNoticeGone);
+    }
+    if (wish.decision !== null) throw new Refusal(resultCodes.teamWishDecided);
+    if (read_flag !== Decision.agreed && read_flag !== Decision.refused) {
+      throw new Refusal(resultCodes.badRequest);
+    }
+    if (read_flag === Decision.agreed && !teams.member(team.space, wish.by)) {
+      if (teams.count(team.space) >= team.most_members) throw new Refusal(resultCodes.teamFull);
+      teams.join(team.space, wish.by, wish.inviter);
+    }
+    teamNotices.decide(wish.id, read_flag, member.uin);
+    return {};
+  },
+};
+
+function noticeItem(store: Store, notice: TeamNotice, level: number): TeamNoticeItem {
+  const isOpen = notice.type === NoticeType.wish && notice.decision === null;
+  return {
+    notice_id: notice.id,
+    notice_type: notice.type,
+    notice_desc: notice.text,
+    notice_mtime: notice.time,
+    to_be_processed: isOpen && level <= TeamLevel.manager,
+    processed_result: notice.decision ?? undefined,
+    op_user_info: personIn(store, notice.space, notice.by),
+    op_processor_info: notice.decider ? personIn(store, notice.space, notice.decider) : undefined,
+  };
+}
+
+/** By the name that the team has for them, also when they are no member. */
+function personIn({ teams, accounts }: Store, space: number, uin: number): UserBrief {
+  return { uin, nickname: teams.member(space, uin)?.name ?? accounts.byUin(uin)?.nickname };
+}
