@@ -37,6 +37,11 @@ export const pages: Record<string, string> = {
   player: 'companions/player/page/index.html',
 };
 
+/** Pages that share no script with the others, whose start would have to load it in more pieces. */
+export const pagesApart: Record<string, string> = {
+  noteview: 'app/renderer/common/noteview/index.html',
+};
+
 /** Files copied as they are: target below `out/` → source. */
 export const copies: Record<string, string> = {
   'starter.mjs': 'app/main/updater/starter.mjs',

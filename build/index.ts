@@ -4,7 +4,7 @@ import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, type Plugin } from 'vite';
 import { alias } from './aliases';
-import { copies, pages, pageScripts, programs } from './entries';
+import { copies, pages, pagesApart, pageScripts, programs } from './entries';
 
 /**
  * Builds everything below `out/`. With names as arguments ("main/index", "app") only those.
@@ -40,7 +40,12 @@ const stylesLast: Plugin = {
 const started = Date.now();
 if (wanted.length === 0) rmSync(out, { recursive: true, force: true });
 mkdirSync(out, { recursive: true });
-await Promise.all([buildPrograms(select(programs)), buildPageScripts(), buildPages(select(pages))]);
+await Promise.all([
+  buildPrograms(select(programs)),
+  buildPageScripts(),
+  buildPages(select(pages), '.pages'),
+  buildPages(select(pagesApart), '.pagesApart'),
+]);
 for (const [target, source] of Object.entries(copies)) {
   mkdirSync(dirname(join(out, target)), { recursive: true });
   cpSync(join(root, source), join(out, target), { recursive: true });
@@ -91,9 +96,9 @@ async function buildPageScripts(): Promise<void> {
   }
 }
 
-async function buildPages(entries: Record<string, string>): Promise<void> {
+async function buildPages(entries: Record<string, string>, folder: string): Promise<void> {
   if (Object.keys(entries).length === 0) return;
-  const staging = join(out, '.pages');
+  const staging = join(out, folder);
   await build({
     ...common,
     base: '/',

@@ -284,6 +284,7 @@ export interface EnvironmentBridge {
 export const pageSettingNames = [
   'antiForgeryValue',
   'diagramServer',
+  'emoticonAddress',
   'feedbackSite',
   'imageGateway',
   'keshShareAddress',
@@ -293,6 +294,7 @@ export const pageSettingNames = [
   'newsSite',
   'promotionAddress',
   'recordPassphrase',
+  'staticImageHost',
   'usageReportAddress',
 ] as const;
 

@@ -44,6 +44,9 @@ export interface Settings {
   usageReportAddress: string;
   /** Host (or origin) through which notes load pictures of other sites; empty: they load directly. */
   imageGateway: string;
+  /** Notes load the small pictures below this address from the host that follows; empty: as written. */
+  emoticonAddress: string;
+  staticImageHost: string;
   /** Pages that pass a share link on to friends; empty: the service's own. */
   keshShareAddress: string;
   keshnookShareAddress: string;
@@ -93,6 +96,8 @@ const environmentNames: Record<keyof Settings, string> = {
   antiForgeryValue: 'ZYVO_ANTI_FORGERY_VALUE',
   usageReportAddress: 'ZYVO_USAGE_REPORT_ADDRESS',
   imageGateway: 'ZYVO_IMAGE_GATEWAY',
+  emoticonAddress: 'ZYVO_EMOTICON_ADDRESS',
+  staticImageHost: 'ZYVO_STATIC_IMAGE_HOST',
   keshShareAddress: 'ZYVO_KESH_SHARE_ADDRESS',
   keshnookShareAddress: 'ZYVO_KESHNOOK_SHARE_ADDRESS',
   mailDomain: 'ZYVO_MAIL_DOMAIN',
@@ -136,6 +141,8 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     antiForgeryValue: '2718',
     usageReportAddress: '',
     imageGateway: '',
+    emoticonAddress: '',
+    staticImageHost: '',
     keshShareAddress: '',
     keshnookShareAddress: '',
     mailDomain: '',

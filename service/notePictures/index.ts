@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { resultText } from '@protocol';
 import { answer, answerJson, HttpError } from '../http/bodies';
+import { letPageRead } from '../http/letPageRead';
 import type { ServiceCore, ServicePart } from '../part';
 import { LIFETIME_OF_UPLOADS } from '../transfer/commands';
 import { fetchThroughGateway } from './gateway';
@@ -28,6 +29,7 @@ export function startNotePictures(core: ServiceCore): ServicePart {
         const address = pathname.slice(GATEWAY.length) + search;
         answerPicture(response, await fetchThroughGateway(outside, address));
       } else if (OLDER_UPLOAD.test(pathname) && request.method === 'POST') {
+        letPageRead(request, response);
         const retcode = await takeOlderUpload(core, request, searchParams.get('pid') ?? '');
         const retmsg = retcode ? resultText(retcode) : '';
         answerJson(response, 200, { rsp_header: { retcode, retmsg } });

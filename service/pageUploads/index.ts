@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { answerText, HttpError } from '../http/bodies';
 import type { CommandRoad } from '../http/commandRoad';
+import { letPageRead } from '../http/letPageRead';
 import type { ServiceCore, ServicePart } from '../part';
 import type { UploadRoad } from '../transfer/uploadRoad';
 import { FormRoad } from './formRoad';
@@ -42,12 +43,4 @@ export function startPageUploads(
     },
     tidy: () => slices.tidy(),
   };
-}
-
-/** All but reading requests come from trusted pages, or they would not have been admitted. */
-function letPageRead({ method, headers }: IncomingMessage, response: ServerResponse): void {
-  const isReading = method === 'GET' || method === 'HEAD';
-  response.setHeader('access-control-allow-origin', (!isReading && headers.origin) || '*');
-  response.setHeader('access-control-allow-credentials', 'true');
-  response.setHeader('access-control-max-age', '600');
 }

@@ -1,5 +1,6 @@
 import type { Component } from 'vue';
 import { router } from '@core/router';
+import { isOldIE } from '@shared/base/isOldIE';
 
 type LoadPage = () => Promise<{ default: Component }>;
 
@@ -18,7 +19,7 @@ const views: [name: string, path: string, load: LoadPage][] = [
   ['recycle', '/disk/recycle', () => import('@views/recycle')],
   ['share', '/disk/share', () => import('@views/share')],
   ['safebox', '/disk/safebox', () => import('@views/safebox')],
-  ['note', '/disk/note', () => import('@views/zvnote')],
+  ['note', '/disk/note', () => (isOldIE() ? import('@views/note') : import('@views/zvnote'))],
   ['sharedir', '/disk/sharedir/:id?', () => import('@views/sharedir')],
   ['taskmanager', '/disk/taskmanager', () => import('@views/taskmanager')],
   ['teamFile', '/team:team(/[^/]+)?:folder(/folder/[^/]+)?', () => import('@views/teamFile')],

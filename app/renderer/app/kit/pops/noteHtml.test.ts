@@ -1,32 +1,11 @@
 import { join } from 'node:path';
-import { chromium, type Browser, type Page } from 'playwright-core';
-import { build, type Rollup } from 'vite';
-import { alias } from '@build/aliases';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { moduleInBrowser } from '@tests/moduleInBrowser';
+import { expect, it } from 'vitest';
 
 // Cleaning markup is only as good as the parser below it, so the real one is asked.
-let browser: Browser;
-let page: Page;
-
-beforeAll(async () => {
-  const entry = join(import.meta.dirname, 'noteHtml.ts');
-  const [output] = (await build({
-    configFile: false,
-    resolve: { alias },
-    logLevel: 'error',
-    build: { write: false, lib: { entry, formats: ['iife'], name: 'notes', fileName: 'notes' } },
-  })) as Rollup.RollupOutput[];
-  browser = await chromium.launch({
-    executablePath: process.env.ZYVO_BROWSER || '/usr/bin/chromium',
-    args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-  });
-  page = await browser.newPage();
-  await page.addScriptTag({ content: output!.output[0].code });
-});
-afterAll(() => browser?.close());
-
+const page = moduleInBrowser('notes', join(import.meta.dirname, 'noteHtml.ts'));
 const noteHtml = (stored: string) =>
-  page.evaluate<string>(`notes.noteHtml(${JSON.stringify(stored)})`);
+  page().evaluate<string>(`notes.noteHtml(${JSON.stringify(stored)})`);
 
 it('turns both stored forms of check boxes into marks', async () => {
   const html = await noteHtml(
