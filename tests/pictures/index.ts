@@ -15,6 +15,7 @@ import { takeGroups } from './groups';
 import { takeLibraries } from './libraries';
 import { takeSettings } from './settings';
 import { takeShares } from './shares';
+import { takeTeams } from './teams';
 import { takeTransfers } from './transfers';
 import { takeNotes } from './notes';
 import { takeNoteEditors } from './noteEditors';
@@ -50,6 +51,7 @@ const areas: Record<string, (take: Camera) => Promise<void>> = {
   operations: takeOperations,
   feeds: takeFeeds,
   groups: takeGroups,
+  teams: takeTeams,
   notes: takeNotes,
   noteEditors: takeNoteEditors,
   previews: takePreviews,

@@ -29,7 +29,7 @@ export async function enterMadeUpTeam(page: Page, expiredDays: number): Promise<
       getNearExpiredDay: () => 0,
       getExpiredDay: () => ${expiredDays},
       getTeamData: () => ({ used_space: 95 * 2 ** 30, total_space: 100 * 2 ** 30 }),
-      getMemberList: () => [member],
+      getMember: () => member,
     };
     ${STORE}.commit('control/switchDiskMode', 'team');
   }`);

@@ -1,7 +1,7 @@
 import { adModule } from '@features/promotions/adModule';
 import { controlModule } from '@core/control';
 import { store } from '@core/store';
-import { teamModule } from '@features/team';
+import { registerTeamSpaces, teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
 
@@ -13,6 +13,7 @@ export function register(): void {
   store.registerModule('control', controlModule);
   store.registerModule('ad', adModule);
   store.registerModule('team', teamModule);
+  registerTeamSpaces();
   store
     .dispatch('userInfo/loadUserInfo')
     .then(() => store.dispatch('team/loadUserTeamList'))

@@ -46,7 +46,6 @@ type SearchActions = { onFocus: Plain; onBlur: Plain; onSearch: Takes<string> };
  */
 export interface ExpectedViewModules {
   search: ModuleShape<{ keyword: string }, object, object, SearchActions>;
-  teamSearch: ModuleShape<object, object, object, SearchActions>;
   teamFile: ModuleShape<
     object,
     { isInRoot: () => boolean; uploadEnable: () => boolean; createEnable: () => boolean },

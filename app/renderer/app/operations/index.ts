@@ -16,6 +16,7 @@ import { pdfTransfer } from './pdfTransfer';
 import { preview } from './preview';
 import { remove } from './remove';
 import { rename, submitRename } from './rename';
+import { copyToTeam } from './team/importIntoTeam';
 import { playShared, saveShared, share, shareEdit } from './share';
 
 type Operator = typeof operator;
@@ -44,6 +45,7 @@ export const operator = {
   paste,
   cut,
   copyTo,
+  copyToTeam,
   download,
   downloadTurbo: download,
   downloadNormal: download,

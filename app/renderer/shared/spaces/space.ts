@@ -32,6 +32,8 @@ export interface Space {
   moveOut?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
   copy?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
   remove(nodes: readonly FileNode[]): Promise<BatchAnswer>;
+  /** Why the folder takes no items by this action, such as "移动到". Without it every folder takes them. */
+  objectionTo?(folder: FileNode, action: string): string | undefined;
   /** What `downloadUrlService` needs now to reach its items; nothing in the user's drive. */
   addressContext?(): AddressContext;
 

@@ -31,5 +31,9 @@ export function teamSpace(teamUin: number): Space {
     move: (nodes, target) => drive.moveDirFile(passage(nodes, target)),
     copy: (nodes, target) => drive.copyDirFile(passage(nodes, target)),
     remove: (fileNodes) => drive.removeDirFile({ fileNodes }),
+    objectionTo(folder, action) {
+      if (folder.isRoot()) return `不能将文件${action}团队根目录下`;
+      return folder.hasTeamAuth('UPLOAD') ? undefined : `不能将文件${action}这个文件夹`;
+    },
   };
 }

@@ -11,7 +11,7 @@ import { clearHighlight, highlight } from './highlight';
 
 /** Marks a drag of the window's own items: text or a link from elsewhere has no files either. */
 const OWN_ITEMS = 'application/x-zyvo-items';
-const VIEWS_THAT_TAKE_DROPS = ['disk', 'safebox', 'sharedir'];
+const VIEWS_THAT_TAKE_DROPS = ['disk', 'safebox', 'sharedir', 'teamFile'];
 /** A folder's row takes a drop in this share of the window's width; beyond it the open folder does. */
 const ROW_SHARE = 0.6;
 
@@ -109,15 +109,23 @@ function targetOf(event: DragEvent, binding: DragdropBinding): FileNode | undefi
   const folder = item?.isDir() && !item.isTempcreate() && isInReach ? item : undefined;
   if (binding.isShortcut && !folder) return undefined;
   if (!carries(event, OWN_ITEMS)) {
-    return carries(event, 'Files') ? (folder ?? openFolderOf(mod)) : undefined;
+    const target = folder ?? openFolderOf(mod);
+    return carries(event, 'Files') && target && takesItems(target) ? target : undefined;
   }
   return folder && mayMoveInto(folder, mod) ? folder : undefined;
 }
 
 function mayMoveInto(folder: FileNode, mod: string): boolean {
   const [first] = draggedItems;
-  if (!first || !('move' in spaceOf(mod, first))) return false;
+  if (!first || !('move' in spaceOf(mod, first)) || !takesItems(folder)) return false;
+  if (first.isBelongTeam() && !draggedItems.every((item) => item.hasTeamAuth('COPY_MOVE')))
+    return false;
   return first.getPdirKey() !== folder.getId() && !draggedItems.includes(folder);
+}
+
+/** In a team only those who may add to a folder, and nobody to the top. */
+function takesItems(folder: FileNode): boolean {
+  return !folder.isBelongTeam() || (!folder.isRoot() && folder.hasTeamAuth('UPLOAD'));
 }
 
 function carries(event: DragEvent, type: string): boolean {

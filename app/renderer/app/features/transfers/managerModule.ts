@@ -145,11 +145,14 @@ const managerModule = defineModule({
     /** Shows where the task's item lives. */
     location(_context, task: ListedTask) {
       const folder = task.getDestDirNode?.();
-      const operator = isOfTeam(task) ? 'teamOperator:action' : 'operator:action';
       if (isSafeboxGroup(task)) {
         this.root.commit('nav/switchModule', { mod: { alias: 'safebox', path: '/disk/safebox' } });
-      } else if (task.getBizType() === 'download') emitter.emit(operator, 'explore', task);
-      else if (folder) emitter.emit(operator, 'location', folder);
+      } else if (task.getBizType() === 'download') {
+        emitter.emit(isOfTeam(task) ? 'teamOperator:action' : 'operator:action', 'explore', task);
+      } else if (folder && isOfTeam(task)) {
+        const { team_uin: teamUin } = task.getExtraInfo() ?? {};
+        emitter.emit('teamOperator:action', 'location', folder, { teamUin });
+      } else if (folder) emitter.emit('operator:action', 'location', folder);
     },
     startAll({ state, rootState }) {
       for (const queue of queuesOf(state)) queue.restart();

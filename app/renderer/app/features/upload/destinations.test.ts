@@ -2,6 +2,7 @@
 import 'fake-indexeddb/auto';
 import { beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import type { TransferCallback } from '@bridge';
+import type { RequestSpace } from '@protocol';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { report } from '@shared/base/report';
@@ -127,6 +128,8 @@ it.each<[string, Space['uploadContext'], string, unknown, unknown[]]>([
       { destDirKey: 'made', fileInfo: { file_id: 'new', file_size: 4096 } },
     ]);
     expect(task!.getParent()?.getName()).toBe(view === 'safebox' ? '保险箱' : undefined);
+    const teams = new Set(callsOf('sdk.inSpace').map(([space]) => (space as RequestSpace).teamUin));
+    expect([...teams]).toEqual(view === 'teamFile' ? [9] : []);
   },
 );
 

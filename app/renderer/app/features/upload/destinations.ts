@@ -19,8 +19,9 @@ export function newDriveRoot(): FileNode {
   });
 }
 
-/** False, with a notice, while the user's full drive must be cleaned up first. */
-export function mayUpload(): boolean {
+/** False, with a notice, while the user's full drive must be cleaned up first. Teams have their own space. */
+export function mayUpload(mod = ''): boolean {
+  if (mod.startsWith('team')) return true;
   if (store.state.userInfo.space_clean_info?.user_status !== 1) return true;
   void store.dispatch('userInfo/showSpaceDialog', { isShow: true, isFromActionForbidden: true });
   return false;

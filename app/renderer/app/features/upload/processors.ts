@@ -3,7 +3,7 @@ import { store } from '@core/store';
 import { resultCodes, type DirItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
-import { namespace as diskServices } from '@shared/requests/diskServices';
+import { driveOf, namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { spaceOf } from '@shared/spaces';
 import { toErrorInfo } from '@transfer/tasks';
@@ -53,7 +53,7 @@ export const processors = {
     view: 'teamFile',
     showsInRecent: false,
     createDir: (place, task, isRepair) =>
-      diskServices('PERSON').createDir({
+      driveOf(task.getExtraInfo()?.team_uin).createDir({
         ...place,
         batchId: task.getBatchInfo().batch_id,
         createType: isRepair ? CreateType.REPAIR : CreateType.TOP_OF_UPLOAD,

@@ -22,7 +22,7 @@ export async function submit(
   for (const node of nodes) node.setCategory(category);
   const belongInfo = category === 'safebox' ? ({ name: 'safebox' } as const) : undefined;
   const submitted = await zvUploader
-    .submitUpload(destDir, nodes, { ...options, belongInfo })
+    .submitUpload(destDir, nodes, { ...options, belongInfo, extraInfo })
     .catch((reason: unknown): UploadTask[] => {
       logger.log('nothing was submitted', reason);
       return [];
@@ -32,7 +32,6 @@ export async function submit(
     if (tasks.length > 0) store.commitIfLoaded('manager/getSafeboxTask', submitted);
     return tasks;
   }
-  for (const task of submitted) task.setExtraInfo(extraInfo);
   if (category === 'sharedir') markAsGroupBatch(submitted, nodes.length);
   logger.log('submitted', submitted.length, 'to', category);
   store.commitIfLoaded('manager/addTasks', submitted);

@@ -12,7 +12,7 @@ export async function uploadDropped(
 ) {
   const { folders, files } = await sortPaths(paths);
   const first = folders[0] ?? files[0];
-  if (first === undefined || !mayUpload()) return;
+  if (first === undefined || !mayUpload(mod)) return;
   const name = zvLimit(first.split(/[\\/]/).at(-1)!);
   const count = folders.length + files.length;
   zvToast.info(count > 1 ? `开始上传 ${name}等 ${count}个文件(夹)` : `开始上传 ${name}`);

@@ -47,10 +47,11 @@ export function initUpload(): void {
   }
   emitter.on('upload:uploadfile', () => {
     const mod = shownView();
-    if (mod.startsWith('team') || mayUpload()) zvUploader.uploadFile(openFolderOf(mod), mod);
+    if (mayUpload(mod)) zvUploader.uploadFile(openFolderOf(mod), mod);
   });
   emitter.on('upload:uploadfolder', () => {
-    if (mayUpload()) zvUploader.uploadFolder(openFolderOf(shownView()), shownView());
+    const mod = shownView();
+    if (mayUpload(mod)) zvUploader.uploadFolder(openFolderOf(mod), mod);
   });
   emitter.on('upload:dndUpload', (...drop) => void uploadDropped(...drop));
   emitter.on('upload:shellUpload', (paths) => void buildShellSelectedPaths(paths));

@@ -12,6 +12,8 @@ export interface TargetWishes {
   /** The top of a tree that nothing else shows; else the one of the space's view. */
   rootNode?: FileNode;
   title?: string;
+  /** What the user is about to do, for the dialog's objections; "移动到" when missing. */
+  action?: string;
   /** False lets the user choose a folder among or below the items. */
   dirCheck?: boolean;
 }
@@ -34,5 +36,10 @@ export async function chooseTargetFolder(wishes: TargetWishes): Promise<FileNode
 /** The dialog marks and fills a tree of its own. */
 function newRootOf({ home }: Space): FileNode {
   const root = store.view(home.alias).rootFolder() ?? newDriveRoot();
-  return new FileNode({ dir_key: root.getId(), pdir_key: root.getPdirKey(), dir_name: home.name });
+  return new FileNode({
+    dir_key: root.getId(),
+    pdir_key: root.getPdirKey(),
+    dir_name: home.name,
+    zyvo_team_dir_info: root.getTeamInfo(),
+  });
 }

@@ -11,7 +11,10 @@ export async function preview(
 }
 
 /** The same for a team's items, whose pictures, documents and archives get a window of their own. */
-export async function previewInTeam(nodes: Nodes): Promise<void> {
+export async function previewInTeam(
+  nodes: Nodes,
+  options: OperatorOptions = { mod: 'teamFile' },
+): Promise<void> {
   const node = firstOf(nodes);
-  if (node) await (await import('./openItem')).openTeamItem(node, { mod: 'teamFile' });
+  if (node) await (await import('./openItem')).openTeamItem(node, options);
 }

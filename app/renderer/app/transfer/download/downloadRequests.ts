@@ -1,8 +1,7 @@
 import type { DownloadInfo } from '@bridge';
 import type { DownloadItem } from '@protocol';
-import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
-import { namespace as diskServices } from '@shared/requests/diskServices';
+import { driveOf } from '@shared/requests/diskServices';
 import { downloadUrlService } from '@shared/requests/downloadUrlService';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { spaceOf, type FolderPage } from '@shared/spaces';
@@ -50,7 +49,7 @@ async function requestAddress(
   { fileNode, protocol, shareDir }: DownloadOptions,
   batches?: AddressBatches,
 ): Promise<DownloadItem | undefined> {
-  const drive = diskServices('PERSON');
+  const drive = driveOf(shareDir?.team_uin);
   const item = {
     ppdir_key: fileNode.getPPdirKey(),
     pdir_key: fileNode.getPdirKey(),
@@ -68,9 +67,7 @@ async function requestAddress(
   if (shareDir?.sharedir && shareDir.owner) {
     return drive.requestShareDirDownloadFile(DOWNLOAD_TYPE, item, shareDir.owner);
   }
-  return (
-    (await batches?.take(fileNode)) ?? bridge().sdk.disk.checkDownloadFile(DOWNLOAD_TYPE, item)
-  );
+  return (await batches?.take(fileNode)) ?? drive.disk().checkDownloadFile(DOWNLOAD_TYPE, item);
 }
 
 async function requestListing({
@@ -78,7 +75,7 @@ async function requestListing({
   protocol,
   shareDir,
 }: DownloadOptions): Promise<FolderPage & { size?: number }> {
-  const drive = diskServices('PERSON');
+  const drive = driveOf(shareDir?.team_uin);
   const dirKey = fileNode.getId();
   if (shareDir?.sharedir && shareDir.owner) {
     return shareServices('PERSON').fetchShareDirFileListRecursively({
@@ -90,7 +87,7 @@ async function requestListing({
   if (protocol) return drive.fetchWholeShareDirInfo(dirKey, fileNode.getName(), protocol.share_key);
   const [listing, details] = await Promise.all([
     (shareDir?.safebox && spaceOf('safebox').listAll?.(dirKey)) ??
-      bridge().sdk.disk.fetchDirFileListAll(dirKey),
+      drive.disk().fetchDirFileListAll(dirKey),
     drive.fetchDirInfo([dirKey]),
   ]);
   return { ...listing, size: details.dir_info_list?.[0]?.total_file_size };

@@ -232,7 +232,7 @@ export class FileTask extends zvTask {
 
   private async askForPlace_(item: PreUploadItem, category: UploadCategory | undefined) {
     try {
-      return await this.engine_.preUpload(item, category);
+      return await this.engine_.preUpload(item, category, this.getExtraInfo()?.team_uin);
     } catch (failure) {
       if (isOutage(failure) && !this.replacesExisting()) this.file_exist_option = undefined;
       throw failure;
@@ -283,7 +283,8 @@ export class FileTask extends zvTask {
     if (!this.tmpFileId_) return;
     this.fileNode_.setId(this.tmpFileId_);
     this.tmpFileId_ = undefined;
-    const deletion = this.engine_.deleteTempFile(this.fileNode_);
+    const teamUin = this.getExtraInfo()?.team_uin;
+    const deletion = this.engine_.deleteTempFile(this.fileNode_, teamUin);
     this.deletion_ = deletion.catch((error) => console.warn(error));
   }
 

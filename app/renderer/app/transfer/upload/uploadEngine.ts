@@ -2,7 +2,7 @@ import type { LocalFileRecord, UploadBridge } from '@bridge';
 import type { NoteUploadRsp, UploadRsp } from '@protocol';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { namespace as diskServices } from '@shared/requests/diskServices';
+import { driveOf, namespace as diskServices } from '@shared/requests/diskServices';
 import type { GroupUploadItem } from '@shared/requests/shareService';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import type { UploadCategory } from './localFileNode';
@@ -20,9 +20,13 @@ export interface UploadEngine {
   readExif(path: string): Promise<Record<string, unknown> | undefined>;
   lookUpFile(path: string): Promise<LocalFileRecord>;
   lookUpFolder(path: string): Promise<FolderContent>;
-  preUpload(item: PreUploadItem, category?: UploadCategory): Promise<UploadRsp | undefined>;
+  preUpload(
+    item: PreUploadItem,
+    category?: UploadCategory,
+    teamUin?: number,
+  ): Promise<UploadRsp | undefined>;
   notePreUpload(item: PreUploadItem): Promise<NoteUploadRsp | undefined>;
-  deleteTempFile(node: FileNode): Promise<unknown>;
+  deleteTempFile(node: FileNode, teamUin?: number): Promise<unknown>;
   /** Removes the folder that holds the file, if that is one of the local edits' snapshots. */
   deleteSnapshot(path: string): Promise<void>;
   getProcessor(category: UploadCategory | undefined): UploadProcessor;
@@ -40,12 +44,12 @@ export const uploadEngine: UploadEngine = {
   readExif: (path) => (exifReader ??= window.remoteRequire('exifr')).parse(path, true),
   lookUpFile: async (path) => (await bridge().fs.fileLookup_([path]))[0]!,
   lookUpFolder,
-  preUpload: (item, category) =>
+  preUpload: (item, category, teamUin) =>
     category === 'sharedir'
       ? shareServices('PERSON').preUploadShareDirFile(item)
-      : bridge().sdk.disk.checkUploadFile(item),
+      : driveOf(teamUin).disk().checkUploadFile(item),
   notePreUpload: async (item) => (await diskServices('PERSON').notePreUpload(item)).file,
-  deleteTempFile: (node) => diskServices('PERSON').deleteTempFileList({ fileNodes: [node] }),
+  deleteTempFile: (node, teamUin) => driveOf(teamUin).deleteTempFileList({ fileNodes: [node] }),
   async deleteSnapshot(path) {
     const folder = snapshotFolderOf(path, bridge().env.localEditBackupPath);
     if (folder) await bridge().fs.deleteFolderRecursive(folder);

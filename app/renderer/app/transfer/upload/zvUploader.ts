@@ -1,8 +1,8 @@
-import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { spaceOf, type Space } from '@shared/spaces';
+import { driveOf } from '@shared/requests/diskServices';
+import { spaceOf } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
-import { zvTaskQueue, type zvTask } from '../tasks';
+import { zvTaskQueue, type ExtraInfo, type zvTask } from '../tasks';
 import { BelongTask, type BelongInfo } from './belongTask';
 import { ConflictCheck, type ConflictOptions } from './conflicts/conflictCheck';
 import { popConflictTip } from './conflicts/popConflictTip';
@@ -32,6 +32,8 @@ export interface SubmitOptions {
   /** Only without the check: every file replaces the one of its name. */
   file_exist_option?: boolean;
   finished?: Finished;
+  /** What the tasks need to know of their space. */
+  extraInfo?: ExtraInfo;
 }
 
 const taskQueue = new zvTaskQueue({ pendingCount: 4, runningCount: 2 });
@@ -58,8 +60,9 @@ export const zvUploader = {
 async function submitUpload(
   destDir: FileNode,
   fileNodes: readonly LocalFileNode[],
-  { belongInfo, bIgnoreConflictCheck, file_exist_option, finished }: SubmitOptions = {},
+  given: SubmitOptions = {},
 ): Promise<UploadTask[] | BelongTask> {
+  const { belongInfo, bIgnoreConflictCheck, file_exist_option, finished, extraInfo } = given;
   const count = fileNodes.reduce((sum, node) => sum + 1 + node.__total_tasks, 0);
   if (count + taskQueue.getTotalSubTaskCnt() > FILE_MAX_COUNT) {
     zvToast.error({ message: '当前任务过多，请减少任务队列后重试', duration: 10_000 });
@@ -68,9 +71,10 @@ async function submitUpload(
   }
   const options: ConflictOptions = bIgnoreConflictCheck
     ? { cancelQueue: new Set(), rewriteQueue: new Set(file_exist_option ? fileNodes : []) }
-    : await settleConflicts(destDir, fileNodes, spaceOf(belongInfo?.name));
+    : await settleConflicts(destDir, fileNodes, given);
   const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
   if (!belongInfo) {
+    for (const task of tasks) task.setExtraInfo(extraInfo);
     zvUploader.addTask(tasks);
     return tasks;
   }
@@ -79,9 +83,14 @@ async function submitUpload(
   return group;
 }
 
-async function settleConflicts(destDir: FileNode, nodes: readonly LocalFileNode[], space: Space) {
+async function settleConflicts(
+  destDir: FileNode,
+  nodes: readonly LocalFileNode[],
+  { belongInfo, extraInfo }: SubmitOptions,
+) {
   const list = (dirKey: string) =>
-    space.listAll?.(dirKey) ?? bridge().sdk.disk.fetchDirFileListAll(dirKey);
+    spaceOf(belongInfo?.name).listAll?.(dirKey) ??
+    driveOf(extraInfo?.team_uin).disk().fetchDirFileListAll(dirKey);
   const options = await new ConflictCheck(destDir, nodes, { list, ask: popConflictTip }).check();
   if (!options) throw new Error('the user stopped the transfer');
   return options;

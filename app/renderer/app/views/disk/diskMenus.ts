@@ -59,7 +59,7 @@ function copyToTeam(): ItemEntry[] {
   if (teams.length === 0) return [];
   const secItems = teams.map((team): ItemEntry => ({
     name: team.getName(),
-    method: 'copy',
+    method: 'copyToTeam',
     payload: team,
   }));
   return [{ name: '复制到', secItems }];

@@ -21,8 +21,8 @@ export interface FolderViewState extends ViewState {
 }
 
 export interface FolderViewOptions<State> extends ViewOptions<State> {
-  /** The space of the open folder. Operations with this view's alias work in it too. */
-  space(): Space;
+  /** The space of an item, or of the open folder. Operations with this view's alias work in it too. */
+  space(node?: FileNode): Space;
   opened?(state: State, folder: FileNode): void;
   /** A page has come, also one for a folder that the user has left. */
   listed?(state: State, folder: FileNode, page: FolderPage): void;
@@ -46,7 +46,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   type State = FolderViewState & Own;
   const { alias } = options;
   const logger = namespace(alias);
-  registerSpace(alias, () => options.space());
+  registerSpace(alias, (node) => options.space(node));
 
   /** The first listing has come or failed: what came too early for it can go on. */
   let rootListed = () => {};

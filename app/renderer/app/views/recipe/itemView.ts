@@ -22,6 +22,8 @@ export interface ItemViewOptions {
   /** The menu of the selected items, and the toolbar for them. */
   menuItems: (selected: FileNode[]) => ViewEntry[];
   toolbarItems: (selected: FileNode[]) => ViewEntry[];
+  /** Whose operations it sends; those of the drive when missing. */
+  operator?: 'teamOperator:action';
   /** Opens an item; previews it when missing. The item is already the only selected one. */
   open?: (node: FileNode) => void;
 }
@@ -77,7 +79,8 @@ export function useItemView(options: ItemViewOptions): ItemView {
   ): void {
     if (typeof action !== 'string' && 'run' in action) return action.run(nodes);
     const { method, payload } = typeof action === 'string' ? { method: action } : action;
-    if (method) emitter.emit('operator:action', method as 'remove', nodes, { mod: alias, payload });
+    const event = (options.operator ?? 'operator:action') as 'operator:action';
+    if (method) emitter.emit(event, method as 'remove', nodes, { mod: alias, payload });
   }
 
   return {

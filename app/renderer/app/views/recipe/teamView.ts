@@ -3,7 +3,6 @@ import { emitter } from '@core/emitter';
 import { store, type ViewModules } from '@core/store';
 import type { ModuleShape } from '@core/storeTypes';
 import type { TeamNode } from '@features/team';
-import { registerSpace, teamSpace } from '@shared/spaces';
 import { whenLoaded } from './whenLoaded';
 
 /** What the store module of a team page has. */
@@ -20,7 +19,7 @@ type TeamViewAlias = {
 
 /**
  * Adds the store module of a team page. It gets the current team by `setCurTeamNode`, and each
- * later one by `teamSwitch`. Operations with its alias work in the team that it got last.
+ * later one by `teamSwitch`.
  */
 export function registerTeamView<Alias extends TeamViewAlias>(
   alias: Alias,
@@ -29,18 +28,11 @@ export function registerTeamView<Alias extends TeamViewAlias>(
   const modules = store as unknown as Store<unknown>;
   modules.registerModule(alias, module as object);
 
-  let shown = store.state.team.curTeamNode;
-  registerSpace(alias, () => teamSpace(shown!.getTeamUin()));
-  const begin = (team: TeamNode) => {
-    shown = team;
-    modules.commit(`${alias}/setCurTeamNode`, team);
-  };
-  if (shown) begin(shown);
+  const begin = (team: TeamNode) => modules.commit(`${alias}/setCurTeamNode`, team);
+  const { curTeamNode } = store.state.team;
+  if (curTeamNode) begin(curTeamNode);
   else emitter.once('team:ready', begin);
-  emitter.on('team:switch', (team) => {
-    shown = team;
-    void modules.dispatch(`${alias}/teamSwitch`, team);
-  });
+  emitter.on('team:switch', (team) => void modules.dispatch(`${alias}/teamSwitch`, team));
 }
 
 /** Runs once the user and the current team are known. */

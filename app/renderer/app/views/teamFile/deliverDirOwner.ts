@@ -1,0 +1,44 @@
+import { store } from '@core/store';
+import { teamOf, type TeamMember } from '@features/team';
+import { failureText } from '@shared/base/failureText';
+import type { FileNode } from '@shared/model/fileNode';
+import { teamAuth } from '@shared/model/teamAuth';
+import { dirMemberChange } from '@shared/requests/teamService';
+import { openDialog, zvToast } from '@shared/ui';
+import { requestsFor } from './requestsFor';
+
+interface Delivery {
+  dirNode: FileNode;
+  /** None when a group holds the folder. */
+  curOwnerUin?: number;
+}
+
+/** Lets the user choose another owner for a folder. The dialog stays open until the service agrees. */
+export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promise<void> {
+  const team = teamOf(dirNode)!;
+  const { default: Dialog } = await import('@features/team/DirOwnerHandoverDialog.vue');
+  await openDialog(Dialog, (finish) => ({
+    memberList: team.getMembers(),
+    owner: team.getMember(curOwnerUin ?? ''),
+    onClose: () => finish(),
+    async onDeliver(member: TeamMember) {
+      try {
+        await requestsFor(dirNode).changeDirMember({
+          dirKey: dirNode.getId(),
+          pdirKey: dirNode.getPdirKey(),
+          memberUinList: [member.getUin()],
+          authLevel: teamAuth.DIR_MANAGE,
+          type: dirMemberChange.changeLevel,
+        });
+      } catch (error) {
+        return zvToast.error(failureText(error));
+      }
+      zvToast.ok('移交成功');
+      finish();
+      if (!dirNode.hasTeamAuth('TEAM_MANAGE')) {
+        dirNode.setTeamInfo({ auth_level: teamAuth.COPY_MOVE });
+      }
+      void store.dispatch('teamFile/loadDirBaseInfo', dirNode);
+    },
+  })).answer;
+}

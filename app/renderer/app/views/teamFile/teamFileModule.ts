@@ -1,0 +1,234 @@
+import type { TeamDirBasicInfo, TeamRecord } from '@protocol';
+import { store, type AddressedView } from '@core/store';
+import { defineModule } from '@core/defineModule';
+import { spaceInTeam, type TeamNode } from '@features/team';
+import { importIntoTeam } from '@operations/team/importIntoTeam';
+import { chooseFilesDialog } from '@features/chooseFiles';
+import { newDriveRoot } from '@features/upload/destinations';
+import { failureText } from '@shared/base/failureText';
+import { FileNode } from '@shared/model/fileNode';
+import { placeOf, type Space } from '@shared/spaces';
+import { zvInputBox, zvToast } from '@shared/ui';
+import { folderView, setRoot, type FolderViewState } from '../recipe';
+import { deliverDirOwner } from './deliverDirOwner';
+import { requestsFor } from './requestsFor';
+
+declare module '@core/store' {
+  interface ViewModules {
+    teamFile: typeof teamFileModule;
+  }
+}
+
+/** A folder's activity as far as it has been loaded. */
+export interface DirRecordList {
+  records: TeamRecord[];
+  /** Where the next page begins. */
+  localVersion: string;
+  isLoadDone: boolean;
+  isLoading: boolean;
+}
+
+interface TeamFileState extends FolderViewState {
+  /** The folder that the sidebar tells of; never the root. */
+  curInfoShowDirNode: FileNode | null;
+  /** The page is to open this folder's permissions. */
+  managingDirNode: FileNode | null;
+  /** What was sought when a result of the search led here; empty otherwise. */
+  sourceKeyword: string;
+  /** By folder key, which no other team has. */
+  dirBaseInfo: Record<string, TeamDirBasicInfo>;
+  dirRecords: Record<string, DirRecordList>;
+}
+
+const RECORDS_IN_PAGE = 50;
+
+const own: AddressedView = store.view('teamFile');
+const showFailure = (error: unknown) => zvToast.error(failureText(error));
+
+const view = folderView<TeamFileState>({
+  alias: 'teamFile',
+  space: (node): Space => spaceInTeam(node ?? own.rootFolder()),
+  sortField: 2,
+  headerItems: [
+    { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
+    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: 1 },
+    { text: '大小', name: 'size', sortable: false, reverse: false, sortField: 3 },
+  ],
+  sortMenu: [
+    { name: '文件名', value: 2, reverse: true },
+    { name: '修改时间', value: 1, reverse: false },
+  ],
+  menuItems: (state) => [
+    ...(mayUpload(state)
+      ? [
+          { name: '上传文件', method: 'uploadFile' },
+          { name: '上传文件夹', method: 'uploadFolder' },
+        ]
+      : []),
+    ...(mayCreate(state) ? [{ name: '新建文件夹', method: 'createFolder' }] : []),
+  ],
+  opened: (state, folder) => showInSidebar(state, folder),
+  pathFailed: () => own.dispatch('returnRoot'),
+});
+
+/** The files of the current team, and what its sidebar tells of the folders. */
+export const teamFileModule = defineModule({
+  state: (): TeamFileState => ({
+    ...view.state(),
+    curInfoShowDirNode: null,
+    managingDirNode: null,
+    sourceKeyword: '',
+    dirBaseInfo: {},
+    dirRecords: {},
+  }),
+
+  getters: {
+    ...view.getters,
+    isInRoot,
+    uploadEnable: mayUpload,
+    createEnable: mayCreate,
+    curDirBaseInfo: ({ curInfoShowDirNode, dirBaseInfo }: TeamFileState) =>
+      dirBaseInfo[curInfoShowDirNode?.getId() ?? ''],
+    curDirRecordInfo: ({ curInfoShowDirNode, dirRecords }: TeamFileState) =>
+      dirRecords[curInfoShowDirNode?.getId() ?? ''],
+  },
+
+  mutations: {
+    ...view.mutations,
+    setCurTeamNode(state: TeamFileState, team: TeamNode) {
+      setRoot(state, team);
+      state.sourceKeyword = '';
+      state.curInfoShowDirNode = null;
+    },
+    setCurInfoShowDirNode: showInSidebar,
+    setManagingDirNode(state: TeamFileState, folder: FileNode | null) {
+      state.managingDirNode = folder;
+    },
+  },
+
+  actions: {
+    ...view.actions,
+
+    async teamSwitch(context, team: TeamNode): Promise<void> {
+      context.commit('setCurTeamNode', team);
+      await view.actions.loadRootFiles(context);
+    },
+
+    async refresh(context): Promise<void> {
+      const folder = context.state.curNode;
+      if (folder && !isInRoot(context.state)) {
+        void this.dispatch('loadDirBaseInfo', folder);
+        void this.dispatch('refreshLoadDirRecordList', folder);
+      }
+      await view.actions.refresh(context);
+    },
+
+    createFolder(context): void {
+      if (isInRoot(context.state)) void this.dispatch('createTopFolder');
+      else view.actions.createFolder(context);
+    },
+
+    /** A folder of the whole team: who may work in it is asked right away. */
+    createTopFolder({ state: { rootNode: root }, commit }): void {
+      if (!root) return;
+      const create = async (name: string) => {
+        const folder = new FileNode(await spaceInTeam(root).createDir(placeOf(root), name));
+        root.unshiftNode(folder);
+        commit('setManagingDirNode', folder);
+      };
+      zvInputBox.show({
+        title: '创建文件夹',
+        placeholder: '输入名称',
+        okBtnText: '新建',
+        submit: (name) => void create(name).catch(showFailure),
+      });
+    },
+
+    async locationFromSearch(context, path: Parameters<typeof view.actions.location>[1]) {
+      context.state.sourceKeyword = store.state.search?.keyword ?? '';
+      await view.actions.location(context, path);
+    },
+
+    resetSourcePayload({ state }): void {
+      state.sourceKeyword = '';
+    },
+
+    async loadDirBaseInfo({ state }, folder: FileNode): Promise<void> {
+      if (folder.isRoot()) return;
+      try {
+        const info = await requestsFor(folder).fetchTeamDirBaseInfo({ dirKey: folder.getId() });
+        if (info) state.dirBaseInfo[folder.getId()] = info;
+      } catch (error) {
+        showFailure(error);
+      }
+    },
+
+    /** The next page of the folder's activity; nothing while one is on its way. */
+    async loadDirRecordList({ state }, folder: FileNode): Promise<void> {
+      const dirKey = folder.getId();
+      state.dirRecords[dirKey] ??= {
+        records: [],
+        localVersion: '',
+        isLoadDone: false,
+        isLoading: false,
+      };
+      const list = state.dirRecords[dirKey];
+      if (folder.isRoot() || list.isLoadDone || list.isLoading) return;
+      list.isLoading = true;
+      try {
+        const { localVersion } = list;
+        const page = { dirKey, localVersion, count: RECORDS_IN_PAGE };
+        const answer = await requestsFor(folder).fetchDirRecordList(page);
+        list.records.push(...(answer.record_list ?? []));
+        list.localVersion = answer.server_version || localVersion;
+        list.isLoadDone = Boolean(answer.finish_flag);
+      } catch (error) {
+        showFailure(error);
+      }
+      list.isLoading = false;
+    },
+
+    async refreshLoadDirRecordList({ state }, folder: FileNode): Promise<void> {
+      delete state.dirRecords[folder.getId()];
+      await this.dispatch('loadDirRecordList', folder);
+    },
+
+    deliverDirOwner(_context, delivery: Parameters<typeof deliverDirOwner>[0]): Promise<void> {
+      return deliverDirOwner(delivery);
+    },
+
+    /** A member has another name now. */
+    handleOwnerRename({ state: { curInfoShowDirNode } }): void {
+      if (curInfoShowDirNode) void this.dispatch('loadDirBaseInfo', curInfoShowDirNode);
+    },
+
+    /** Lets the user pick files of the own drive, and copies them into the open folder. */
+    showImportBox({ state: { rootNode, curNode } }): void {
+      if (!rootNode || !curNode) return;
+      const target = placeOf(curNode);
+      void chooseFilesDialog.show({
+        rootNode: newDriveRoot(),
+        title: '从个人云盘导入',
+        submitText: '导入',
+        submit: (chosen) => void importIntoTeam(rootNode as TeamNode, target, chosen),
+      });
+    },
+  },
+});
+
+function isInRoot({ curNode, rootNode }: TeamFileState): boolean {
+  return curNode === rootNode;
+}
+
+function mayUpload(state: TeamFileState): boolean {
+  return Boolean(state.curNode) && !isInRoot(state) && state.curNode!.hasTeamAuth('UPLOAD');
+}
+
+function mayCreate(state: TeamFileState): boolean {
+  if (!state.curNode) return false;
+  return state.curNode.hasTeamAuth(isInRoot(state) ? 'TEAM_MANAGE' : 'UPLOAD');
+}
+
+function showInSidebar(state: TeamFileState, folder: FileNode): void {
+  state.curInfoShowDirNode = folder.isRoot() ? null : folder;
+}
