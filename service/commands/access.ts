@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import { remembered, type Item, type Need } from '../rights';
 import type { DriveFile } from '../store/files';
-import type { Folder } from '../store/folders';
+import type { Folder, FolderSize } from '../store/folders';
 import type { Space } from '../store/spaces';
 import type { Actor, CommandContext } from './command';
 
@@ -46,6 +46,11 @@ export function requireFolder(actor: Actor, need: Need, key: string | undefined)
   }
   actor.rights.check(actor.caller, need, folder, resultCodes.folderGone);
   return folder;
+}
+
+/** What lies below the folder, as far as the caller may know of it. */
+export function sizeOf({ store, rights, caller }: Actor, folder: Folder): FolderSize {
+  return store.folders.size(folder.id, rights.sightOf(caller, folder).hidden);
 }
 
 export function findFile(actor: Actor, need: Need, id: string | undefined): DriveFile | undefined {

@@ -16,6 +16,8 @@ import type { Actor } from './command';
 export interface ItemBatch {
   dir_list?: DirItem[];
   file_list?: FileItem[];
+  /** What a client does in several requests is one deed. */
+  batch_id?: string;
 }
 
 interface ItemResult {

@@ -4,7 +4,7 @@ import type { Item } from '../rights';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { newKey } from '../store/keys';
-import { checkSpace, findFile, findFolder, may, requireFolder } from './access';
+import { checkSpace, findFile, findFolder, may, requireFolder, sizeOf } from './access';
 import { changeItems, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
 import { checkDepth } from './folders';
@@ -22,7 +22,7 @@ export function* copyItems(
   copied?: (source: Item, copy: Item) => void,
 ): Steps<ItemResults> {
   const { store, rights, caller } = actor;
-  const deed = { action, batch: newKey() };
+  const deed = { action, batch: batch.batch_id || newKey() };
   const findTarget = () => requireFolder(actor, 'add', targetKey);
   const tell = (source: Item, copy: Item) => {
     rights.record(caller, { ...deed, item: copy });
@@ -52,7 +52,7 @@ export function* checkCopyFits(actor: Actor, batch: ItemBatch, target: Folder): 
   for (const key of new Set(batch.dir_list?.map((item) => item.dir_key))) {
     const folder = findFolder(actor, 'read', key);
     if (!folder) continue;
-    const size = actor.store.folders.size(folder.id);
+    const size = sizeOf(actor, folder);
     direct += 1;
     below += size.folders + size.files;
     bytes += size.bytes;

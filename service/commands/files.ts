@@ -41,7 +41,7 @@ export const fileCommands = {
     const { store, rights, caller } = context;
     return changeItems(
       context,
-      'change',
+      'remove',
       request,
       (folder) => {
         if (folder.parent === null) throw new Refusal(resultCodes.topFolder);

@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
-import { findFolder, may, requireFolder, withoutToken } from './access';
+import { findFolder, may, requireFolder, sizeOf, withoutToken } from './access';
 import type { Actor, Commands } from './command';
 import { mapInSteps } from './inSteps';
 import { dirItem } from './items';
@@ -46,7 +46,7 @@ export const folderCommands: Commands = {
 
   DiskDirQuery(context, request) {
     const folder = requireFolder(withoutToken(context), 'read', request.dir_key);
-    const size = context.store.folders.size(folder.id);
+    const size = sizeOf(withoutToken(context), folder);
     return {
       total_dir_count: size.folders,
       total_file_count: size.files,
@@ -69,7 +69,9 @@ export const folderCommands: Commands = {
       dir_info_list: yield* mapInSteps(request.dir_list, (key) => {
         const folder = findFolder(withoutToken(context), 'read', key);
         if (!folder) return undefined;
-        const bytes = request.get_all ? folders.size(folder.id).bytes : folders.ownBytes(folder.id);
+        const bytes = request.get_all
+          ? sizeOf(withoutToken(context), folder).bytes
+          : folders.ownBytes(folder.id);
         return { dir_key: key, total_file_size: bytes };
       }),
     };

@@ -38,7 +38,7 @@ export function moveItems(
 
   return changeItems(
     actor,
-    'change',
+    'remove',
     batch,
     (folder) => {
       const target = targetOf(folder, () => {

@@ -24,7 +24,7 @@ export function groupRule({ groups }: Store): SpaceRule {
     const { caller, need, space, item } = question;
     if (!isMember(question)) return false;
     if (need === 'read' || need === 'add' || caller.uin === space.owner) return true;
-    return need === 'change' && cameFrom(item, caller.uin);
+    return need !== 'manage' && cameFrom(item, caller.uin);
   }
 
   return {

@@ -16,6 +16,10 @@ export function isMailAddress(text: string): boolean {
   return text.length <= 254 && MAIL_ADDRESS.test(text);
 }
 
+export function isPhoneNumber(text: string): boolean {
+  return /^\d{7,11}$/.test(text);
+}
+
 /**
  * What the service sends to people. Each message becomes a text file in a folder that only whoever
  * runs the service can read; mail goes to `mailServer` instead where that names one (`smtp://…`).

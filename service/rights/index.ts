@@ -3,7 +3,7 @@ import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import type { Folder } from '../store/folders';
 import type { Space } from '../store/spaces';
-import type { Caller, Deed, Item, Need, Question, SpaceRule } from './spaceRule';
+import type { Caller, Deed, Item, Need, Question, Sight, SpaceRule } from './spaceRule';
 
 export * from './spaceRule';
 
@@ -47,7 +47,13 @@ export class Rights {
 
   /** Ids of the folders in a readable one that are to be left out of lists and counts. */
   hiddenIn(caller: Caller, folder: Folder): number[] {
-    return this.ruleAt(folder).rule.hiddenIn?.(caller, folder) ?? [];
+    return this.ruleFor(caller, 'read', folder).rule.hiddenIn?.(caller, folder) ?? [];
+  }
+
+  /** What is to be left out of sizes and searches in the item's space. */
+  sightOf(caller: Caller, item: Pick<Item, 'space'>): Sight {
+    const { rule, space } = this.ruleFor(caller, 'read', item);
+    return rule.sightOf?.(caller, space) ?? { hidden: [], shown: [] };
   }
 
   record({ uin }: Caller, deed: Deed): void {
@@ -65,12 +71,12 @@ export class Rights {
     return isUse && total_space === null && this.store.accountStates.isFrozen(owner);
   }
 
-  private ruleFor({ proof }: Caller, need: Need, item: Item) {
+  private ruleFor({ proof }: Caller, need: Need, item: Pick<Item, 'space'>) {
     const found = this.ruleAt(item);
     return proof.shareKey && need === 'read' ? { ...found, rule: this.linkRule } : found;
   }
 
-  private ruleAt(item: Item) {
+  private ruleAt(item: Pick<Item, 'space'>) {
     const space = this.store.spaces.byId(item.space)!;
     return { space, rule: this.rules.get(space.kind) ?? closed };
   }

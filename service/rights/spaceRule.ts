@@ -6,10 +6,11 @@ import type { Space } from '../store/spaces';
 /**
  * - `read`: see the item, list it, fetch its content, copy it.
  * - `add`: put folders and files into the folder, also a new version of a file.
- * - `change`: rename, move, delete or restore the item.
+ * - `change`: rename or restore the item, give a file a new content.
+ * - `remove`: move or delete the item, with all that lies in it.
  * - `manage`: what can't be taken back for anybody, such as clearing the recycle bin.
  */
-export type Need = 'read' | 'add' | 'change' | 'manage';
+export type Need = 'read' | 'add' | 'change' | 'remove' | 'manage';
 
 /** What a caller shows beside the account. Memberships are not shown: rules look them up. */
 export interface Proof {
@@ -51,6 +52,15 @@ export interface Deed {
   batch?: string;
 }
 
+/**
+ * What somebody may know of a space in which that differs from folder to folder: nothing at and below
+ * the `hidden` ones, but again from the `shown` ones on.
+ */
+export interface Sight {
+  hidden: number[];
+  shown: number[];
+}
+
 /** All that sets one kind of space apart from the others. */
 export interface SpaceRule {
   allows(question: Question): boolean;
@@ -58,6 +68,7 @@ export interface SpaceRule {
   refusalCode?(question: Question): number | undefined;
   /** Ids of the folders in this one, which the caller may read, of which they may not even know. */
   hiddenIn?(caller: Caller, folder: Folder): number[];
+  sightOf?(caller: Caller, space: Space): Sight;
   /** What a new version needs of the file beside `add`; who lacks it gets a file of their own. */
   replacingNeeds?: Need;
   /** Without it, nothing that is done in such a space is recorded. */

@@ -1,7 +1,7 @@
 import { resultCodes, type SafeStrategy, type SafeVerifyItem } from '@protocol';
 import { VerifyType } from '@protocol/verifyTypes';
 import { hashPassword } from '../accounts/passwords';
-import { isMailAddress, VerifyCodes } from '../outbox';
+import { isMailAddress, isPhoneNumber, VerifyCodes } from '../outbox';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { answerPair, secretOf } from './questions';
@@ -114,7 +114,7 @@ export class Recovery {
   private receiverOf(uin: number, type: number | undefined, named: string | undefined): string {
     const channel = channelOf(type);
     const receiver = named || (this.methodsOf(uin)[channel] ?? '');
-    const isValid = channel === 'phone' ? /^\d{7,11}$/.test(receiver) : isMailAddress(receiver);
+    const isValid = channel === 'phone' ? isPhoneNumber(receiver) : isMailAddress(receiver);
     if (!isValid) throw new Refusal(resultCodes.badRequest);
     return receiver;
   }

@@ -40,7 +40,9 @@ export function searchCommands(
       );
       const keyword = request.keyword?.trim().slice(0, LONGEST_KEYWORD) ?? '';
       const after = readPlace(request.local_context);
-      const query = { space, keyword, ending: request.suffix ?? '', after, count: PAGE_SIZE };
+      const sight = context.rights.sightOf(context.caller, { space });
+      const ending = request.suffix ?? '';
+      const query = { space, sight, keyword, ending, after, count: PAGE_SIZE };
       const sources = space === context.drive && !query.ending ? areas.sources : [];
       const { search } = context.store;
 

@@ -1,12 +1,19 @@
 import type { ServiceCore } from '../part';
-import { isFile, type Item, type SpaceRule } from '../rights';
+import { isFile, type Caller, type Item, type SpaceRule } from '../rights';
 import type { Store } from '../store';
 import type { Share } from '../store/shares';
 import { linkAllows } from './linkLevels';
 
 /** A link opens its items and what lies below them, as long as its maker may read them too. */
 export function linkRule({ store, rights, now }: ServiceCore): SpaceRule {
+  const makerOf = ({ proof }: Caller): Caller => {
+    const uin = store.shares.byKey(proof.shareKey!)!.maker;
+    return { uin, session: '', proof: {} };
+  };
   return {
+    hiddenIn: (caller, folder) => rights.hiddenIn(makerOf(caller), folder),
+    sightOf: (caller, space) => rights.sightOf(makerOf(caller), { space: space.id }),
+
     allows({ caller: { proof }, item }) {
       const share = store.shares.byKey(proof.shareKey ?? '');
       if (!share || share.kind === 'invitation' || store.accounts.byUin(share.maker)!.blocked)

@@ -22,11 +22,12 @@ export function sharedItems(
   count = Number.MAX_SAFE_INTEGER,
 ): SharedItems {
   const { shares, folders, files } = guest.store;
+  const hidden = folder ? guest.rights.hiddenIn(guest.caller, folder) : [];
   const totals = folder
-    ? { folders: folders.count(folder.id), files: files.count(folder.id) }
+    ? { folders: folders.count(folder.id) - hidden.length, files: files.count(folder.id) }
     : shares.countItems(share.id);
   const ownFolders = folder
-    ? folders.list(folder.id, 'name', false, start, count)
+    ? folders.list(folder.id, 'name', false, start, count, hidden)
     : shares.folders(share.id, start, count);
   const rest = [Math.max(0, start - totals.folders), count - ownFolders.length] as const;
   return {

@@ -29,9 +29,10 @@ export type ItemOrder = 'none' | 'name' | 'time';
 /** Folders, and files, that one step of a long change takes. */
 export const ITEMS_OF_STEP = 100;
 
-/** All folders at and below the folder `?`. */
+/** All folders at and below the folder `?`, but not at and below those of the JSON list `?`. */
 const tree = `WITH RECURSIVE tree (id) AS (
-  VALUES (?) UNION ALL SELECT folders.id FROM folders JOIN tree ON folders.parent = tree.id)`;
+  VALUES (?) UNION ALL SELECT folders.id FROM folders JOIN tree ON folders.parent = tree.id
+  WHERE folders.id NOT IN (SELECT value FROM json_each(?)))`;
 
 /** Not to be guessed, yet next to its neighbours' in the index: a commit writes far fewer pages. */
 const KEY_OF_COPY = "printf('%08x', id & 0xffffffff) || lower(hex(randomblob(12)))";
@@ -124,15 +125,15 @@ export class Folders {
       .get(id) as number;
   }
 
-  /** What lies below the folder at every depth. */
-  size(id: number): FolderSize {
+  /** What lies below the folder at every depth, without the hidden folders and their content. */
+  size(id: number, hidden: number[] = []): FolderSize {
     return this.database
-      .prepare<[number], FolderSize>(
+      .prepare<[number, string], FolderSize>(
         `${tree} SELECT (SELECT count(*) - 1 FROM tree) AS folders, count(*) AS files,
            coalesce(sum(size), 0) AS bytes
          FROM files WHERE folder IN (SELECT id FROM tree)`,
       )
-      .get(id)!;
+      .get(id, JSON.stringify(hidden))!;
   }
 
   /** Bytes of the files that lie directly in the folder. */

@@ -25,6 +25,8 @@ export interface Query {
   ending: string;
   after?: HitPlace;
   count: number;
+  /** What the searcher may not know of: what lies at and below the `hidden` folders, but for the `shown`. */
+  sight: { hidden: number[]; shown: number[] };
 }
 
 /** The database compares plain names by itself, many times faster than they are folded. */
@@ -33,10 +35,15 @@ const hasEnding = `(@ending = '' OR folded(name) LIKE @ending ESCAPE '!')`;
 const nameHolds = `space = @space AND recycled IS NULL AND ${hasEnding}
   AND (name LIKE @inName ESCAPE '!' OR ${isOdd} AND instr(folded(name), @keyword))`;
 const nameQuality = `iif(name LIKE @start ESCAPE '!', 1 + (length(name) = length(@keyword)), 0)`;
-const hitsByName = `
+const hitsByName = (query: Query) => `
   SELECT ${nameQuality} AS quality, modified, 1 AS isFolder, id FROM folders
-  WHERE ${nameHolds} AND parent IS NOT NULL
-  UNION ALL SELECT ${nameQuality}, modified, 0, id FROM files WHERE ${nameHolds}`;
+  WHERE ${nameHolds} AND parent IS NOT NULL ${isSeen(query, 'id')}
+  UNION ALL SELECT ${nameQuality}, modified, 0, id FROM files
+  WHERE ${nameHolds} ${isSeen(query, 'folder')}`;
+const unseen = `WITH RECURSIVE unseen (id) AS (
+  SELECT value FROM json_each(@hidden)
+  UNION SELECT folders.id FROM folders JOIN unseen ON folders.parent = unseen.id
+    WHERE folders.id NOT IN (SELECT value FROM json_each(@shown)))`;
 const beforeAll: HitPlace = { quality: 9, modified: 0, isFolder: 0, id: 0 };
 
 /** Finds folders and files of a space by their names, and documents and pictures by their words. */
@@ -51,12 +58,12 @@ export class Search {
    * it; the newest first. One hit more than asked for tells that there are further ones.
    */
   byName(query: Query): SearchHit[] {
-    return this.page(hitsByName, query);
+    return this.page(hitsByName(query), query);
   }
 
   namesFitPage(query: Query): boolean {
     return !this.database
-      .prepare(`SELECT 1 FROM (${hitsByName}) LIMIT 1 OFFSET @count`)
+      .prepare(`${unseen} SELECT 1 FROM (${hitsByName(query)}) LIMIT 1 OFFSET @count`)
       .get(parametersOf(query));
   }
 
@@ -65,7 +72,8 @@ export class Search {
     const hits = `SELECT 0 AS quality, modified, 0 AS isFolder, files.id, ${field} AS text
       FROM files JOIN picture_words USING (sha)
       WHERE space = @space AND recycled IS NULL AND library = ${Library.pictures}
-        AND ${field} != '' AND holds(${field}, @typed) AND ${hasEnding}`;
+        AND ${field} != '' AND holds(${field}, @typed) AND ${hasEnding}
+        ${isSeen(query, 'folder')}`;
     return this.page(hits, query);
   }
 
@@ -73,9 +81,9 @@ export class Search {
   byDocumentText(query: Query): Pick<SearchHit, 'id' | 'isFolder' | 'text'>[] {
     return this.database
       .prepare<unknown[], SearchHit>(
-        `SELECT files.id, 0 AS isFolder, text FROM files JOIN content_texts USING (sha)
+        `${unseen} SELECT files.id, 0 AS isFolder, text FROM files JOIN content_texts USING (sha)
          WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
-           AND holds(text, @typed) AND ${hasEnding}
+           AND holds(text, @typed) AND ${hasEnding} ${isSeen(query, 'folder')}
          ORDER BY modified DESC, files.id DESC LIMIT @count`,
       )
       .all(parametersOf(query));
@@ -106,7 +114,7 @@ export class Search {
   private page(hits: string, query: Query): SearchHit[] {
     return this.database
       .prepare<unknown[], SearchHit>(
-        `WITH hits AS MATERIALIZED (${hits})
+        `${unseen}, hits AS MATERIALIZED (${hits})
          SELECT *, (SELECT count(*) FROM hits) AS total FROM hits
          WHERE (quality, modified, isFolder, id) < (@quality, @modified, @isFolder, @id)
          ORDER BY quality DESC, modified DESC, isFolder DESC, id DESC LIMIT @count + 1`,
@@ -115,11 +123,18 @@ export class Search {
   }
 }
 
-function parametersOf({ space, keyword, ending, after = beforeAll, count }: Query) {
+/** Costs nothing where all may be seen. */
+function isSeen({ sight }: Query, folder: 'id' | 'folder'): string {
+  return sight.hidden.length > 0 ? `AND ${folder} NOT IN unseen` : '';
+}
+
+function parametersOf({ space, keyword, ending, after = beforeAll, count, sight }: Query) {
   return {
     ...after,
     space,
     count,
+    hidden: JSON.stringify(sight.hidden),
+    shown: JSON.stringify(sight.shown),
     keyword: folded(keyword),
     inName: `%${literal(folded(keyword))}%`,
     start: `${literal(keyword)}%`,

@@ -1,7 +1,8 @@
 import type { Database } from './database';
 import type { DriveFile } from './files';
 import type { Folder } from './folders';
-import { TeamLevel, type TeamMember, type Teams } from './teams';
+import type { Space } from './spaces';
+import { TeamLevel, type TeamGroup, type TeamMember, type Teams } from './teams';
 
 /** The folder `@folder` and all above it. What is deleted still belongs to where it lay. */
 const nearest = `WITH RECURSIVE above (id, parent, recycled, distance) AS (
@@ -23,6 +24,21 @@ const nearest = `WITH RECURSIVE above (id, parent, recycled, distance) AS (
       ELSE level END AS level
     FROM nearest WHERE level > 0
   )`;
+
+/** All folders below the folder `@folder`. */
+const below = `WITH RECURSIVE below (id) AS (
+  SELECT id FROM folders WHERE parent = @folder
+  UNION ALL SELECT folders.id FROM folders JOIN below ON folders.parent = below.id)`;
+
+interface Held {
+  member: number | null;
+  member_group: number | null;
+  level: number;
+}
+
+export type LevelHolder = { level: number } & (
+  { group: TeamGroup; member?: undefined } | { member: TeamMember; group?: undefined }
+);
 
 /**
  * Who may do what in the folders of a team. Creator and managers have their level everywhere. All
@@ -64,12 +80,73 @@ export class TeamLevels {
     return differing.filter((id) => this.held(member, id) === undefined);
   }
 
+  /** The folders of the space where a person's sight of it ends, and those where it begins again. */
+  sightOf(uin: number, { id: space, top_folder }: Space): { hidden: number[]; shown: number[] } {
+    const member = this.teams.member(space, uin);
+    if (!member || member.level <= TeamLevel.manager) return { hidden: [], shown: [] };
+    const differing = this.database
+      .prepare<[number, number], number>(
+        `SELECT folder FROM team_levels JOIN folders ON id = folder WHERE space = ?
+         UNION SELECT id FROM folders WHERE parent = ?`,
+      )
+      .pluck()
+      .all(space, top_folder);
+    const isShown = (id: number) => this.held(member, id) !== undefined;
+    return { hidden: differing.filter((id) => !isShown(id)), shown: differing.filter(isShown) };
+  }
+
+  /** Whether the person may edit all folders below this one as well. */
+  mayEditAllBelow(uin: number, folder: Folder): boolean {
+    const member = this.teams.member(folder.space, uin);
+    if (!member || member.level <= TeamLevel.manager) return Boolean(member);
+    return this.database
+      .prepare<{ folder: number }, number>(
+        `${below} SELECT DISTINCT folder FROM team_levels
+         WHERE folder IN below AND (level = 0 OR level > ${TeamLevel.edit})`,
+      )
+      .pluck()
+      .all({ folder: folder.id })
+      .every((id) => (this.held(member, id) ?? TeamLevel.read) <= TeamLevel.edit);
+  }
+
   /** Whether anybody's level on the folder may be another one than on the folder above it. */
   differsFromAbove({ id, parent, space }: Folder): boolean {
     return (
       this.teams.ofSpace(space)?.top_folder === parent ||
       Boolean(this.database.prepare('SELECT 1 FROM team_levels WHERE folder = ? LIMIT 1').get(id))
     );
+  }
+
+  /**
+   * The groups and members to whom a level on the folder was given, there or above it, and the team's
+   * managers: groups first, and of each kind those who may do most.
+   */
+  holders(folder: Folder): LevelHolder[] {
+    const held = this.database
+      .prepare<{ folder: number }, Held>(
+        `${nearest} SELECT member, member_group, level FROM held ORDER BY level`,
+      )
+      .all({ folder: folder.id });
+    const groups = new Map(this.teams.groups(folder.space).map((group) => [group.id, group]));
+    const members = new Map(this.teams.members(folder.space).map((member) => [member.id, member]));
+    const isOwner = ({ member, level }: Held) => member !== null && level === TeamLevel.owner;
+    const owner = held.find(isOwner)?.member;
+    const managers = [...members.values()]
+      .filter(({ id, level }) => level <= TeamLevel.manager && id !== owner)
+      .map((member) => ({ member, level: member.level }));
+    const others = held.flatMap(({ member: id, level }) => {
+      const member = members.get(id ?? 0);
+      return member && (id === owner || member.level > TeamLevel.manager) ? { member, level } : [];
+    });
+    return [
+      ...held.flatMap(({ member_group: id, level }) => {
+        const group = groups.get(id ?? 0);
+        return group ? { group, level } : [];
+      }),
+      ...others.filter(({ level }) => level === TeamLevel.owner),
+      ...managers,
+      ...others.filter(({ level }) => level !== TeamLevel.owner),
+    ];
   }
 
   countMembers(folder: Folder): number {
@@ -94,6 +171,39 @@ export class TeamLevels {
         'INSERT OR REPLACE INTO team_levels (folder, member, member_group, level) VALUES (?, ?, ?, ?)',
       )
       .run(folder.id, member, group, level);
+  }
+
+  /** Takes a member or a group off the folder, also where a folder above it gives them a level. */
+  takeOff(folder: Folder, holder: { member: number } | { group: number }): void {
+    const { member, group } = { member: null, group: null, ...holder };
+    this.database
+      .prepare('DELETE FROM team_levels WHERE folder = ? AND (member = ? OR member_group = ?)')
+      .run(folder.id, member, group);
+    const isHeldAbove = this.database
+      .prepare(`${nearest} SELECT 1 FROM held WHERE member = @member OR member_group = @group`)
+      .get({ folder: folder.id, member, group });
+    if (isHeldAbove) this.set(folder, holder, 0);
+  }
+
+  /** Drops what was set for a member or a group in folders below this one, where they own none. */
+  dropBelow(folder: Folder, holder: { member: number } | { group: number }): void {
+    const { member, group } = { member: null, group: null, ...holder };
+    this.database
+      .prepare(
+        `${below} DELETE FROM team_levels WHERE level != ${TeamLevel.owner}
+           AND (member = @member OR member_group = @group) AND folder IN below`,
+      )
+      .run({ folder: folder.id, member, group });
+  }
+
+  /** The owner that the folder itself has, not one above it. */
+  ownerAt(folder: Folder): number | undefined {
+    return this.database
+      .prepare<[number], number>(
+        `SELECT member FROM team_levels WHERE folder = ? AND level = ${TeamLevel.owner}`,
+      )
+      .pluck()
+      .get(folder.id);
   }
 
   private held(member: TeamMember, folder: number): number | undefined {

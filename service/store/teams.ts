@@ -48,6 +48,8 @@ export interface TeamGroup {
   members: number;
 }
 
+type ChangingField = 'mail' | 'phone' | 'view_watermark' | 'share_watermark';
+
 export const TEAM_SPACE = 'team';
 const TEAM_BYTES = 1024 ** 4;
 const MOST_MEMBERS = 200;
@@ -69,12 +71,12 @@ export class Teams {
     private readonly now: () => number,
   ) {}
 
-  /** The creator is its first member. */
-  add(creator: number, name: string): Team {
+  /** The creator is its first member, and proves by the phone number who may change it. */
+  add(creator: number, name: string, phone: string): Team {
     const { id } = this.spaces.add(TEAM_SPACE, creator, name, TEAM_BYTES);
     this.database
-      .prepare('INSERT INTO teams (space, most_members) VALUES (?, ?)')
-      .run(id, MOST_MEMBERS);
+      .prepare('INSERT INTO teams (space, most_members, phone) VALUES (?, ?, ?)')
+      .run(id, MOST_MEMBERS, phone);
     this.database
       .prepare('INSERT INTO team_groups (space, name, holds_all) VALUES (?, ?, 1)')
       .run(id, ALL_MEMBERS);
@@ -139,6 +141,34 @@ export class Teams {
       .run(this.member(space, uin)!.id, space);
   }
 
+  /** The folders that the member owns go to the creator. */
+  remove({ id, space }: TeamMember): void {
+    this.database
+      .prepare(
+        `UPDATE OR REPLACE team_levels SET member = (
+           SELECT id FROM team_members WHERE space = ? AND level = ${TeamLevel.creator})
+         WHERE member = ? AND level = ${TeamLevel.owner}`,
+      )
+      .run(space, id);
+    this.database.prepare('DELETE FROM team_members WHERE id = ?').run(id);
+  }
+
+  renameMember({ id }: TeamMember, name: string): void {
+    this.database.prepare('UPDATE team_members SET name = ? WHERE id = ?').run(name, id);
+  }
+
+  /** Changes the fields that are given. */
+  change(space: number, changes: Partial<Pick<Team, ChangingField>>): void {
+    const { mail = null, phone = null, view_watermark = null, share_watermark = null } = changes;
+    this.database
+      .prepare(
+        `UPDATE teams SET mail = coalesce(?, mail), phone = coalesce(?, phone),
+           view_watermark = coalesce(?, view_watermark),
+           share_watermark = coalesce(?, share_watermark) WHERE space = ?`,
+      )
+      .run(mail, phone, view_watermark, share_watermark, space);
+  }
+
   setLevel({ id }: TeamMember, level: number): void {
     this.database.prepare('UPDATE team_members SET level = ? WHERE id = ?').run(level, id);
   }
@@ -158,6 +188,45 @@ export class Teams {
         `${selectGroup} WHERE space = ? AND ${numberOfGroup} = ?`,
       )
       .get(space, number);
+  }
+
+  addGroup(space: number, name: string): TeamGroup {
+    const id = this.database
+      .prepare('INSERT INTO team_groups (space, name) VALUES (?, ?)')
+      .run(space, name).lastInsertRowid;
+    return this.database
+      .prepare<[number | bigint], TeamGroup>(`${selectGroup} WHERE team_groups.id = ?`)
+      .get(id)!;
+  }
+
+  renameGroup({ id }: TeamGroup, name: string): void {
+    this.database.prepare('UPDATE team_groups SET name = ? WHERE id = ?').run(name, id);
+  }
+
+  /** Its members lose the levels that it gave them. */
+  removeGroup({ id }: TeamGroup): void {
+    this.database.prepare('DELETE FROM team_groups WHERE id = ?').run(id);
+  }
+
+  putIntoGroup(group: TeamGroup, member: TeamMember): void {
+    this.database
+      .prepare('INSERT OR IGNORE INTO team_group_members (member_group, member) VALUES (?, ?)')
+      .run(group.id, member.id);
+  }
+
+  takeFromGroup(group: TeamGroup, member: TeamMember): void {
+    this.database
+      .prepare('DELETE FROM team_group_members WHERE member_group = ? AND member = ?')
+      .run(group.id, member.id);
+  }
+
+  membersOfGroup({ id }: TeamGroup): TeamMember[] {
+    return this.database
+      .prepare<[number], TeamMember>(
+        `SELECT team_members.* FROM team_group_members
+         JOIN team_members ON team_members.id = member WHERE member_group = ?`,
+      )
+      .all(id);
   }
 
   /** Numbers of the groups of each member, by the member's id; the group of everybody left out. */

@@ -1,6 +1,8 @@
-import { joinCommands } from '../commands/command';
+import { joinCommands, type Commands } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
 import { TEAM_SPACE } from '../store/teams';
+import { contentCommands, teamListingCommands } from './contentCommands';
+import { levelCommands } from './levelCommands';
 import { memberCommands } from './memberCommands';
 import { noticeCommands } from './notices';
 import { PhoneProofs } from './phoneProofs';
@@ -9,13 +11,20 @@ import { teamRule } from './teamRule';
 import { verifyCommands } from './verifyCodes';
 
 /** Team spaces. `roads` are the parts whose commands give out uploads, downloads and previews. */
-export function startTeams(core: ServiceCore, _roads: ServicePart[]): ServicePart {
+export function startTeams(core: ServiceCore, roads: ServicePart[]): ServicePart {
   const { store, rights, now } = core;
   const phoneProofs = new PhoneProofs(now);
   rights.define(TEAM_SPACE, teamRule(store));
+  const roadCommands = joinCommands<Commands>(roads.map(({ commands }) => commands));
   return {
-    commands: joinCommands([teamCommands, memberCommands, noticeCommands]),
-    slowCommands: verifyCommands(core, phoneProofs),
+    commands: joinCommands([
+      teamCommands(phoneProofs),
+      memberCommands,
+      levelCommands,
+      contentCommands(roadCommands),
+      noticeCommands,
+    ]),
+    slowCommands: joinCommands([teamListingCommands, verifyCommands(core, phoneProofs)]),
     tidy: () => store.teamNotices.removeUnheld(),
   };
 }

@@ -1,11 +1,15 @@
-import type { TeamData, TeamItem } from '@protocol';
+import { resultCodes, type TeamData, type TeamItem } from '@protocol';
 import type { CommandContext, Commands } from '../commands/command';
 import { dirItem } from '../commands/items';
+import { isMailAddress, isPhoneNumber } from '../outbox';
+import { Refusal } from '../refusal';
+import { checkName } from '../store/names';
 import { TeamLevel, type Team } from '../store/teams';
 import { requireTeam } from './access';
+import type { PhoneProofs } from './phoneProofs';
 
 /** The commands about teams as a whole. */
-export const teamCommands: Commands = {
+export const teamCommands = (phoneProofs: PhoneProofs): Commands => ({
   ZyvoTeamListGet(context) {
     const teams = context.store.teams.ofMember(context.account.uin);
     return { user_team_data_list: teams.map((team) => teamItem(context, team)) };
@@ -14,7 +18,36 @@ export const teamCommands: Commands = {
   ZyvoTeamTeamDataGet: (context) => ({
     team_data: teamData(context, requireTeam(context).team),
   }),
-};
+
+  ZyvoTeamModifyTeam(context, request) {
+    const { store } = context;
+    const { team, member } = requireTeam(context);
+    const { team_name: name, mail_addr: mail, phone_number: phone } = request;
+    const { view_watermark_flag: onViews, share_watermark_flag: onShares } = request;
+    const isOfCreator = mail !== undefined || phone !== undefined;
+    if (member.level > (isOfCreator ? TeamLevel.creator : TeamLevel.manager)) {
+      throw new Refusal(resultCodes.notAllowed);
+    }
+    if (name !== undefined) {
+      checkName(name);
+      store.folders.rename(team.top_folder, name);
+    }
+    if (mail && !isMailAddress(mail)) throw new Refusal(resultCodes.badMailAddress);
+    if (phone !== undefined) {
+      if (!isPhoneNumber(phone)) throw new Refusal(resultCodes.badPhoneNumber);
+      if (!phoneProofs.use(member.uin, team.space)) {
+        throw new Refusal(resultCodes.teamPhoneUnproved);
+      }
+    }
+    store.teams.change(team.space, {
+      mail,
+      phone,
+      view_watermark: onViews === undefined ? undefined : Number(onViews),
+      share_watermark: onShares === undefined ? undefined : Number(onShares),
+    });
+    return {};
+  },
+});
 
 function teamItem(context: CommandContext, team: Team): TeamItem {
   const { folders, teams } = context.store;

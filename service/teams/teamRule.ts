@@ -1,6 +1,6 @@
 import { resultCodes } from '@protocol';
 import { recycleBinLifetime } from '../commands/limits';
-import type { Need, SpaceRule } from '../rights';
+import { isFile, type Need, type SpaceRule } from '../rights';
 import type { Store } from '../store';
 import { TeamLevel } from '../store/teams';
 import { recordDeed } from './log';
@@ -10,6 +10,7 @@ const levelFor: Record<Need, number> = {
   read: TeamLevel.read,
   add: TeamLevel.upload,
   change: TeamLevel.edit,
+  remove: TeamLevel.edit,
   manage: TeamLevel.edit,
 };
 
@@ -19,12 +20,14 @@ export function teamRule(store: Store): SpaceRule {
   return {
     allows({ caller, need, item }) {
       const level = teamLevels.of(caller.uin, item);
-      return level !== undefined && level <= levelFor[need];
+      if (level === undefined || level > levelFor[need]) return false;
+      return need !== 'remove' || isFile(item) || teamLevels.mayEditAllBelow(caller.uin, item);
     },
     refusalCode: ({ caller, item }) =>
       teamLevels.of(caller.uin, item) === undefined ? undefined : resultCodes.notAllowed,
     hiddenIn: ({ uin }, folder) => teamLevels.hiddenIn(uin, folder),
-    replacingNeeds: 'add',
+    sightOf: ({ uin }, space) => teamLevels.sightOf(uin, space),
+    replacingNeeds: 'change',
     record: (uin, deed, space) => recordDeed(store, uin, deed, space),
     keepsDeletedFor: recycleBinLifetime,
   };

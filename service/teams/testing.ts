@@ -22,7 +22,7 @@ export function addTeam(
   managers: TestUser[] = [],
 ): TestTeam {
   const { teams, teamLevels, folders } = store;
-  const { space } = teams.add(creator.tickets.uin, name);
+  const { space } = teams.add(creator.tickets.uin, name, '13800000000');
   const memberOf = ({ tickets }: TestUser) => teams.member(space, tickets.uin)!;
   for (const { tickets } of [...managers, ...members]) teams.join(space, tickets.uin);
   for (const manager of managers) teams.setLevel(memberOf(manager), TeamLevel.manager);
