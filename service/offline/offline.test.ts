@@ -2,13 +2,13 @@ import { spawn } from 'node:child_process';
 import { hash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { createServer as createPeer, type AddressInfo } from 'node:net';
+import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { afterEach, expect, it, onTestFinished } from 'vitest';
 import { resultCodes, type TaskInfo } from '@protocol';
 import { bencoded, torrentOf } from '@tests/samples/torrents';
+import { startWebHost, type WebHost } from '@tests/samples/webHost';
 import type { ServiceOptions } from '../service';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
@@ -17,54 +17,26 @@ const files = {
   '章节/b.bin': randomBytes(400_000),
   'c.bin': randomBytes(70_000),
 };
-type Answer = (request: IncomingMessage, response: ServerResponse) => void;
-
 let service: TestService;
 let user: TestUser;
-/** The requests that came to the host from which the service may fetch. */
-let requests: IncomingMessage[];
-/** Ends the answers that wait half-way. */
-let pauses: boolean;
+/** The host from which the service may fetch. */
+let web: WebHost;
 
-/** Serves the files of `/stuff`, and stops in the middle of the larger ones while `pauses`. */
-const serveFiles: Answer = (request, response) => {
-  const { pathname } = new URL(request.url!, 'http://host');
-  const path = decodeURIComponent(pathname).replace('/stuff/', '');
-  const content = (files as Record<string, Buffer | undefined>)[path];
-  if (!content) return void response.writeHead(404).end();
-  const [, from = '0', to] = /^bytes=(\d+)-(\d*)/.exec(request.headers.range ?? '') ?? [];
-  const part = content.subarray(Number(from), to ? Number(to) + 1 : undefined);
-  response.writeHead(request.headers.range ? 206 : 200, {
-    etag: '"one"',
-    'content-length': part.length,
-    'content-range': `bytes ${from}-${Number(from) + part.length - 1}/${content.length}`,
-  });
-  if (pauses && part.length > 100_000) response.write(part.subarray(0, part.length / 2));
-  else response.end(part);
-};
-
-async function host(answer: Answer): Promise<{ name: string; address: string }> {
-  const server = createServer(answer).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  onTestFinished(() => {
-    server.closeAllConnections();
-    server.close();
-  });
-  const name = `127.0.0.1:${(server.address() as AddressInfo).port}`;
-  return { name, address: `http://${name}` };
+async function host(...options: Parameters<typeof startWebHost>): Promise<WebHost> {
+  const started = await startWebHost(...options);
+  onTestFinished(() => started.close());
+  return started;
 }
 
-async function start(options: Partial<ServiceOptions> = {}): Promise<string> {
-  const { name, address } = await host((request, response) => {
-    requests.push(request);
-    serveFiles(request, response);
-  });
-  service = await startTestService({ outsideHosts: [name], ...options });
+async function start(options: Partial<ServiceOptions> = {}): Promise<void> {
+  web = await host(
+    Object.fromEntries(Object.entries(files).map(([path, content]) => [`stuff/${path}`, content])),
+  );
+  service = await startTestService({ outsideHosts: [web.name], ...options });
   user = await service.addUser('mira');
-  return address;
 }
 
-async function restart(outsideHosts: string[]): Promise<void> {
+async function restart(outsideHosts = [web.name]): Promise<void> {
   await service.close();
   service = await startTestService({ dataFolder: service.dataFolder, outsideHosts });
   user = await service.signInUser('mira');
@@ -101,26 +73,24 @@ async function addTorrent(torrent: Buffer, chosen: number[], pdir_key?: string):
   });
 }
 
-beforeEach(() => {
-  requests = [];
-  pauses = false;
-});
 afterEach(() => service.remove());
 
 it('fetches a web link, and goes on where a restart broke it off', async () => {
-  pauses = true;
-  const address = await start();
-  await user.command('OdAddUrlTask', { url: ` ${address}/stuff/%E7%AB%A0%E8%8A%82/b.bin?x=1\n` });
+  await start();
+  web.pauses = true;
+  await user.command('OdAddUrlTask', {
+    url: ` ${web.address}/stuff/%E7%AB%A0%E8%8A%82/b.bin?x=1\n`,
+  });
   await taskThat(({ current_size }) => current_size === 200_000);
-  pauses = false;
-  await restart([new URL(address).host]);
+  web.pauses = false;
+  await restart();
   const task = await taskThat(isOver);
   expect(task).toMatchObject({ task_name: 'b.bin', task_size: 400_000, current_size: 400_000 });
   expect(task).toMatchObject({ task_status: 1, dir_path: '全部/离线下载' });
   const sha = hash('sha1', files['章节/b.bin']);
   expect(contents(user.mainFolder)).toEqual({ '离线下载/b.bin': sha });
   expect(service.store.files.byKey(task.file_id!)).toMatchObject({ sha });
-  expect(requests.at(-1)!.headers.range).toBe('bytes=200000-');
+  expect(web.requests.at(-1)!.headers.range).toBe('bytes=200000-');
 
   await user.command('OdDelTaskItem', { task_id: [task.task_id!, '18446744073709551615'] });
   expect(await tasks()).toEqual([]);
@@ -128,24 +98,23 @@ it('fetches a web link, and goes on where a restart broke it off', async () => {
 });
 
 it('fetches the chosen file of a torrent in spite of a restart, and nothing from other hosts', async () => {
-  pauses = true;
-  const address = await start();
-  let intrusions = 0;
-  const forbidden = await host((_, response) => response.end(String((intrusions += 1))));
+  await start();
+  web.pauses = true;
+  const forbidden = await host({});
   const torrent = torrentOf('stuff', files, {
-    trackers: [`${forbidden.address}/announce`, `${address}/announce`],
-    webSeeds: [`${forbidden.address}/`, `${address}/`],
+    trackers: [`${forbidden.address}/announce`, `${web.address}/announce`],
+    webSeeds: [`${forbidden.address}/`, `${web.address}/`],
   });
   const folder = await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: '书' });
   await addTorrent(torrent, [1], folder.dir_key);
-  await expect.poll(() => requests.some(({ url }) => url?.includes('b.bin'))).toBe(true);
-  pauses = false;
-  await restart([new URL(address).host]);
+  await expect.poll(() => web.requests.some(({ url }) => url?.includes('b.bin'))).toBe(true);
+  web.pauses = false;
+  await restart();
   const task = await taskThat(isOver);
   expect(task).toMatchObject({ task_status: 1, task_size: 400_000, dir_path: '全部/书/stuff' });
   const sha = hash('sha1', files['章节/b.bin']);
   expect(contents(user.mainFolder)).toEqual({ '书/stuff/章节/b.bin': sha });
-  expect(intrusions).toBe(0);
+  expect(forbidden.requests).toEqual([]);
 });
 
 it('finds a magnet link and its files at the peers that a tracker names', async () => {
@@ -170,7 +139,7 @@ it('finds a magnet link and its files at the peers that a tracker names', async 
   const port = Number(/listening on TCP port (\d+)/.exec(told)![1]);
 
   let intrusions = 0;
-  const forbidden = createPeer(() => (intrusions += 1)).listen(0, '127.0.0.1');
+  const forbidden = createServer(() => (intrusions += 1)).listen(0, '127.0.0.1');
   await once(forbidden, 'listening');
   onTestFinished(() => void forbidden.close());
   const peers = Buffer.alloc(12);
@@ -178,7 +147,7 @@ it('finds a magnet link and its files at the peers that a tracker names', async 
     peers.set([127, 0, 0, 1], index * 6);
     peers.writeUInt16BE(each, index * 6 + 4);
   }
-  const tracker = await host((_, response) => response.end(bencoded({ interval: 60, peers })));
+  const tracker = await host({}, (_, response) => response.end(bencoded({ interval: 60, peers })));
   await start({ outsideHosts: [tracker.name, `127.0.0.1:${port}`] });
 
   const info = torrent.subarray(torrent.indexOf('4:info') + 6, torrent.indexOf('8:url-list'));
@@ -198,28 +167,27 @@ it('finds a magnet link and its files at the peers that a tracker names', async 
 });
 
 it('says in the list why a link brought nothing, and tries it again when asked', async () => {
-  const address = await start();
-  let intrusions = 0;
-  const forbidden = await host((_, response) => response.end(String((intrusions += 1))));
-  const open = await host((_, response) =>
+  await start();
+  const forbidden = await host({});
+  const open = await host({}, (_, response) =>
     response.writeHead(302, { location: forbidden.address }).end(),
   );
-  await restart([new URL(address).host, open.name]);
+  await restart([web.name, open.name]);
   const setQuota = service.store.database.prepare('UPDATE accounts SET total_space = ?');
   setQuota.run(60_000);
   const failures = {
-    [`${address}/gone.zip`]: '链接无法访问或已失效（404）',
+    [`${web.address}/gone.zip`]: '链接无法访问或已失效（404）',
     'http://nobody.invalid/x.zip': '链接无法访问或已失效',
     [forbidden.address]: '不能下载内部网络中的地址',
     [open.address]: '不能下载内部网络中的地址',
     'http://[::1]:1/x': '不能下载内部网络中的地址',
-    [`${address}/stuff/c.bin`]: '空间不足',
+    [`${web.address}/stuff/c.bin`]: '空间不足',
   };
   for (const url of Object.keys(failures)) await user.command('OdAddUrlTask', { url });
   await expect.poll(async () => (await tasks()).every(isOver), { timeout: 40_000 }).toBe(true);
   const told = (await tasks()).map(({ retmsg }) => retmsg).reverse();
   expect(told).toEqual(Object.values(failures));
-  expect(intrusions).toBe(0);
+  expect(forbidden.requests).toEqual([]);
 
   setQuota.run(1e9);
   await user.command('OdContinueTask', { sub_task_list: [(await tasks())[0].task_id!] });

@@ -19,6 +19,7 @@ import { takeTeams } from './teams';
 import { takeTransfers } from './transfers';
 import { takeNotes } from './notes';
 import { takeNoteEditors } from './noteEditors';
+import { takeOffline } from './offline';
 import { takeOperations } from './operations';
 import { takePreviews } from './previews';
 import { takeSafebox } from './safebox';
@@ -48,6 +49,7 @@ const areas: Record<string, (take: Camera) => Promise<void>> = {
   drive: takeDrive,
   libraries: takeLibraries,
   transfers: takeTransfers,
+  offline: takeOffline,
   operations: takeOperations,
   feeds: takeFeeds,
   groups: takeGroups,
