@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process';
 import { hash, randomBytes } from 'node:crypto';
+import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, expect, it, onTestFinished } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes, type TaskInfo } from '@protocol';
 import { bencoded, torrentOf } from '@tests/samples/torrents';
 import { startWebHost, type WebHost } from '@tests/samples/webHost';
@@ -117,54 +118,73 @@ it('fetches the chosen file of a torrent in spite of a restart, and nothing from
   expect(forbidden.requests).toEqual([]);
 });
 
-it('finds a magnet link and its files at the peers that a tracker names', async () => {
-  const torrent = torrentOf('stuff', files);
-  const folder = mkdtempSync(join(tmpdir(), 'seeder-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  for (const [path, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(folder, 'stuff', path)), { recursive: true });
-    writeFileSync(join(folder, 'stuff', path), content);
-  }
-  writeFileSync(join(folder, 'torrent'), torrent);
-  const noOtherPeers = ['--enable-dht=false', '--bt-enable-lpd=false', '--interface=127.0.0.1'];
-  const seeder = spawn(
-    'aria2c',
-    [...noOtherPeers, '--no-conf', '--check-integrity', '--seed-ratio=0', 'torrent'],
-    { cwd: folder },
-  );
-  onTestFinished(() => void seeder.kill('SIGKILL'));
-  let told = '';
-  seeder.stdout.on('data', (text) => (told += String(text)));
-  await expect.poll(() => told).toMatch(/listening on TCP port \d+/);
-  const port = Number(/listening on TCP port (\d+)/.exec(told)![1]);
+it.each(['http', 'udp'])(
+  'finds a magnet link and its files at the peers that a tracker names over %s',
+  async (protocol) => {
+    const torrent = torrentOf('stuff', files);
+    const info = torrent.subarray(torrent.indexOf('4:info') + 6, torrent.indexOf('8:url-list'));
+    const infoHash = Buffer.from(hash('sha1', info), 'hex');
+    const folder = mkdtempSync(join(tmpdir(), 'seeder-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    for (const [path, content] of Object.entries(files)) {
+      mkdirSync(dirname(join(folder, 'stuff', path)), { recursive: true });
+      writeFileSync(join(folder, 'stuff', path), content);
+    }
+    writeFileSync(join(folder, 'torrent'), torrent);
+    const noOtherPeers = ['--enable-dht=false', '--bt-enable-lpd=false', '--interface=127.0.0.1'];
+    const seeder = spawn(
+      'aria2c',
+      [...noOtherPeers, '--no-conf', '--check-integrity', '--seed-ratio=0', 'torrent'],
+      { cwd: folder },
+    );
+    onTestFinished(() => void seeder.kill('SIGKILL'));
+    let told = '';
+    seeder.stdout.on('data', (text) => (told += String(text)));
+    await expect.poll(() => told).toMatch(/listening on TCP port \d+/);
+    const port = Number(/listening on TCP port (\d+)/.exec(told)![1]);
 
-  let intrusions = 0;
-  const forbidden = createServer(() => (intrusions += 1)).listen(0, '127.0.0.1');
-  await once(forbidden, 'listening');
-  onTestFinished(() => void forbidden.close());
-  const peers = Buffer.alloc(12);
-  for (const [index, each] of [(forbidden.address() as AddressInfo).port, port].entries()) {
-    peers.set([127, 0, 0, 1], index * 6);
-    peers.writeUInt16BE(each, index * 6 + 4);
-  }
-  const tracker = await host({}, (_, response) => response.end(bencoded({ interval: 60, peers })));
-  await start({ outsideHosts: [tracker.name, `127.0.0.1:${port}`] });
+    let intrusions = 0;
+    const forbidden = createServer(() => (intrusions += 1)).listen(0, '127.0.0.1');
+    await once(forbidden, 'listening');
+    onTestFinished(() => void forbidden.close());
+    const peersAt = (...ports: number[]) =>
+      Buffer.from(ports.flatMap((each) => [127, 0, 0, 1, each >> 8, each & 255]));
+    const peers = peersAt((forbidden.address() as AddressInfo).port, port);
+    const web = await host({}, (_, response) => response.end(bencoded({ interval: 60, peers })));
+    const udp = createSocket('udp4');
+    onTestFinished(() => void udp.close());
+    let greetings = 0;
+    udp.on('message', (message, { port: asker }) => {
+      const isGreeting = message.readUInt32BE(8) === 0;
+      // The first datagram is lost.
+      if (isGreeting && (greetings += 1) === 1) return;
+      const content = isGreeting
+        ? Buffer.alloc(8, 7)
+        : Buffer.concat([Buffer.alloc(12), peersAt(port)]);
+      const isKnown = isGreeting || (message[0] === 7 && message.subarray(16, 36).equals(infoHash));
+      if (isKnown) udp.send(Buffer.concat([message.subarray(8, 16), content]), asker, '127.0.0.1');
+    });
+    udp.bind(0, '127.0.0.1');
+    await once(udp, 'listening');
+    const tracker =
+      protocol === 'udp' ? `udp://127.0.0.1:${udp.address().port}` : `${web.address}/announce`;
+    await start({ outsideHosts: [new URL(tracker).host, `127.0.0.1:${port}`] });
 
-  const info = torrent.subarray(torrent.indexOf('4:info') + 6, torrent.indexOf('8:url-list'));
-  const query = new URLSearchParams({ tr: `${tracker.address}/announce` });
-  const url = `magnet:?xt=urn:btih:${hash('sha1', info)}&${query}`;
-  const offer = await user.command('OdAddUrlTask', { url });
-  expect(offer.file_list).toHaveLength(3);
-  expect(await tasks()).toEqual([]);
-  const file_list = offer.file_list!.slice(1);
-  await user.command('OdAddBtTask', { ...offer, file_list, is_default_dir: true });
-  expect(await taskThat(isOver)).toMatchObject({ task_status: 1, task_name: 'stuff' });
-  expect(contents(user.mainFolder)).toEqual({
-    '离线下载/stuff/章节/b.bin': hash('sha1', files['章节/b.bin']),
-    '离线下载/stuff/c.bin': hash('sha1', files['c.bin']),
-  });
-  expect(intrusions).toBe(0);
-});
+    const query = new URLSearchParams({ tr: tracker });
+    const url = `magnet:?xt=urn:btih:${infoHash.toString('hex')}&${query}`;
+    const offer = await user.command('OdAddUrlTask', { url });
+    expect(offer.file_list).toHaveLength(3);
+    expect(await tasks()).toEqual([]);
+    const file_list = offer.file_list!.slice(1);
+    await user.command('OdAddBtTask', { ...offer, file_list, is_default_dir: true });
+    expect(await taskThat(isOver)).toMatchObject({ task_status: 1, task_name: 'stuff' });
+    expect(contents(user.mainFolder)).toEqual({
+      '离线下载/stuff/章节/b.bin': hash('sha1', files['章节/b.bin']),
+      '离线下载/stuff/c.bin': hash('sha1', files['c.bin']),
+    });
+    expect(intrusions).toBe(0);
+  },
+);
 
 it('says in the list why a link brought nothing, and tries it again when asked', async () => {
   await start();
@@ -192,6 +212,14 @@ it('says in the list why a link brought nothing, and tries it again when asked',
   setQuota.run(1e9);
   await user.command('OdContinueTask', { sub_task_list: [(await tasks())[0].task_id!] });
   expect(await taskThat(({ task_status }) => task_status)).not.toHaveProperty('retcode');
+});
+
+it('names the program that is missing for torrents', async () => {
+  await start();
+  vi.stubEnv('PATH', '/nowhere');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await addTorrent(torrentOf('stuff', files, { webSeeds: [`${web.address}/`] }), [0]);
+  expect((await taskThat(isOver)).retmsg).toContain('缺少 aria2');
 });
 
 it.each([
