@@ -120,6 +120,16 @@ export class TeamNotices {
       .run(decision, decider, id);
   }
 
+  /** Somebody who asked to join has come in by another invitation. */
+  fulfilWishes(space: number, by: number, decider: number): void {
+    this.database
+      .prepare(
+        `UPDATE team_notices SET decision = ${Decision.agreed}, decider = ?
+         WHERE space = ? AND by = ? AND type = ${NoticeType.wish} AND decision IS NULL`,
+      )
+      .run(decider, space, by);
+  }
+
   /** Takes notices from this member only. */
   remove(member: number, id: number): void {
     this.database

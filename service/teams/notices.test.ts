@@ -71,6 +71,14 @@ it('shows a new manager what waits, and lets nobody in whom a manager refused', 
   await refused(counts(eve!), resultCodes.notInTeam);
 });
 
+it('asks nothing more about somebody who came in by another invitation', async () => {
+  tell(NoticeType.wish, 'eve asks', eve!, [mira!]);
+  service.store.teams.join(team.uin, eve!.tickets.uin);
+  tell(NoticeType.joined, 'eve joined', eve!, [mira!]);
+  expect(await counts(mira!)).toEqual([2, 0]);
+  expect((await notices(mira!)).notice_list).toMatchObject([{}, { processed_result: AGREE }]);
+});
+
 it('gives the notices page by page, each once, and counts only those as read', async () => {
   for (const text of ['a', 'b', 'c']) tell(NoticeType.folder, text, mira!, [lea!, tom!]);
   const first = await notices(lea!, { count: 2 });

@@ -5,20 +5,23 @@ import type { Store } from '../store';
 import { Decision, NoticeType, type NewNotice, type TeamNotice } from '../store/teamNotices';
 import { TeamLevel } from '../store/teams';
 import { requireManagedTeam, requireTeam } from './access';
+import { checkFreePlaces } from './memberCommands';
 
 export { NoticeType, type NewNotice } from '../store/teamNotices';
 
 const PAGE_SIZE = 50;
 const MOST_OF_A_PAGE = 200;
 
-/** Tells members of something. Who asks to join again while managers still have that wish is not told twice. */
+/** Tells members of something. A wish that managers still have before them is not told twice. */
 export function sendNotice({ teams, teamNotices }: Store, notice: NewNotice): void {
-  if (notice.type === NoticeType.wish && teamNotices.hasOpenWish(notice.space, notice.by)) return;
+  const { space, type, by, inviter = by } = notice;
+  if (type === NoticeType.wish && teamNotices.hasOpenWish(space, by)) return;
+  if (type === NoticeType.joined) teamNotices.fulfilWishes(space, by, inviter);
   teamNotices.add(notice);
-  if (notice.type !== NoticeType.role) return;
+  if (type !== NoticeType.role) return;
   for (const uin of notice.to) {
-    const isManager = teams.member(notice.space, uin)!.level <= TeamLevel.manager;
-    if (isManager) teamNotices.giveOpenWishes(notice.space, uin);
+    const isManager = teams.member(space, uin)!.level <= TeamLevel.manager;
+    if (isManager) teamNotices.giveOpenWishes(space, uin);
   }
 }
 
@@ -63,7 +66,7 @@ export const noticeCommands: Commands = {
       throw new Refusal(resultCodes.badRequest);
     }
     if (read_flag === Decision.agreed && !teams.member(team.space, wish.by)) {
-      if (teams.count(team.space) >= team.most_members) throw new Refusal(resultCodes.teamFull);
+      checkFreePlaces(context.store, team, 1);
       teams.join(team.space, wish.by, wish.inviter);
     }
     teamNotices.decide(wish.id, read_flag, member.uin);

@@ -16,6 +16,7 @@ import { takeLibraries } from './libraries';
 import { takeSettings } from './settings';
 import { takeShares } from './shares';
 import { takeTeams } from './teams';
+import { takeTeamPeople } from './teamPeople';
 import { takeTransfers } from './transfers';
 import { takeNotes } from './notes';
 import { takeNoteEditors } from './noteEditors';
@@ -53,6 +54,7 @@ const areas: Record<string, (take: Camera) => Promise<void>> = {
   operations: takeOperations,
   feeds: takeFeeds,
   groups: takeGroups,
+  teamPeople: takeTeamPeople,
   teams: takeTeams,
   notes: takeNotes,
   noteEditors: takeNoteEditors,

@@ -22,3 +22,4 @@ export { startDesktop, type TestDesktop } from './testDesktop';
 export { transferInPage } from './transfersInPage';
 export { cloudTree, dropPaths, localTree, writeTree } from './uploads';
 export { askForDownload, downloadItem, fillDrive, openTransferList, taskRow } from './downloads';
+export { enterTeam } from './teams';

@@ -2,7 +2,7 @@ import type { TeamData } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { TeamService } from '@shared/requests/teamService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { zvToast, type Position } from '@shared/ui';
+import { zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import type { TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
@@ -15,6 +15,7 @@ declare module '@core/store' {
 
 interface TeamInfoState {
   modAlias: string;
+  menuItems: MenuEntry[];
   curTeamNode: TeamNode | undefined;
   loading: boolean;
   loadDone: boolean;
@@ -35,6 +36,7 @@ let latestLoad: symbol | undefined;
 export const teamInfoModule = defineModule({
   state: (): TeamInfoState => ({
     modAlias: 'teamInfo',
+    menuItems: [{ name: '刷新', method: 'refresh' }],
     curTeamNode: undefined,
     loading: false,
     loadDone: false,
@@ -44,7 +46,6 @@ export const teamInfoModule = defineModule({
 
   getters: {
     activated: activatedAs('teamInfo'),
-    menuItems: () => [{ name: '刷新', method: 'refresh' }],
   },
 
   mutations: {
@@ -126,7 +127,7 @@ export const teamInfoModule = defineModule({
     },
 
     showEmptyContextMenu({ state }, position: Position) {
-      showAreaMenu(state.modAlias, [{ name: '刷新', method: 'refresh' }], position);
+      showAreaMenu(state.modAlias, state.menuItems, position);
     },
 
     async refresh({ commit }) {

@@ -29,6 +29,7 @@ const REFUSE = 4;
 export const teamNoticeModule = defineModule({
   state: () => ({
     modAlias: 'teamNotice',
+    menuItems: [{ name: '刷新', method: 'refresh' }],
     noticeList: undefined as TeamNotices | undefined,
     listing: new Listing<NoticeNode, TeamNotices>({
       byCursor: true,
@@ -46,7 +47,6 @@ export const teamNoticeModule = defineModule({
 
   getters: {
     activated: activatedAs('teamNotice'),
-    menuItems: () => [{ name: '刷新', method: 'refresh' }],
   },
 
   mutations: {
@@ -102,7 +102,7 @@ export const teamNoticeModule = defineModule({
     },
 
     showEmptyContextMenu({ state }, position: Position) {
-      showAreaMenu(state.modAlias, [{ name: '刷新', method: 'refresh' }], position);
+      showAreaMenu(state.modAlias, state.menuItems, position);
     },
 
     async refresh({ state: { listing, noticeList } }) {
