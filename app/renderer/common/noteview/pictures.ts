@@ -61,8 +61,8 @@ export async function uploadPicture(file: File): Promise<string | undefined> {
 
 /** Old browsers reach other hosts only by way of the page's own. */
 function uploadAddress(id: string): string {
-  const query = new URLSearchParams({ appid: String(APPIDS.DESKTOP), pid: id });
-  const address = serviceAddress(`/pic_uploader.fcg?${query}`);
-  const { host, pathname, search } = new URL(address);
-  return isOldIE() ? serviceAddress(`/proxy/domain/${host}${pathname}${search}`) : address;
+  const usual = serviceAddress('/pic_uploader.fcg');
+  const { host } = new URL(usual);
+  const address = isOldIE() ? serviceAddress(`/proxy/domain/${host}/pic_uploader.fcg`) : usual;
+  return `${address}?${new URLSearchParams({ appid: String(APPIDS.DESKTOP), pid: id })}`;
 }
