@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { CommandMessages, CommandName } from '@protocol';
 import { addGroup, type TestGroup } from './groups/testing';
+import { addTeam, type TestTeam } from './teams/testing';
 import { CommandError, startTestService, type TestService, type TestUser } from './testing';
 
 /** Two accounts: one knows every key of the other, and tries them all. */
@@ -11,6 +12,9 @@ let keys: { folder: string; file: string; recycledFolder: string; recycledFile: 
 /** The stranger was a member once. */
 let group: TestGroup;
 let inGroup: { dir_key: string; file_id: string };
+/** Of this one, too. */
+let team: TestTeam;
+let inTeam: { dir_key: string; file_id: string };
 let inboxKey: string;
 
 /** The owner's links: one that the stranger was given, and one whose password they lack. */
@@ -41,6 +45,15 @@ beforeAll(async () => {
   };
   await stranger.command('ShareDirDirLeave', { dir_key: group.key, uin: stranger.tickets.uin });
   await groupListing();
+
+  team = addTeam(service, 'secret team', owner, [stranger]);
+  const teamFolder = team.addFolder('secret of the team', [[stranger, 30]]);
+  inTeam = {
+    dir_key: teamFolder,
+    file_id: service.addFile(teamFolder, 'secret of the team.jpg').key,
+  };
+  const user_uin_list = [stranger.tickets.uin];
+  await owner.command('ZyvoTeamUserBatchDelete', { user_uin_list }, team.head);
   inboxKey = (await owner.command('ZyvoInboxAdd', { dir_item: { dir_key: keys.folder } }))
     .inbox_key!;
 
@@ -73,6 +86,17 @@ const groupItems = () => ({
   owner: group.owner,
   dir_list: [{ dir_key: inGroup.dir_key }, { dir_key: group.key }],
   file_list: [{ file_id: inGroup.file_id }],
+});
+const teamItems = () => ({
+  pdir_key: inTeam.dir_key,
+  dst_pdir_key: stranger.mainFolder,
+  dir_list: [{ dir_key: inTeam.dir_key }, { dir_key: team.top }],
+  file_list: [{ file_id: inTeam.file_id }],
+});
+const teamMembers = () => ({
+  user_uin: stranger.tickets.uin,
+  user_uin_list: [stranger.tickets.uin],
+  member_uin_list: [stranger.tickets.uin],
 });
 const intoGroup = () => ({
   owner: group.owner,
@@ -140,6 +164,35 @@ it.each([
   attempt('DiskDirFileBatchDelete', groupItems),
   attempt('DiskDirFileBatchCopy', () => ({ ...groupItems(), dst_pdir_key: stranger.mainFolder })),
   attempt('DiskFileUpload', intoGroup),
+
+  attempt('ZyvoTeamListGet', () => ({})),
+  attempt('ZyvoTeamTeamDataGet', () => ({})),
+  attempt('ZyvoTeamUserAndGroupGet', () => ({})),
+  attempt('ZyvoTeamDirList', () => inTeam),
+  attempt('ZyvoTeamDirUserList', () => inTeam),
+  attempt('ZyvoTeamDirBasicInfoBatchGet', () => ({ dir_key_list: [inTeam.dir_key] })),
+  attempt('ZyvoTeamFileBatchDownload', teamItems),
+  attempt('ZyvoTeamFilePackageDownload', () => ({ pdir_list: [teamItems()] })),
+  attempt('ZyvoTeamFileDocDownloadAbs', () => inTeam),
+  attempt('ZyvoTeamDirCreate', () => ({ pdir_key: inTeam.dir_key, dir_name: 'intruder' })),
+  attempt('ZyvoTeamFileRename', () => ({ ...inTeam, filename: 'intruder' })),
+  attempt('ZyvoTeamDirAttrModify', () => ({ ...inTeam, dst_dir_name: 'intruder' })),
+  attempt('ZyvoTeamDirFileBatchDeleteEx', teamItems),
+  attempt('ZyvoTeamDirFileCopyFromZyvo', teamItems),
+  attempt('ZyvoTeamDirUserBatchOp', () => ({ ...inTeam, ...teamMembers(), op_type: 1 })),
+  attempt('ZyvoTeamUserAdd', teamMembers),
+  attempt('ZyvoTeamUserModify', () => ({ ...teamMembers(), auth_level: 20 })),
+  attempt('ZyvoTeamMemberGroupAdd', () => ({ member_group_name: 'intruder' })),
+  attempt('ZyvoTeamModifyTeam', () => ({ team_name: 'intruder' })),
+  attempt('ZyvoTeamUserInvite', () => ({})),
+  attempt('DiskDirBatchList', teamItems),
+  attempt('DiskFileBatchQuery', teamItems),
+  attempt('LibDirPathGet', () => inTeam),
+  attempt('DiskFileBatchDownload', teamItems),
+  attempt('DiskDirFileBatchCopy', teamItems),
+  attempt('DiskDirFileBatchDelete', teamItems),
+  attempt('DiskFileUpload', () => ({ pdir_key: inTeam.dir_key, filename: 'intruder' })),
+
   attempt('ZyvoInboxAdd', () => ({ dir_item: { dir_key: keys.folder } })),
   attempt('ZyvoInboxInfoGet', () => ({ dir_item: { dir_key: keys.folder } })),
   attempt('ZyvoInboxAccessPolicySet', () => ({ inbox_key: inboxKey, is_close_inbox: true })),
@@ -172,19 +225,32 @@ it.each([
     attempt('ZyvoSharePartDownload', () => ({ share_key: links[link], ...items() })),
   ]),
 ])('%s shows and changes nothing of another account', async (name, request) => {
-  const before = [await everythingOf(owner), await groupListing()];
-  const answer = await stranger.command(name, request() as never).catch((error: Error) => {
-    if (!(error instanceof CommandError)) throw error;
-    return {};
-  });
-  expect(JSON.stringify(answer)).not.toMatch(/secret|intruder|download_url|inbox_key/);
-  expect([await everythingOf(owner), await groupListing()]).toEqual(before);
+  const before = [await everythingOf(owner), await groupListing(), await everythingInTeam()];
+  for (const head of [undefined, team.head]) {
+    const answer = await stranger.command(name, request() as never, head).catch((error: Error) => {
+      if (!(error instanceof CommandError)) throw error;
+      return {};
+    });
+    expect(JSON.stringify(answer)).not.toMatch(/secret|intruder|download_url|inbox_key|invite_url/);
+  }
+  const after = [await everythingOf(owner), await groupListing(), await everythingInTeam()];
+  expect(after).toEqual(before);
   expect(await everythingOf(stranger)).toMatchObject({ index_number: 0, used_space: 0 });
 });
 
 function groupPage() {
   const dir_list = [{ dir_key: group.key }];
   return { owner: group.owner, disk_dir_batch_list_msg_req: { dir_list } };
+}
+
+async function everythingInTeam() {
+  const { head, top } = team;
+  const dir_list = [top, inTeam.dir_key].map((dir_key) => ({ dir_key }));
+  return {
+    data: await owner.command('ZyvoTeamTeamDataGet', {}, head),
+    members: await owner.command('ZyvoTeamUserAndGroupGet', {}, head),
+    listings: await owner.command('DiskDirBatchList', { dir_list }, head),
+  };
 }
 
 function groupListing() {

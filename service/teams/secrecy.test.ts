@@ -1,0 +1,158 @@
+import { createHash } from 'node:crypto';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { resultCodes } from '@protocol';
+import { TeamLevel } from '../store/teams';
+import { startTestService, type TestService, type TestUser } from '../testing';
+import { addTeam, type TestTeam } from './testing';
+
+let service: TestService;
+let creator: TestUser;
+let member: TestUser;
+let team: TestTeam;
+/** The member edits `shared`, but not its folder `closed`; of `closed top` they may only see `island`. */
+let folders: Record<'shared' | 'plain' | 'closed' | 'closedTop' | 'island', string>;
+
+beforeAll(async () => {
+  service = await startTestService();
+  [creator, member] = await Promise.all([service.addUser('creator'), service.addUser('member')]);
+  team = addTeam(service, 'design', creator, [member]);
+  const shared = team.addFolder('note shared', [[member, TeamLevel.edit]]);
+  const closed = team.addFolder('note secret', [[member, 0]], shared);
+  const closedTop = team.addFolder('note secret top');
+  folders = {
+    shared,
+    closed,
+    closedTop,
+    plain: team.addFolder('note plain', [], shared),
+    island: team.addFolder('note island', [[member, TeamLevel.read]], closedTop),
+  };
+  service.addFile(shared, 'note.txt', Buffer.from('a common note'));
+  service.addFile(closed, 'note secret.txt', Buffer.from('a secret note'));
+  service.addFile(team.addFolder('note secret inner', [], closed), 'note secret.jpg', 5000);
+  service.addFile(folders.island, 'note on the island.txt', Buffer.from('an open note'));
+});
+afterAll(() => service.remove());
+
+const search = async (user: TestUser, type?: number) => {
+  const request = { keyword: 'note', type };
+  const answer = await user.command('FileSearchbyKeyWord', request, team.head);
+  const hits = answer.search_result_list ?? [];
+  return {
+    total: answer.total_number,
+    names: hits.map(({ dir_item, file_item }) => dir_item?.dir_name ?? file_item?.filename).sort(),
+  };
+};
+
+it('finds and counts only what the member may know of', async () => {
+  expect(await search(member)).toEqual({
+    total: 5,
+    names: ['note island', 'note on the island.txt', 'note plain', 'note shared', 'note.txt'],
+  });
+  expect((await search(creator)).total).toBe(10);
+  const texts = await search(member, 10);
+  expect(texts.names).toEqual(['note on the island.txt', 'note.txt']);
+});
+
+it('measures a folder without what is closed in it', async () => {
+  const size = await member.command('DiskDirQuery', { dir_key: folders.shared });
+  expect(size).toMatchObject({ total_dir_count: 1, total_file_count: 1, total_file_size: 13 });
+  const request = { dir_list: [folders.shared], get_all: true };
+  const { dir_info_list } = await member.command('LibGetDirDetail', request);
+  expect(dir_info_list).toEqual([{ dir_key: folders.shared, total_file_size: 13 }]);
+});
+
+it('leaves closed folders out of paths, packages and copies', async () => {
+  const { items } = await member.command('LibDirPathGet', { dir_key: folders.island });
+  expect(items!.map(({ dir_name }) => dir_name)).toEqual(['design', 'note island']);
+
+  const chosen = { dir_list: [{ dir_key: folders.shared }] };
+  const offer = await member.command(
+    'ZyvoTeamFilePackageDownload',
+    { pdir_list: [chosen] },
+    team.head,
+  );
+  const cookie = `${offer.cookie_name}=${offer.cookie_value}`;
+  const archive = await (await fetch(offer.download_url!, { headers: { cookie } })).text();
+  expect(archive).toContain('a common note');
+  expect(archive).not.toContain('secret');
+
+  await member.command('DiskDirFileBatchCopy', { ...chosen, dst_pdir_key: member.mainFolder });
+  const { dir_total, file_total } = await member.command('DiskUserInfoGet', {});
+  expect({ dir_total, file_total }).toEqual({ dir_total: 2, file_total: 1 });
+});
+
+it('lets nobody delete or move along what they may not edit', async () => {
+  const chosen = { dir_list: [{ dir_key: folders.shared }, { dir_key: folders.plain }] };
+  const { dir_list } = await member.command('DiskDirFileBatchDelete', chosen);
+  expect(dir_list!.map(({ retcode }) => retcode)).toEqual([resultCodes.notAllowed, 0]);
+  const renamed = { dir_key: folders.shared, dst_dir_name: 'note renamed' };
+  await member.command('DiskDirAttrModify', renamed);
+});
+
+it('follows groups, hand-overs and levels that are set anew', async () => {
+  const { store } = service;
+  const level = (key: string) => store.teamLevels.of(member.tickets.uin, store.folders.byKey(key)!);
+  const change = (dir_key: string, request: object) =>
+    creator.command('ZyvoTeamDirUserBatchOp', { dir_key, ...request }, team.head);
+  const uins = [member.tickets.uin];
+
+  await change(folders.closedTop, { op_type: 1, member_group_id_list: [0] });
+  expect([level(folders.closedTop), level(folders.island)]).toEqual([60, 60]);
+  await change(folders.closedTop, { op_type: 2, member_uin_list: uins, auth_level: 40 });
+  expect([level(folders.closedTop), level(folders.island)]).toEqual([40, 60]);
+  const anew = { op_type: 2, member_uin_list: uins, auth_level: 50, need_recursion: true };
+  await change(folders.closedTop, anew);
+  expect([level(folders.closedTop), level(folders.island)]).toEqual([50, 50]);
+  await change(folders.island, { op_type: 3, member_uin_list: uins, member_group_id_list: [0] });
+  expect([level(folders.closedTop), level(folders.island)]).toEqual([50, undefined]);
+
+  const handOver = { op_type: 2, member_uin_list: uins, auth_level: 30 };
+  await change(folders.closedTop, handOver);
+  expect(level(folders.closedTop)).toBe(30);
+  const owners = await creator.command('ZyvoTeamDirBasicInfoBatchGet', {
+    dir_key_list: [folders.closedTop],
+  });
+  const [{ manager_info_list }] = owners.dir_basic_info_list!;
+  expect(manager_info_list!.map(({ record_name }) => record_name)).toEqual(['member', 'creator']);
+  await expect(
+    change(folders.closedTop, { op_type: 3, member_uin_list: uins }),
+  ).rejects.toMatchObject({ ret: resultCodes.teamFolderFixed });
+  const back = { op_type: 2, member_uin_list: [creator.tickets.uin], auth_level: 30 };
+  await change(folders.closedTop, back);
+  expect(level(folders.closedTop)).toBe(40);
+});
+
+it('ends addresses and uploads with the membership, and gives the creator what the member owned', async () => {
+  const dir_key = team.addFolder('of the member', [[member, TeamLevel.owner]]);
+  const file = service.addFile(dir_key, 'plan.txt', Buffer.from('plan'));
+  const file_list = [{ file_id: file.key }];
+  const { file_list: items } = await member.command(
+    'ZyvoTeamFileBatchDownload',
+    { file_list },
+    team.head,
+  );
+  const [{ download_url, cookie_name, cookie_value }] = items!;
+  const fetchFile = async () =>
+    (await fetch(download_url!, { headers: { cookie: `${cookie_name}=${cookie_value}` } })).status;
+  expect(await fetchFile()).toBe(200);
+  const upload = await member.command('DiskFileUpload', {
+    pdir_key: dir_key,
+    filename: 'late.txt',
+    file_size: 4,
+    file_sha: createHash('sha1').update('late').digest('hex'),
+  });
+
+  const user_uin_list = [member.tickets.uin];
+  await creator.command('ZyvoTeamUserBatchDelete', { user_uin_list }, team.head);
+  expect(await fetchFile()).toBe(403);
+  const road = `${service.address}/upload?check_key=${upload.check_key}&uin=${member.tickets.uin}`;
+  const sent = await fetch(`${road}&offset=0`, { method: 'POST', body: 'late' });
+  expect(((await sent.json()) as { retcode: number }).retcode).not.toBe(0);
+  const { dir_list } = await creator.command('DiskDirBatchList', { dir_list: [{ dir_key }] });
+  expect(dir_list![0].file_list!.map(({ filename }) => filename)).toEqual(['plan.txt']);
+  const owners = { dir_key_list: [dir_key] };
+  const { dir_basic_info_list } = await creator.command('ZyvoTeamDirBasicInfoBatchGet', owners);
+  expect(dir_basic_info_list![0].manager_info_list).toMatchObject([
+    { record_name: 'creator', auth_level: 30 },
+  ]);
+});
