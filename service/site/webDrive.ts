@@ -26,10 +26,7 @@ const showFolder = forDriveOwners((visit, member) => {
         ${join(above)}
         <h1>${folder.name}</h1>
       </nav>
-      <span class="row">
-        <a class="button" href="/team/new">创建团队</a>
-        <a class="button" href="/disk/cleardir">清理云盘</a>
-      </span>
+      <a class="button" href="/disk/cleardir">清理云盘</a>
     </div>
     ${content(visit, member, folder)}`;
   showPage(visit, folder.name, body);

@@ -2,9 +2,11 @@ import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { Faults } from '@service/faults';
 import { addTeam } from '@service/teams/testing';
 import { photo } from '../samples/photos';
 import {
+  accessibilityFaults,
   chooseFromMenu,
   cloudTree,
   downloadItem,
@@ -22,6 +24,8 @@ const dialog = (page: Page) => page.getByRole('dialog');
 const press = (page: Page, name: string) =>
   dialog(page).getByRole('button', { name, exact: true }).last().click();
 const open = (page: Page, name: string) => itemNamed(page, name).getByTitle(name).click();
+const select = (page: Page, name: string) =>
+  itemNamed(page, name).click({ modifiers: ['ControlOrMeta'] });
 const shows = (page: Page, names: string[]) =>
   expect.poll(async () => (await namesOnScreen(page)).sort()).toEqual(names.toSorted());
 const drop = (page: Page, paths: string[]) =>
@@ -84,6 +88,125 @@ it('works with a team’s files as with the drive’s', async () => {
   await shows(page, ['drafts']);
   expect(cloudTree(service, folderKey('archive'))).toHaveProperty(['front.jpg']);
 
+  await page.getByPlaceholder('搜索团队文件').fill('front');
+  await page.keyboard.press('Enter');
+  await chooseFromMenu(page, 'front.jpg', '跳转到目录');
+  await shows(page, ['front.jpg']);
+  await button(page, '返回搜索结果').click();
+  await page.getByRole('heading', { name: '搜索结果' }).waitFor();
+  await shows(page, ['front.jpg']);
+
   await switchTo(page, 'design', '个人云盘');
   await shows(page, ['letters', 'budget.txt']);
+  await itemNamed(page, 'letters').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '复制到' }).hover();
+  await page.getByRole('menuitem', { name: 'design' }).click();
+  await dialog(page).getByText('archive').click();
+  await press(page, '确定');
+  await page.getByText('导入成功').waitFor();
+  expect(Object.keys(cloudTree(service, folderKey('archive'))).sort()).toEqual([
+    'front.jpg',
+    'letters',
+    'letters/first.txt',
+  ]);
+  await shows(page, ['letters', 'budget.txt']);
+});
+
+it('gives a member rights on a folder, and then the folder itself', async () => {
+  const drive = await openDrive();
+  const { page: mira, service, dataFolder, home, user } = drive;
+  addTeam(service, 'design', user, [await service.addUser('tom')]);
+  const local = join(home, 'local');
+  writeTree(local, { 'brief.txt': 'short', 'notes.txt': 'long' });
+  const { page: creator } = await drive.restart();
+  expect(mira.isClosed()).toBe(true);
+
+  await switchTo(creator, '个人云盘', 'design');
+  await creator.getByText('请新建文件夹并分配权限').waitFor();
+  await button(creator, '新建文件夹').click();
+  await creator.getByPlaceholder('输入名称').fill('briefs');
+  await press(creator, '新建');
+  await creator.getByRole('dialog', { name: '设置权限：briefs' }).waitFor();
+  expect(await accessibilityFaults(creator)).toEqual([]);
+  await press(creator, '添加成员');
+  await creator.getByRole('checkbox', { name: 'tom' }).click();
+  expect(await accessibilityFaults(creator)).toEqual([]);
+  await press(creator, '添加');
+  await button(creator, 'tom的权限：可查看').click();
+  await creator.getByRole('menuitem', { name: /^可上传/ }).click();
+  await button(creator, 'tom的权限：可上传').waitFor();
+  await press(creator, '关闭弹窗');
+
+  const client = await drive.start({ account: 'tom', dataFolder: join(dataFolder, 'tom') });
+  const tom = await client.window('app');
+  await switchTo(tom, '个人云盘', 'design');
+  expect(await button(tom, '新建文件夹').getAttribute('aria-disabled')).toBe('true');
+  await open(tom, 'briefs');
+  await drop(tom, [join(local, 'brief.txt')]);
+  await shows(tom, ['brief.txt']);
+  await select(tom, 'brief.txt');
+  await button(tom, '下载').waitFor();
+  expect(await button(tom, '删除').count()).toBe(0);
+
+  await creator.getByRole('complementary', { name: '详细信息' }).waitFor();
+  await select(creator, 'briefs');
+  await button(creator, '移交').click();
+  await creator.getByRole('radio', { name: 'tom' }).click();
+  await press(creator, '移交');
+  await creator.getByText('移交成功').waitFor();
+  expect(await accessibilityFaults(creator)).toEqual([]);
+
+  await tom.getByRole('navigation', { name: '路径' }).getByText('全部').click();
+  await select(tom, 'briefs');
+  await button(tom, '设置权限').waitFor();
+  await button(tom, '删除').click();
+  await press(tom, '确定');
+  await tom.getByText('没有文件夹或管理员未分配权限').waitFor();
+});
+
+it('mixes no two teams, whatever is still on its way', async () => {
+  const faults = new Faults();
+  const keys: Record<string, string> = {};
+  const drive = await openDrive({
+    intercept: faults.intercept,
+    fill({ service, user }) {
+      for (const name of ['design', 'club']) {
+        keys[name] = addTeam(service, name, user).addFolder(`${name} files`);
+        service.addFile(keys[name], `${name}.txt`);
+      }
+    },
+  });
+  const { page, service, home, user } = drive;
+  const local = join(home, 'local');
+  const names = Array.from({ length: 300 }, (_, index) => `Tree/${index % 5}/${index}.txt`);
+  writeTree(local, Object.fromEntries(names.map((name) => [name, name])));
+
+  await switchTo(page, '个人云盘', 'design');
+  await shows(page, ['design files']);
+  faults.plan('DiskDirBatchList', { kind: 'delay', milliseconds: 1500 }, 2);
+  await open(page, 'design files');
+  await switchTo(page, 'design', 'club');
+  await shows(page, ['club files']);
+  await page.waitForTimeout(2000);
+  expect(await namesOnScreen(page)).toEqual(['club files']);
+  await open(page, 'club files');
+  await shows(page, ['club.txt']);
+
+  await drop(page, [join(local, 'Tree')]);
+  const count = () => Object.keys(cloudTree(service, keys.club!)).length;
+  await expect.poll(count, { timeout: 30_000, interval: 10 }).toBeGreaterThan(20);
+  await switchTo(page, 'club', 'design');
+  await page.getByText('还有任务在进行中，确定要切换？').waitFor();
+  await press(page, '取消');
+
+  const { page: restarted } = await drive.restart();
+  await restarted.getByText('任务列表').click();
+  await restarted.getByText('已完成 1').waitFor({ timeout: 60_000 });
+  expect(cloudTree(service, keys.club!)).toMatchObject(localTree(local));
+  expect(Object.keys(cloudTree(service, keys.design!))).toEqual(['design.txt']);
+  expect(cloudTree(service, user.mainFolder)).toEqual({});
+
+  await restarted.getByTitle('跳转到目录').first().click();
+  await shows(restarted, ['Tree', 'club.txt']);
+  await button(restarted, 'club').waitFor();
 });

@@ -1,5 +1,5 @@
 import vue from '@vitejs/plugin-vue';
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { IncomingMessage } from 'node:http';
 import { fileURLToPath } from 'node:url';
 import { build, type Rollup } from 'vite';
 import { alias } from '@build/aliases';
@@ -9,12 +9,9 @@ import { namedService } from './webPages';
 
 /**
  * A signed-in browser with a page that uses its own upload engine, at an origin below the
- * service's name as the client's pages are. `before` may hold up the service's requests, and answers
- * true for one that it took over.
+ * service's name as the client's pages are. `before` may hold up the service's requests.
  */
-export async function openUploadingPage(
-  before?: (request: IncomingMessage, response: ServerResponse) => unknown,
-) {
+export async function openUploadingPage(before?: (request: IncomingMessage) => unknown) {
   const [named, { script, style }] = await Promise.all([namedService(), bundle()]);
   const bridge = { env: { serviceAddress: named.address } };
   const markup = `<!doctype html><meta charset="utf-8"><style>${style}</style>
@@ -27,7 +24,8 @@ export async function openUploadingPage(
     log: (line) => log.push(line),
     async intercept(request, response) {
       if (!request.headers.host?.startsWith('app.')) {
-        return (await before?.(request, response)) === true;
+        await before?.(request);
+        return false;
       }
       const [type, text] = request.url === '/page.js' ? ['javascript', script] : ['html', markup];
       response.writeHead(200, { 'content-type': `text/${type}; charset=utf-8` }).end(text);

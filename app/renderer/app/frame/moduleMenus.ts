@@ -38,13 +38,7 @@ export function personMenu(): ModuleRecord[][] {
       { alias: 'safebox', name: '保险箱', path: '/disk/safebox', icon: 'icon-add-safebox' },
       { alias: 'share', name: '分享链接', path: '/disk/share', icon: 'icon-share' },
       { alias: 'recycle', name: '回收站', path: '/disk/recycle', icon: 'icon-trash' },
-      {
-        alias: 'taskmanager',
-        name: '任务列表',
-        path: '/disk/taskmanager',
-        icon: 'icon-tasks',
-        redhot: true,
-      },
+      transferList(),
     ],
   ];
 }
@@ -81,6 +75,17 @@ export function teamMenu(): ModuleRecord[][] {
         icon: 'icon-msg',
         redHot: true,
       },
+      transferList(),
     ],
   ];
+}
+
+function transferList(): ModuleRecord {
+  return {
+    alias: 'taskmanager',
+    name: '任务列表',
+    path: '/disk/taskmanager',
+    icon: 'icon-tasks',
+    redhot: true,
+  };
 }

@@ -155,7 +155,7 @@ export class TeamNode extends FileNode {
 
 /** The team in whose tree the item hangs; none for one that is listed elsewhere. */
 export function teamOf(node: FileNode | undefined): TeamNode | undefined {
-  return !node || node instanceof TeamNode ? node : teamOf(node.getParent());
+  return !node || node instanceof TeamNode ? node : teamOf(node.getParent?.());
 }
 
 /** Negative for a time that has passed; a part of a day counts as one. 0 for a plan without end. */

@@ -3,7 +3,6 @@ export { registerManager } from './managerModule';
 export type { ManagerState } from './summary';
 export {
   coverName,
-  isOffline,
   isSafeboxGroup,
   wantsPassword,
   type ListedParent,

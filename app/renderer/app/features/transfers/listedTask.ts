@@ -1,13 +1,10 @@
 import type { RootState } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import type { RecordedTask } from '@transfer/records';
-import { OfflineTask } from '@transfer/offline';
 import type { ParentTask } from '@transfer/tasks';
 
-/** A task as the transfer list knows it: a transfer of this window, or one that the service makes. */
-export type ListedTask = WindowTask | OfflineTask;
-
-export interface WindowTask extends RecordedTask {
+/** A task as the transfer list knows it. */
+export interface ListedTask extends RecordedTask {
   /** The safebox group has none. */
   getFileNode?(): (FileNode & { getCategory?(): string | undefined }) | undefined;
   /** Of a download; an upload's node knows it. */
@@ -16,11 +13,7 @@ export interface WindowTask extends RecordedTask {
   getDestDirNode?(): FileNode | undefined;
 }
 
-export type ListedParent = WindowTask & ParentTask;
-
-export function isOffline(task: object): task is OfflineTask {
-  return task instanceof OfflineTask;
-}
+export type ListedParent = ListedTask & ParentTask;
 
 export function isSafeboxGroup(task: ListedTask): boolean {
   return task.getBizType() === 'belong';
@@ -28,7 +21,7 @@ export function isSafeboxGroup(task: ListedTask): boolean {
 
 /** The group of the uploads into it, or a download from it. */
 export function isOfSafebox(task: ListedTask): boolean {
-  return isSafeboxGroup(task) || (!isOffline(task) && task.getCategory?.() === 'safebox');
+  return isSafeboxGroup(task) || task.getCategory?.() === 'safebox';
 }
 
 /** The safebox's tasks neither show nor go on again until its password is given. */
@@ -41,6 +34,6 @@ export function coverName(task: ListedTask, state: RootState): string | undefine
   return wantsPassword(task, state) && !isSafeboxGroup(task) ? '保险箱文件' : undefined;
 }
 
-export function isOfTeam(task: WindowTask): boolean {
+export function isOfTeam(task: ListedTask): boolean {
   return (task.getCategory?.() ?? task.getFileNode?.()?.getCategory?.()) === 'team';
 }

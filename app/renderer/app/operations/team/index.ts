@@ -3,12 +3,12 @@ import { create } from '../create';
 import { createDocument } from '../createDocument';
 import { download } from '../download';
 import { explore } from '../explore';
+import { onlineEdit } from '../localEdit';
 import { move, moveTo } from '../move';
 import { listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { previewInTeam } from '../preview';
 import { remove } from '../remove';
 import { rename, submitRename } from '../rename';
-import { editInTeam } from './editInTeam';
 import { locationInTeam } from './locationInTeam';
 import { restore } from './restore';
 
@@ -36,7 +36,7 @@ export const teamOperator = {
   explore,
   share: (nodes: Nodes, _options?: OperatorOptions) =>
     teamShareDialog.show({ fileNodes: listOf(nodes) }),
-  edit: editInTeam,
+  edit: onlineEdit,
   preview: previewInTeam,
   restore,
 };

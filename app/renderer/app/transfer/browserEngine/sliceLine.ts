@@ -20,8 +20,7 @@ export class SliceLine {
     const started = Date.now();
     const tell = (code: number) => reportPb(command, code, Date.now() - started);
     const text = await postCommand(address, command, {
-      // A piece needs no more than its key, but an announcement is the user's own.
-      withCredentials: !this._has2002021 || command.name === 'PreUpload',
+      withCredentials: !this._has2002021,
       user_flag: account.getType() === 'tolli' ? 1 : 0,
     }).catch((failure: TransportError) => {
       tell(failure.ret);
