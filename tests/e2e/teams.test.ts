@@ -61,6 +61,8 @@ it('works with a team’s files as with the drive’s', async () => {
 
   await switchTo(page, '个人云盘', 'design');
   await shows(page, ['plans', 'archive']);
+  await page.reload();
+  await shows(page, ['plans', 'archive']);
   await open(page, 'plans');
   await page.getByText('暂无文件').waitFor();
   await drop(page, [join(local, 'drafts'), join(local, 'cover.jpg')]);
@@ -88,6 +90,12 @@ it('works with a team’s files as with the drive’s', async () => {
   await shows(page, ['drafts']);
   expect(cloudTree(service, folderKey('archive'))).toHaveProperty(['front.jpg']);
 
+  await button(page, '上传').click();
+  await page.getByRole('menuitem', { name: '从个人云盘导入' }).click();
+  await dialog(page).getByText('budget.txt').click();
+  await press(page, '导入');
+  await shows(page, ['drafts', 'budget.txt']);
+
   await page.getByPlaceholder('搜索团队文件').fill('front');
   await page.keyboard.press('Enter');
   await chooseFromMenu(page, 'front.jpg', '跳转到目录');
@@ -103,12 +111,10 @@ it('works with a team’s files as with the drive’s', async () => {
   await page.getByRole('menuitem', { name: 'design' }).click();
   await dialog(page).getByText('archive').click();
   await press(page, '确定');
-  await page.getByText('导入成功').waitFor();
-  expect(Object.keys(cloudTree(service, folderKey('archive'))).sort()).toEqual([
-    'front.jpg',
-    'letters',
-    'letters/first.txt',
-  ]);
+  const copied = ['front.jpg', 'letters', 'letters/first.txt'];
+  await expect
+    .poll(() => Object.keys(cloudTree(service, folderKey('archive'))).sort())
+    .toEqual(copied);
   await shows(page, ['letters', 'budget.txt']);
 });
 
