@@ -294,6 +294,19 @@ describe('libraries', () => {
     expect([first, second, last].map((answer) => answer.finish_flag)).toEqual([false, false, true]);
   });
 
+  it('puts files of one time in the order of their keys, as clients do', async () => {
+    const keys = [1, 2, 3, 4, 5].map((name) => service.addFile(user.mainFolder, `${name}.mp4`).key);
+    service.store.database.exec('UPDATE files SET modified = 1000');
+    const listed: string[] = [];
+    for (let local_version: string | undefined, isDone = false; !isDone;) {
+      const wanted = { lib_id: 4, sort_type: 1, is_desc_order: true, count: 2, local_version };
+      const page = await user.command('LibNewPageListGet', wanted);
+      listed.push(...page.FileItem_items!.map((item) => item.file_id!));
+      [local_version, isDone] = [page.server_version, page.finish_flag!];
+    }
+    expect(listed).toEqual(keys.sort());
+  });
+
   it('keeps every picture in exactly one group', async () => {
     const [first, second] = ['1.jpg', '2.png'].map((name) =>
       service.addFile(user.mainFolder, name),

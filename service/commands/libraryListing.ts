@@ -72,9 +72,9 @@ function listPage(
 function readPosition(version: string | undefined): LibraryPosition | undefined {
   if (!version) return undefined;
   try {
-    const { value, id } = JSON.parse(version) as LibraryPosition;
-    if ((typeof value === 'number' || typeof value === 'string') && typeof id === 'number') {
-      return { value, id };
+    const { value, key } = JSON.parse(version) as LibraryPosition;
+    if ((typeof value === 'number' || typeof value === 'string') && typeof key === 'string') {
+      return { value, key };
     }
   } catch {
     // Refused below, as a position of the wrong form.

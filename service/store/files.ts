@@ -1,5 +1,5 @@
 import type { Database } from './database';
-import type { Folder, ItemOrder } from './folders';
+import { itemOrders, type Folder, type ItemOrder } from './folders';
 import { newKey } from './keys';
 import { Library, libraryOf } from './libraries';
 import { nameOrder } from './nameOrder';
@@ -61,12 +61,6 @@ export const intoSpace = `space = @space,
   library_group = iif(library = ${Library.pictures}, 1, library_group),
   thumb_key = iif(thumb_key IS NULL, NULL, lower(hex(randomblob(16))))`;
 
-const fileOrders: Record<ItemOrder, [string, string]> = {
-  none: ['name_order, id', 'name_order, id'],
-  name: ['name_order, id', 'name_order DESC, id DESC'],
-  time: ['modified DESC, id DESC', 'modified, id'],
-};
-
 export class Files {
   constructor(
     private readonly database: Database,
@@ -102,8 +96,8 @@ export class Files {
     return this.database
       .prepare<[number, number, number], DriveFile>(
         `${selectFile} WHERE files.id IN (SELECT id FROM files WHERE folder = ?
-           ORDER BY ${fileOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?)
-         ORDER BY ${fileOrders[order][reverse ? 1 : 0]}`,
+           ORDER BY ${itemOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?)
+         ORDER BY ${itemOrders[order][reverse ? 1 : 0]}`,
       )
       .all(folder, count, start);
   }

@@ -37,10 +37,11 @@ const tree = `WITH RECURSIVE tree (id) AS (
 /** Not to be guessed, yet next to its neighbours' in the index: a commit writes far fewer pages. */
 const KEY_OF_COPY = "printf('%08x', id & 0xffffffff) || lower(hex(randomblob(12)))";
 
-const folderOrders: Record<ItemOrder, [string, string]> = {
+/** Of folders and of files. Those of one time stand by their keys, as in the clients' own lists. */
+export const itemOrders: Record<ItemOrder, [usual: string, reverse: string]> = {
   none: ['name_order, id', 'name_order, id'],
   name: ['name_order, id', 'name_order DESC, id DESC'],
-  time: ['modified DESC, id DESC', 'modified, id'],
+  time: ['modified DESC, key', 'modified, key'],
 };
 
 export class Folders {
@@ -75,7 +76,7 @@ export class Folders {
     return this.database
       .prepare<[number, string, number, number], Folder>(
         `SELECT * FROM folders WHERE parent = ? AND id NOT IN (SELECT value FROM json_each(?))
-         ORDER BY ${folderOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
+         ORDER BY ${itemOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
       )
       .all(parent, JSON.stringify(hidden), count, start);
   }

@@ -16,10 +16,10 @@ export interface LibraryQuery {
   count: number;
 }
 
-/** A place in an order that stays where it is when files come and go. */
+/** A place in an order that stays where it is when files come and go. Equal files stand by their keys. */
 export interface LibraryPosition {
   value: number | string;
-  id: number;
+  key: string;
 }
 
 export interface PictureGroup {
@@ -43,8 +43,9 @@ export class LibraryFiles {
       .prepare<unknown[], DriveFile>(
         `${selectFile} WHERE space = @space AND library = @library AND recycled IS NULL
            ${query.group ? 'AND library_group = @group' : ''}
-           ${after ? `AND (files.${order}, files.id) ${beyond} (@value, @id)` : ''}
-         ORDER BY files.${order} ${direction}, files.id ${direction} LIMIT @count`,
+           ${after ? `AND files.${order} ${beyond}= @value` : ''}
+           ${after ? `AND (files.${order} ${beyond} @value OR files.key > @key)` : ''}
+         ORDER BY files.${order} ${direction}, files.key LIMIT @count`,
       )
       .all({ ...query, ...after });
   }
@@ -54,7 +55,7 @@ export class LibraryFiles {
       .prepare<[number]>(`SELECT ${order} FROM files WHERE id = ?`)
       .pluck()
       .get(file.id) as number | string;
-    return { value, id: file.id };
+    return { value, key: file.key };
   }
 
   pictureGroups(space: number): PictureGroup[] {
@@ -140,16 +141,11 @@ export class LibraryFiles {
 
   /** The chosen picture while it is still in the group, else the newest one. */
   private coverOf(space: number, group: number): DriveFile | undefined {
-    const newest = () =>
-      this.list({
-        space,
-        library: Library.pictures,
-        group,
-        order: 'modified',
-        descending: true,
-        count: 1,
-      })[0];
-    return this.chosenCover(space, group) ?? newest();
+    const newest = this.database.prepare<[number, number], DriveFile>(
+      `${selectFile} WHERE space = ? AND library = ${Library.pictures} AND library_group = ?
+         AND recycled IS NULL ORDER BY modified DESC, files.id DESC LIMIT 1`,
+    );
+    return this.chosenCover(space, group) ?? newest.get(space, group);
   }
 
   private chosenCover(space: number, group: number): DriveFile | undefined {
