@@ -19,6 +19,7 @@ const objecting = `<button>go</button><script>onclick = () => {
 }</script>`;
 
 const asked: string[] = [];
+let isDown = false;
 let server: Server;
 let stranger: string;
 let friend: string;
@@ -29,7 +30,8 @@ beforeAll(async () => {
   server = createServer(({ url = '' }, response) => {
     asked.push(url);
     const html = { 'content-type': 'text/html' };
-    if (url === '/nothing') response.writeHead(204).end();
+    if (isDown) response.destroy();
+    else if (url === '/nothing') response.writeHead(204).end();
     else if (url === '/call') response.writeHead(302, { location: 'test://redirected' }).end();
     else if (url === '/mail') response.writeHead(302, { location: 'mailto:a@b.test' }).end();
     else if (url === '/take-over') response.writeHead(200, html).end(takeOver);
@@ -48,6 +50,7 @@ beforeAll(async () => {
 });
 
 afterEach(async () => {
+  isDown = false;
   await browser?.close();
   browser = undefined;
   for (const window of opened.shell.windows()) window.destroy();
@@ -164,6 +167,26 @@ test('a frame that a server sends out of the web only fails', async () => {
     document.body.append(frame);
   })`);
   expect(loads).toBe(2);
+});
+
+test('a page that could not be fetched says so, in a window and a frame, and can be asked for again', async () => {
+  isDown = true;
+  const window = await openWebPage(`${friend}/late`);
+  const page = await debuggedPage('/late');
+  const again = { name: '重新加载' };
+  await page.getByRole('link', again).waitFor();
+  isDown = false;
+  await page.getByRole('link', again).click();
+  await page.getByRole('link', again).waitFor({ state: 'detached' });
+
+  isDown = true;
+  await window.evaluate(`document.body.insertAdjacentHTML('beforeend',
+    '<iframe src="${stranger}/late"></iframe>')`);
+  const frame = page.frameLocator('iframe');
+  await frame.getByRole('link', again).waitFor();
+  isDown = false;
+  await frame.getByRole('link', again).click();
+  await frame.getByRole('link', again).waitFor({ state: 'detached' });
 });
 
 test.each(['/page', '/locked'])('the close button works on the foreign %s', async (path) => {

@@ -3,7 +3,7 @@ import type { NativeWindow } from '../x11/nativeWindow';
 import type { NativeWindows } from '../x11/nativeWindows';
 import { BrowserProcess, type BrowserSettings } from './browserProcess';
 import type { Session } from './connection';
-import { failStrayFrames } from './pageRequests';
+import { mendDocuments } from './pageRequests';
 import { BLANK_ADDRESS } from './startPage';
 
 export interface OpenRequest {
@@ -133,7 +133,7 @@ export class Browser {
     session.on<{ sessionId: string }>('Target.detachedFromTarget', ({ sessionId }) =>
       this.pageDetached(sessionId),
     );
-    failStrayFrames(session, (frameId) => [...this.sessionsOfPages.values()].includes(frameId));
+    mendDocuments(session, (frameId) => [...this.sessionsOfPages.values()].includes(frameId));
     await Promise.all([
       session.send('Target.setAutoAttach', {
         autoAttach: true,

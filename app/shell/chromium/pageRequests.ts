@@ -2,6 +2,7 @@ import type { BrowserPage } from './browser';
 import type { Session } from './connection';
 import { withContentPolicy } from './contentPolicy';
 import type { PageFile } from './pageFiles';
+import { unreachablePage } from './unreachablePage';
 
 export interface PageRequestHandlers {
   /** No request is answered before, so that no page comes up without what it needs. */
@@ -23,8 +24,9 @@ interface PausedRequest {
   requestId: string;
   frameId: string;
   resourceType: string;
-  /** Only where an answer has come already. */
+  /** Either is there once an answer has come, or none can. */
   responseStatusCode?: number;
+  responseErrorReason?: string;
   responseHeaders?: { name: string; value: string }[];
   request: {
     url: string;
@@ -55,7 +57,9 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
   function answer(paused: PausedRequest): void {
     const { requestId, frameId, request, resourceType } = paused;
     const isTopFrame = frameId === targetId;
-    if (paused.responseStatusCode !== undefined) {
+    if (paused.responseErrorReason) {
+      session.post('Fetch.continueRequest', { requestId });
+    } else if (paused.responseStatusCode !== undefined) {
       const target = isTopFrame && redirectOutOfTheWeb(paused);
       if (!target) return session.post('Fetch.continueRequest', { requestId });
       handlers.redirected(target, new URL(request.url).origin);
@@ -76,29 +80,34 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     }
   }
 
-  function respond(requestId: string, file: PageFile): void {
-    session.post('Fetch.fulfillRequest', {
-      requestId,
-      responseCode: file.status,
-      responseHeaders: Object.entries(file.headers).map(([name, value]) => ({ name, value })),
-      body: file.body.toString('base64'),
-    });
-  }
+  const respond = (requestId: string, file: PageFile) => fulfill(session, requestId, file);
 }
 
 /**
+ * Shows a page of the program's own where the browser would tell of a broken line in its words.
  * A frame that a server sends out of the web against its page's policy would end the whole browser.
  * Only the browser's own session sees the frames of other sites.
  */
-export function failStrayFrames(browser: Session, isTopFrame: (frameId: string) => boolean): void {
+export function mendDocuments(browser: Session, isTopFrame: (frameId: string) => boolean): void {
   browser.on<PausedRequest>('Fetch.requestPaused', (paused) => {
-    const { requestId, frameId } = paused;
-    if (!isTopFrame(frameId) && redirectOutOfTheWeb(paused)) {
+    const { requestId, frameId, responseErrorReason: failure } = paused;
+    if (failure && !/^(Aborted|AccessDenied|Blocked)/.test(failure)) {
+      fulfill(browser, requestId, unreachablePage);
+    } else if (!isTopFrame(frameId) && redirectOutOfTheWeb(paused)) {
       browser.post('Fetch.failRequest', { requestId, errorReason: 'BlockedByClient' });
     } else browser.post('Fetch.continueRequest', { requestId });
   });
   browser.post('Fetch.enable', {
     patterns: [{ urlPattern: '*', resourceType: 'Document', requestStage: 'Response' }],
+  });
+}
+
+function fulfill(session: Session, requestId: string, file: PageFile): void {
+  session.post('Fetch.fulfillRequest', {
+    requestId,
+    responseCode: file.status,
+    responseHeaders: Object.entries(file.headers).map(([name, value]) => ({ name, value })),
+    body: file.body.toString('base64'),
   });
 }
 
