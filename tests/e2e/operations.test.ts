@@ -183,10 +183,10 @@ it('says which of a thousand items failed, and shows what the service has left',
   function lockFiles({ rights }: ServiceCore) {
     const check = rights.check.bind(rights);
     rights.check = (caller, need, item, unknownCode) => {
-      if (need === 'change' && item.name === 'file 0029') {
+      if (need === 'remove' && item.name === 'file 0029') {
         faults.plan('DiskDirFileBatchDelete', { kind: 'refuse', code: resultCodes.notAllowed });
       }
-      if (need === 'change' && locked.includes(item.name))
+      if (need === 'remove' && locked.includes(item.name))
         throw new Refusal(resultCodes.notAllowed);
       check(caller, need, item, unknownCode);
     };
