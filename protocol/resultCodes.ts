@@ -68,6 +68,7 @@ export const resultCodes = {
   teamFolderFixed: 400406,
   teamPhoneUnproved: 400407,
   badPhoneNumber: 400408,
+  tooManyTeams: 400409,
 
   shareGone: 401701,
   wrongSharePassword: 401702,
@@ -174,6 +175,7 @@ const texts: Record<number, string> = {
   [resultCodes.teamFolderFixed]: '不能更改所有者和管理员的权限',
   [resultCodes.teamPhoneUnproved]: '请先验证当前手机号',
   [resultCodes.badPhoneNumber]: '手机号不正确，请重新填写',
+  [resultCodes.tooManyTeams]: '创建的团队数量超出上限',
 
   [resultCodes.shareGone]: '分享链接不存在或已被取消',
   [resultCodes.wrongSharePassword]: '访问密码错误',

@@ -1,7 +1,8 @@
 import { resultCodes, resultText } from '@protocol';
 import { html } from '../pages/html';
 import { browserAccount } from '../pages/webSignIn';
-import { showMessage, showPage } from '../site/layout';
+import { showGreeting, signInButton } from '../site/greeting';
+import { showMessage } from '../site/layout';
 import type { Visit } from '../site/visit';
 import type { Folder } from '../store/folders';
 
@@ -10,7 +11,7 @@ import type { Folder } from '../store/folders';
  * opening it. It holds only as long as whoever gave it is a member.
  */
 export async function showInvitation(visit: Visit, top: Folder, inviter: number): Promise<void> {
-  const { core, request, url } = visit;
+  const { core, request } = visit;
   const { groups, accounts, commits } = core.store;
   const uin = browserAccount(core, request);
   const holds = await commits.run(() => {
@@ -23,24 +24,15 @@ export async function showInvitation(visit: Visit, top: Folder, inviter: number)
   });
   if (!holds) return showMessage(visit, 410, resultText(resultCodes.invitationEnded));
 
-  const signIn = `/login?s_url=${encodeURIComponent(url.href)}`;
-  const [mark, lead, next] = uin
-    ? [
-        html`<p class="mark done" aria-hidden="true">✓</p>`,
-        `${accounts.byUin(uin)!.nickname}，你已加入共享组`,
-        html`<p class="box block">打开客户端的“共享组”，即可查看和上传文件</p>`,
-      ]
-    : [
-        html`<p class="mark" aria-hidden="true">${[...top.name][0]}</p>`,
-        `${accounts.byUin(inviter)!.nickname} 邀请你加入共享组`,
-        html`<p class="stack block"><a class="button primary" href="${signIn}">登录并加入</a></p>`,
-      ];
-  const body = html`<div class="greeting narrow">
-    ${mark}
-    <p class="quiet">${lead}</p>
-    <h1>${top.name}</h1>
-    <p class="quiet">${String(groups.members(top.space).length)} 位成员</p>
-    ${next}
-  </div>`;
-  showPage(visit, top.name, body);
+  showGreeting(visit, {
+    title: top.name,
+    lead: uin
+      ? `${accounts.byUin(uin)!.nickname}，你已加入共享组`
+      : `${accounts.byUin(inviter)!.nickname} 邀请你加入共享组`,
+    detail: `${groups.members(top.space).length} 位成员`,
+    isDone: Boolean(uin),
+    next: uin
+      ? html`<p class="box block">打开客户端的“共享组”，即可查看和上传文件</p>`
+      : signInButton(visit, '登录并加入'),
+  });
 }

@@ -1,14 +1,15 @@
 import { spawn } from 'node:child_process';
 import { hash, randomBytes } from 'node:crypto';
+import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
-import { createServer as createPeer, type AddressInfo } from 'node:net';
+import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { afterEach, expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes, type TaskInfo } from '@protocol';
 import { bencoded, torrentOf } from '@tests/samples/torrents';
+import { startWebHost, type WebHost } from '@tests/samples/webHost';
 import type { ServiceOptions } from '../service';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
@@ -17,54 +18,26 @@ const files = {
   '章节/b.bin': randomBytes(400_000),
   'c.bin': randomBytes(70_000),
 };
-type Answer = (request: IncomingMessage, response: ServerResponse) => void;
-
 let service: TestService;
 let user: TestUser;
-/** The requests that came to the host from which the service may fetch. */
-let requests: IncomingMessage[];
-/** Ends the answers that wait half-way. */
-let pauses: boolean;
+/** The host from which the service may fetch. */
+let web: WebHost;
 
-/** Serves the files of `/stuff`, and stops in the middle of the larger ones while `pauses`. */
-const serveFiles: Answer = (request, response) => {
-  const { pathname } = new URL(request.url!, 'http://host');
-  const path = decodeURIComponent(pathname).replace('/stuff/', '');
-  const content = (files as Record<string, Buffer | undefined>)[path];
-  if (!content) return void response.writeHead(404).end();
-  const [, from = '0', to] = /^bytes=(\d+)-(\d*)/.exec(request.headers.range ?? '') ?? [];
-  const part = content.subarray(Number(from), to ? Number(to) + 1 : undefined);
-  response.writeHead(request.headers.range ? 206 : 200, {
-    etag: '"one"',
-    'content-length': part.length,
-    'content-range': `bytes ${from}-${Number(from) + part.length - 1}/${content.length}`,
-  });
-  if (pauses && part.length > 100_000) response.write(part.subarray(0, part.length / 2));
-  else response.end(part);
-};
-
-async function host(answer: Answer): Promise<{ name: string; address: string }> {
-  const server = createServer(answer).listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  onTestFinished(() => {
-    server.closeAllConnections();
-    server.close();
-  });
-  const name = `127.0.0.1:${(server.address() as AddressInfo).port}`;
-  return { name, address: `http://${name}` };
+async function host(...options: Parameters<typeof startWebHost>): Promise<WebHost> {
+  const started = await startWebHost(...options);
+  onTestFinished(() => started.close());
+  return started;
 }
 
-async function start(options: Partial<ServiceOptions> = {}): Promise<string> {
-  const { name, address } = await host((request, response) => {
-    requests.push(request);
-    serveFiles(request, response);
-  });
-  service = await startTestService({ outsideHosts: [name], ...options });
+async function start(options: Partial<ServiceOptions> = {}): Promise<void> {
+  web = await host(
+    Object.fromEntries(Object.entries(files).map(([path, content]) => [`stuff/${path}`, content])),
+  );
+  service = await startTestService({ outsideHosts: [web.name], ...options });
   user = await service.addUser('mira');
-  return address;
 }
 
-async function restart(outsideHosts: string[]): Promise<void> {
+async function restart(outsideHosts = [web.name]): Promise<void> {
   await service.close();
   service = await startTestService({ dataFolder: service.dataFolder, outsideHosts });
   user = await service.signInUser('mira');
@@ -101,26 +74,24 @@ async function addTorrent(torrent: Buffer, chosen: number[], pdir_key?: string):
   });
 }
 
-beforeEach(() => {
-  requests = [];
-  pauses = false;
-});
 afterEach(() => service.remove());
 
 it('fetches a web link, and goes on where a restart broke it off', async () => {
-  pauses = true;
-  const address = await start();
-  await user.command('OdAddUrlTask', { url: ` ${address}/stuff/%E7%AB%A0%E8%8A%82/b.bin?x=1\n` });
+  await start();
+  web.pauses = true;
+  await user.command('OdAddUrlTask', {
+    url: ` ${web.address}/stuff/%E7%AB%A0%E8%8A%82/b.bin?x=1\n`,
+  });
   await taskThat(({ current_size }) => current_size === 200_000);
-  pauses = false;
-  await restart([new URL(address).host]);
+  web.pauses = false;
+  await restart();
   const task = await taskThat(isOver);
   expect(task).toMatchObject({ task_name: 'b.bin', task_size: 400_000, current_size: 400_000 });
   expect(task).toMatchObject({ task_status: 1, dir_path: '全部/离线下载' });
   const sha = hash('sha1', files['章节/b.bin']);
   expect(contents(user.mainFolder)).toEqual({ '离线下载/b.bin': sha });
   expect(service.store.files.byKey(task.file_id!)).toMatchObject({ sha });
-  expect(requests.at(-1)!.headers.range).toBe('bytes=200000-');
+  expect(web.requests.at(-1)!.headers.range).toBe('bytes=200000-');
 
   await user.command('OdDelTaskItem', { task_id: [task.task_id!, '18446744073709551615'] });
   expect(await tasks()).toEqual([]);
@@ -128,102 +99,127 @@ it('fetches a web link, and goes on where a restart broke it off', async () => {
 });
 
 it('fetches the chosen file of a torrent in spite of a restart, and nothing from other hosts', async () => {
-  pauses = true;
-  const address = await start();
-  let intrusions = 0;
-  const forbidden = await host((_, response) => response.end(String((intrusions += 1))));
+  await start();
+  web.pauses = true;
+  const forbidden = await host({});
   const torrent = torrentOf('stuff', files, {
-    trackers: [`${forbidden.address}/announce`, `${address}/announce`],
-    webSeeds: [`${forbidden.address}/`, `${address}/`],
+    trackers: [`${forbidden.address}/announce`, `${web.address}/announce`],
+    webSeeds: [`${forbidden.address}/`, `${web.address}/`],
   });
   const folder = await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: '书' });
   await addTorrent(torrent, [1], folder.dir_key);
-  await expect.poll(() => requests.some(({ url }) => url?.includes('b.bin'))).toBe(true);
-  pauses = false;
-  await restart([new URL(address).host]);
+  await expect.poll(() => web.requests.some(({ url }) => url?.includes('b.bin'))).toBe(true);
+  web.pauses = false;
+  await restart();
   const task = await taskThat(isOver);
   expect(task).toMatchObject({ task_status: 1, task_size: 400_000, dir_path: '全部/书/stuff' });
   const sha = hash('sha1', files['章节/b.bin']);
   expect(contents(user.mainFolder)).toEqual({ '书/stuff/章节/b.bin': sha });
-  expect(intrusions).toBe(0);
+  expect(forbidden.requests).toEqual([]);
 });
 
-it('finds a magnet link and its files at the peers that a tracker names', async () => {
-  const torrent = torrentOf('stuff', files);
-  const folder = mkdtempSync(join(tmpdir(), 'seeder-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  for (const [path, content] of Object.entries(files)) {
-    mkdirSync(dirname(join(folder, 'stuff', path)), { recursive: true });
-    writeFileSync(join(folder, 'stuff', path), content);
-  }
-  writeFileSync(join(folder, 'torrent'), torrent);
-  const noOtherPeers = ['--enable-dht=false', '--bt-enable-lpd=false', '--interface=127.0.0.1'];
-  const seeder = spawn(
-    'aria2c',
-    [...noOtherPeers, '--no-conf', '--check-integrity', '--seed-ratio=0', 'torrent'],
-    { cwd: folder },
-  );
-  onTestFinished(() => void seeder.kill('SIGKILL'));
-  let told = '';
-  seeder.stdout.on('data', (text) => (told += String(text)));
-  await expect.poll(() => told).toMatch(/listening on TCP port \d+/);
-  const port = Number(/listening on TCP port (\d+)/.exec(told)![1]);
+it.each(['http', 'udp'])(
+  'finds a magnet link and its files at the peers that a tracker names over %s',
+  async (protocol) => {
+    const torrent = torrentOf('stuff', files);
+    const info = torrent.subarray(torrent.indexOf('4:info') + 6, torrent.indexOf('8:url-list'));
+    const infoHash = Buffer.from(hash('sha1', info), 'hex');
+    const folder = mkdtempSync(join(tmpdir(), 'seeder-'));
+    onTestFinished(() => rmSync(folder, { recursive: true }));
+    for (const [path, content] of Object.entries(files)) {
+      mkdirSync(dirname(join(folder, 'stuff', path)), { recursive: true });
+      writeFileSync(join(folder, 'stuff', path), content);
+    }
+    writeFileSync(join(folder, 'torrent'), torrent);
+    const noOtherPeers = ['--enable-dht=false', '--bt-enable-lpd=false', '--interface=127.0.0.1'];
+    const seeder = spawn(
+      'aria2c',
+      [...noOtherPeers, '--no-conf', '--check-integrity', '--seed-ratio=0', 'torrent'],
+      { cwd: folder },
+    );
+    onTestFinished(() => void seeder.kill('SIGKILL'));
+    let told = '';
+    seeder.stdout.on('data', (text) => (told += String(text)));
+    await expect.poll(() => told).toMatch(/listening on TCP port \d+/);
+    const port = Number(/listening on TCP port (\d+)/.exec(told)![1]);
 
-  let intrusions = 0;
-  const forbidden = createPeer(() => (intrusions += 1)).listen(0, '127.0.0.1');
-  await once(forbidden, 'listening');
-  onTestFinished(() => void forbidden.close());
-  const peers = Buffer.alloc(12);
-  for (const [index, each] of [(forbidden.address() as AddressInfo).port, port].entries()) {
-    peers.set([127, 0, 0, 1], index * 6);
-    peers.writeUInt16BE(each, index * 6 + 4);
-  }
-  const tracker = await host((_, response) => response.end(bencoded({ interval: 60, peers })));
-  await start({ outsideHosts: [tracker.name, `127.0.0.1:${port}`] });
+    let intrusions = 0;
+    const forbidden = createServer(() => (intrusions += 1)).listen(0, '127.0.0.1');
+    await once(forbidden, 'listening');
+    onTestFinished(() => void forbidden.close());
+    const peersAt = (...ports: number[]) =>
+      Buffer.from(ports.flatMap((each) => [127, 0, 0, 1, each >> 8, each & 255]));
+    const peers = peersAt((forbidden.address() as AddressInfo).port, port);
+    const web = await host({}, (_, response) => response.end(bencoded({ interval: 60, peers })));
+    const udp = createSocket('udp4');
+    onTestFinished(() => void udp.close());
+    let greetings = 0;
+    udp.on('message', (message, { port: asker }) => {
+      const isGreeting = message.readUInt32BE(8) === 0;
+      // The first datagram is lost.
+      if (isGreeting && (greetings += 1) === 1) return;
+      const content = isGreeting
+        ? Buffer.alloc(8, 7)
+        : Buffer.concat([Buffer.alloc(12), peersAt(port)]);
+      const isKnown = isGreeting || (message[0] === 7 && message.subarray(16, 36).equals(infoHash));
+      if (isKnown) udp.send(Buffer.concat([message.subarray(8, 16), content]), asker, '127.0.0.1');
+    });
+    udp.bind(0, '127.0.0.1');
+    await once(udp, 'listening');
+    const tracker =
+      protocol === 'udp' ? `udp://127.0.0.1:${udp.address().port}` : `${web.address}/announce`;
+    await start({ outsideHosts: [new URL(tracker).host, `127.0.0.1:${port}`] });
 
-  const info = torrent.subarray(torrent.indexOf('4:info') + 6, torrent.indexOf('8:url-list'));
-  const query = new URLSearchParams({ tr: `${tracker.address}/announce` });
-  const url = `magnet:?xt=urn:btih:${hash('sha1', info)}&${query}`;
-  const offer = await user.command('OdAddUrlTask', { url });
-  expect(offer.file_list).toHaveLength(3);
-  expect(await tasks()).toEqual([]);
-  const file_list = offer.file_list!.slice(1);
-  await user.command('OdAddBtTask', { ...offer, file_list, is_default_dir: true });
-  expect(await taskThat(isOver)).toMatchObject({ task_status: 1, task_name: 'stuff' });
-  expect(contents(user.mainFolder)).toEqual({
-    '离线下载/stuff/章节/b.bin': hash('sha1', files['章节/b.bin']),
-    '离线下载/stuff/c.bin': hash('sha1', files['c.bin']),
-  });
-  expect(intrusions).toBe(0);
-});
+    const query = new URLSearchParams({ tr: tracker });
+    const url = `magnet:?xt=urn:btih:${infoHash.toString('hex')}&${query}`;
+    const offer = await user.command('OdAddUrlTask', { url });
+    expect(offer.file_list).toHaveLength(3);
+    expect(await tasks()).toEqual([]);
+    const file_list = offer.file_list!.slice(1);
+    await user.command('OdAddBtTask', { ...offer, file_list, is_default_dir: true });
+    expect(await taskThat(isOver)).toMatchObject({ task_status: 1, task_name: 'stuff' });
+    expect(contents(user.mainFolder)).toEqual({
+      '离线下载/stuff/章节/b.bin': hash('sha1', files['章节/b.bin']),
+      '离线下载/stuff/c.bin': hash('sha1', files['c.bin']),
+    });
+    expect(intrusions).toBe(0);
+  },
+);
 
 it('says in the list why a link brought nothing, and tries it again when asked', async () => {
-  const address = await start();
-  let intrusions = 0;
-  const forbidden = await host((_, response) => response.end(String((intrusions += 1))));
-  const open = await host((_, response) =>
+  await start();
+  const forbidden = await host({});
+  const open = await host({}, (_, response) =>
     response.writeHead(302, { location: forbidden.address }).end(),
   );
-  await restart([new URL(address).host, open.name]);
+  await restart([web.name, open.name]);
   const setQuota = service.store.database.prepare('UPDATE accounts SET total_space = ?');
   setQuota.run(60_000);
   const failures = {
-    [`${address}/gone.zip`]: '链接无法访问或已失效（404）',
+    [`${web.address}/gone.zip`]: '链接无法访问或已失效（404）',
     'http://nobody.invalid/x.zip': '链接无法访问或已失效',
     [forbidden.address]: '不能下载内部网络中的地址',
     [open.address]: '不能下载内部网络中的地址',
     'http://[::1]:1/x': '不能下载内部网络中的地址',
-    [`${address}/stuff/c.bin`]: '空间不足',
+    [`${web.address}/stuff/c.bin`]: '空间不足',
   };
   for (const url of Object.keys(failures)) await user.command('OdAddUrlTask', { url });
   await expect.poll(async () => (await tasks()).every(isOver), { timeout: 40_000 }).toBe(true);
   const told = (await tasks()).map(({ retmsg }) => retmsg).reverse();
   expect(told).toEqual(Object.values(failures));
-  expect(intrusions).toBe(0);
+  expect(forbidden.requests).toEqual([]);
 
   setQuota.run(1e9);
   await user.command('OdContinueTask', { sub_task_list: [(await tasks())[0].task_id!] });
   expect(await taskThat(({ task_status }) => task_status)).not.toHaveProperty('retcode');
+});
+
+it('names the program that is missing for torrents', async () => {
+  await start();
+  vi.stubEnv('PATH', '/nowhere');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await addTorrent(torrentOf('stuff', files, { webSeeds: [`${web.address}/`] }), [0]);
+  expect((await taskThat(isOver)).retmsg).toContain('缺少 aria2');
 });
 
 it.each([

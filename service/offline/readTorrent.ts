@@ -66,9 +66,12 @@ export async function readMagnet(link: string): Promise<MagnetLink> {
 }
 
 function sourcesOf(announce: string[], urlList: string[]) {
-  const ofWeb = (addresses: string[]) =>
-    addresses.filter((each) => /^https?:/i.test(each) && URL.canParse(each)).slice(0, MOST_SOURCES);
-  return { trackers: ofWeb(announce), webSeeds: ofWeb(urlList) };
+  const usable = (addresses: string[], protocol: RegExp) =>
+    addresses.filter((each) => protocol.test(each) && URL.canParse(each)).slice(0, MOST_SOURCES);
+  return {
+    trackers: usable(announce, /^(https?|udp):/i),
+    webSeeds: usable(urlList, /^https?:/i),
+  };
 }
 
 function textOf(bytes: Uint8Array): string {

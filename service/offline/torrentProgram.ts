@@ -70,6 +70,7 @@ export async function runTorrentProgram(run: TorrentRun): Promise<void> {
     program.on('close', resolve);
     program.on('error', (error: NodeJS.ErrnoException) => {
       if (error.code === 'ENOENT') reject(new Refusal(resultCodes.noTorrentProgram));
+      else if (!signal.aborted) reject(error);
     });
   });
   signal.throwIfAborted();

@@ -2,10 +2,13 @@ import { once } from 'node:events';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createGate, type AddressInfo, type Server, type Socket } from 'node:net';
 import { pipeline } from 'node:stream/promises';
+import { resultCodes } from '@protocol';
 import { readBody } from '../http/bodies';
 import type { Outside } from '../outside';
+import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
 import { answerWithPorts, peersOf, type Peer } from './compactPeers';
+import { askUdpTracker } from './udpTracker';
 
 const HERE = '127.0.0.1';
 const MOST_PEERS = 60;
@@ -25,6 +28,9 @@ export async function withRelay(
   sources: Sources,
   work: (relay: TorrentRelay) => Promise<void>,
 ): Promise<void> {
+  if (sources.trackers.length + sources.webSeeds.length === 0) {
+    throw new Refusal(resultCodes.torrentWithoutSource);
+  }
   const relay = new TorrentRelay(outside, sources);
   await relay.open();
   await work(relay).finally(() => relay.close());
@@ -101,9 +107,10 @@ class TorrentRelay {
   }
 
   private async askTracker(tracker: string, query: string): Promise<Peer[]> {
-    const address = tracker.includes('?') ? `${tracker}&${query.slice(1)}` : tracker + query;
     const patience = AbortSignal.timeout(TRACKER_PATIENCE);
     const signal = AbortSignal.any([this.closing.signal, patience]);
+    if (/^udp:/i.test(tracker)) return askUdpTracker(this.outside, tracker, query, signal);
+    const address = tracker.includes('?') ? `${tracker}&${query.slice(1)}` : tracker + query;
     const { response } = await this.outside.get(address, { signal });
     return peersOf(await readBody(response, LONGEST_ANSWER));
   }

@@ -1,6 +1,9 @@
+import { createSocket, type Socket as Datagrams } from 'node:dgram';
+import { lookup } from 'node:dns/promises';
+import { once } from 'node:events';
 import { get as getHttp, type IncomingMessage, type OutgoingHttpHeaders } from 'node:http';
 import { get as getHttps } from 'node:https';
-import { connect, type Socket } from 'node:net';
+import { BlockList, connect, type Socket } from 'node:net';
 import { RequestFilteringHttpAgent, useAgent } from 'request-filtering-agent';
 
 const MOST_REDIRECTS = 5;
@@ -18,6 +21,27 @@ export interface OutsideAnswer {
   url: URL;
   /** Of any status. The caller reads it or destroys it. */
   response: IncomingMessage;
+}
+
+/** The agent that checks other connections knows no datagrams. */
+const notPublic = new BlockList();
+for (const [network, prefix] of [
+  ['0.0.0.0', 8],
+  ['10.0.0.0', 8],
+  ['100.64.0.0', 10],
+  ['127.0.0.0', 8],
+  ['169.254.0.0', 16],
+  ['172.16.0.0', 12],
+  ['192.0.0.0', 24],
+  ['192.0.2.0', 24],
+  ['192.88.99.0', 24],
+  ['192.168.0.0', 16],
+  ['198.18.0.0', 15],
+  ['198.51.100.0', 24],
+  ['203.0.113.0', 24],
+  ['224.0.0.0', 3],
+] as const) {
+  notPublic.addSubnet(network, prefix);
 }
 
 /** The host is not public, and not allowed by name. */
@@ -46,6 +70,17 @@ export class Outside {
   connect(host: string, port: number): Socket {
     if (this.isAllowed(`${host}:${port}`, host)) return connect({ host, port });
     return new RequestFilteringHttpAgent().createConnection({ host, port }) as Socket;
+  }
+
+  /** A socket that exchanges datagrams with that host alone, under the same rule. */
+  async datagrams(host: string, port: number): Promise<Datagrams> {
+    const { address } = await lookup(host, { family: 4 });
+    const isAllowed = this.isAllowed(`${host}:${port}`, host);
+    if (!isAllowed && notPublic.check(address)) throw new HostForbidden();
+    const socket = createSocket('udp4');
+    socket.connect(port, address);
+    await once(socket, 'connect');
+    return socket;
   }
 
   /** Not by `fetch`, which ignores agents. */

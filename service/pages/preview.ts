@@ -38,7 +38,9 @@ export class Previewer {
     const access = this.access(request, url);
     const visit = { request, response, url, isFramed: true };
     if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
-    await showDocument(this.core, visit, { ...access, space: access.file.space });
+    const { space } = access.file;
+    const watermark = this.core.store.teams.watermark(space, access.caller.uin);
+    await showDocument(this.core, { ...visit, watermark }, { ...access, space });
   }
 
   async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {

@@ -8,6 +8,7 @@ import { ActivityAction } from '../store/activity';
 import type { DriveFile, MediaDetails } from '../store/files';
 import type { Folder } from '../store/folders';
 import { newKey } from '../store/keys';
+import { TeamLevel } from '../store/teams';
 import { BlobStore } from '../transfer/blobStore';
 import { archive, pdf, picture, slides, spreadsheet, textDocument, video } from './contents';
 import { melody } from './music';
@@ -23,6 +24,8 @@ export interface Seeded {
   isNew: boolean;
   /** The sample folders that the drive did not have yet. */
   added: string[];
+  /** The account that was made for the second member of a team, with the same password. */
+  colleague?: string;
 }
 
 /**
@@ -44,8 +47,17 @@ export async function seedAccount(
     const { uin } = found ?? (await signIn.register('kesh', name, password, nickname));
     if (!found) store.accounts.setTotalSpace(uin, 50 * GIGABYTE);
     const blobs = new BlobStore(join(dataFolder, 'blobs'));
-    const added = await new Seeder(store, blobs, dataFolder, clock, uin).run();
-    return { name, isNew: !found, added };
+    const seeder = new Seeder(store, blobs, dataFolder, clock, uin);
+    const added = await seeder.run();
+    if (store.teams.ofMember(uin).length > 0) return { name, isNew: !found, added };
+
+    const colleague = `${name.slice(0, 50)}.colleague`;
+    // The account that was made last stays the one that is meant when none is named.
+    clock.time = store.accounts.byUin(uin)!.created - MINUTE;
+    const known = store.accounts.byName('kesh', colleague);
+    const member = known ?? (await signIn.register('kesh', colleague, password, '周明'));
+    await seeder.team(member.uin);
+    return { name, isNew: !found, added, colleague: known ? undefined : colleague };
   } finally {
     store.close();
     await rm(join(dataFolder, 'seed'), { recursive: true, force: true });
@@ -144,10 +156,44 @@ class Seeder {
     await this.file(folders.byId(group.top_folder)!, '装备清单.txt', 3, '20:40', list);
   }
 
+  /** A team in which the colleague edits one folder, only looks at another, and knows nothing of the third. */
+  async team(colleague: number): Promise<void> {
+    const { teams, teamLevels, folders } = this.store;
+    this.at(12, '10:00');
+    const team = this.store.transaction(() => {
+      const made = teams.add(this.uin, '设计部', '13800000000');
+      teams.join(made.space, colleague, this.uin);
+      return made;
+    });
+    const top = folders.byId(team.top_folder)!;
+    const member = teams.member(team.space, colleague)!.id;
+    const shared = this.folder(top, '品牌设计', 12, '10:05');
+    const manuals = this.folder(top, '规范与模板', 11, '09:20');
+    const contracts = this.folder(top, '合同', 10, '16:30');
+    this.store.transaction(() => {
+      teamLevels.set(shared, { member }, TeamLevel.edit);
+      teamLevels.set(manuals, { member }, TeamLevel.read);
+    });
+    await this.picture(shared, '主视觉.png', 5, '14:10', ['#c7d2fe', '#818cf8']);
+    await this.picture(shared, '海报.jpg', 4, '11:32', ['#fde68a', '#fb923c']);
+    await this.file(shared, '发布会方案.pptx', 3, '17:45', await slides());
+    await this.file(
+      this.folder(shared, '旧稿', 9, '15:00'),
+      '草稿.txt',
+      9,
+      '15:01',
+      Buffer.from('第一版\n'),
+    );
+    await this.file(manuals, '品牌手册.docx', 8, '10:40', await textDocument('品牌手册'));
+    await this.file(manuals, '报价模板.xlsx', 7, '13:15', await spreadsheet('报价'));
+    await this.file(contracts, '年度合同.pdf', 6, '16:00', pdf('Contract'));
+  }
+
   private folder(parent: Folder, name: string, daysAgo: number, time: string): Folder {
     this.at(daysAgo, time);
     return this.store.transaction(() => {
-      const folder = this.store.folders.add(parent, name);
+      const folder = this.store.folders.add(parent, name, this.uin);
+      if (parent.space !== this.top.space) return folder;
       this.store.activity.add(this.uin, ActivityAction.made, { folder: folder.id });
       return folder;
     });

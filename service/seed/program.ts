@@ -11,8 +11,18 @@ const newPassword = password || newTicket().slice(0, 12);
 
 try {
   const wanted = process.argv[2] || account || undefined;
-  const { name, isNew, added } = await seedAccount(serviceData, wanted, newPassword, '林一');
+  const { name, isNew, added, colleague } = await seedAccount(
+    serviceData,
+    wanted,
+    newPassword,
+    '林一',
+  );
   if (isNew) console.log(`The account "${name}" was made. Its password: ${newPassword}`);
+  if (colleague) {
+    console.log(
+      `It has a team with the account "${colleague}". That one's password: ${newPassword}`,
+    );
+  }
   if (added.length > 0) console.log(`The drive of "${name}" has got: ${added.join(', ')}`);
   else console.log(`The drive of "${name}" has the samples already.`);
 } catch (error) {

@@ -26,7 +26,10 @@ const showFolder = forDriveOwners((visit, member) => {
         ${join(above)}
         <h1>${folder.name}</h1>
       </nav>
-      <a class="button" href="/disk/cleardir">清理云盘</a>
+      <span class="row">
+        <a class="button" href="/team/new">创建团队</a>
+        <a class="button" href="/disk/cleardir">清理云盘</a>
+      </span>
     </div>
     ${content(visit, member, folder)}`;
   showPage(visit, folder.name, body);

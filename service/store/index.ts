@@ -21,6 +21,7 @@ import { ServiceNotices } from './serviceNotices';
 import { Shares } from './shares';
 import { Spaces } from './spaces';
 import { Tasks } from './tasks';
+import { TeamInvitations } from './teamInvitations';
 import { TeamLevels } from './teamLevels';
 import { TeamNotices } from './teamNotices';
 import { Teams } from './teams';
@@ -46,6 +47,7 @@ export class Store {
   readonly groups: Groups;
   readonly teams: Teams;
   readonly teamLevels: TeamLevels;
+  readonly teamInvitations: TeamInvitations;
   readonly teamNotices: TeamNotices;
   readonly inboxes: Inboxes;
   readonly trees: Trees;
@@ -79,6 +81,7 @@ export class Store {
     this.groups = new Groups(database, this.spaces, now);
     this.teams = new Teams(database, this.spaces, now);
     this.teamLevels = new TeamLevels(database, this.teams);
+    this.teamInvitations = new TeamInvitations(database, now);
     this.teamNotices = new TeamNotices(database, now);
     this.inboxes = new Inboxes(database);
     this.trees = new Trees(database, this.folders);

@@ -107,6 +107,12 @@ export class Teams {
       .get(space, uin);
   }
 
+  /** The name that lies over each document at which the member looks, where the team wants that. */
+  watermark(space: number, uin: number): string | undefined {
+    const isWanted = this.ofSpace(space)?.view_watermark === 1;
+    return isWanted ? this.member(space, uin)?.name : undefined;
+  }
+
   /** The creator first, then the managers, then the others; those who came earlier first. */
   members(space: number): TeamMember[] {
     return this.database

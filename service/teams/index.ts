@@ -1,9 +1,13 @@
 import { joinCommands, type Commands } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
+import { serveRoutes } from '../site/visit';
 import { TEAM_SPACE } from '../store/teams';
 import { contentCommands, teamListingCommands } from './contentCommands';
+import { invitationCommands } from './invitationCommands';
+import { showTeamInvitation } from './invitationPage';
 import { levelCommands } from './levelCommands';
 import { memberCommands } from './memberCommands';
+import { newTeamRoutes } from './newTeamPage';
 import { noticeCommands } from './notices';
 import { PhoneProofs } from './phoneProofs';
 import { teamCommands } from './teamCommands';
@@ -24,7 +28,15 @@ export function startTeams(core: ServiceCore, roads: ServicePart[]): ServicePart
       contentCommands(roadCommands),
       noticeCommands,
     ]),
-    slowCommands: joinCommands([teamListingCommands, verifyCommands(core, phoneProofs)]),
-    tidy: () => store.teamNotices.removeUnheld(),
+    slowCommands: joinCommands([
+      teamListingCommands,
+      invitationCommands(core),
+      verifyCommands(core, phoneProofs),
+    ]),
+    handle: serveRoutes(core, { ...newTeamRoutes, 'GET /invite/*': showTeamInvitation }).handle,
+    tidy() {
+      store.teamInvitations.removeEnded();
+      store.teamNotices.removeUnheld();
+    },
   };
 }

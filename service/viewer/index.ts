@@ -35,5 +35,6 @@ async function open(core: ServiceCore, visit: Visit, fileId?: string) {
   const caller = { uin, session: '', proof: {} };
   const file = findFile({ store, rights, caller }, 'read', fileId);
   if (!file) return showNotice(visit, 404, '文件不存在，或你没有查看权限');
-  await showDocument(core, visit, file);
+  const watermark = store.teams.watermark(file.space, uin);
+  await showDocument(core, { ...visit, watermark }, file);
 }

@@ -46,6 +46,41 @@ it('takes the link that it is started with, and those of web pages while it runs
   await expect.poll(requests).toEqual([download('first'), download('second')]);
 });
 
+it("brings what a share's page shows to the disk, whether the client runs or not", async () => {
+  const { service, home } = desktop;
+  const noah = await service.addUser('noah');
+  const share = async (name: string) => {
+    const file = service.addFile(noah.mainFolder, name, Buffer.from(`Text of ${name}`));
+    const file_list = [{ file_id: file.key, pdir_key: noah.mainFolder }];
+    const { share_key } = await noah.command('ZyvoShareAddV2', { file_list });
+    return `${desktop.serviceAddress}/s/${share_key}`;
+  };
+  const follow = async (environment: NodeJS.ProcessEnv, address: string) => {
+    const browser = await startWebBrowser(environment, desktop.serviceAddress);
+    onTestFinished(() => browser.close());
+    const page = await browser.open(address);
+    await page.getByRole('link', { name: '用客户端下载' }).click();
+    await page.waitForURL(/open_client/);
+    await page.getByRole('link', { name: '用客户端下载' }).click();
+  };
+  const takes = async (page: Page, name: string) => {
+    const accept = page.getByRole('dialog').getByRole('button', { name: '下载', exact: true });
+    await accept.click();
+    const text = () => readFile(join(home, 'Downloads', name), 'utf8').catch(() => '');
+    await expect.poll(text).toBe(`Text of ${name}`);
+  };
+
+  const first = await desktop.start();
+  const main = await first.window('app');
+  await follow(first.environment, await share('first.txt'));
+  await takes(main, 'first.txt');
+  await first.stop();
+
+  const { environment, windows } = await desktop.prepare();
+  await follow(environment, await share('second.txt'));
+  await takes(await windows().window('app'), 'second.txt');
+});
+
 it('opens pages of the service signed in', async () => {
   const opened = join(desktop.dataFolder, 'opened');
   const browser = join(desktop.dataFolder, 'browser.sh');

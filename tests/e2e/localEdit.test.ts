@@ -158,18 +158,30 @@ it('ends with the last save, during an upload, after a quit and when the client 
   const restarted = await drive.restart();
   await endsWith(drafts[2]!);
 
-  await open(restarted.page, NAME);
+  await goTo(restarted.page, '最近');
+  await restarted.page.getByTitle(NAME).first().dblclick();
   const again = await opened(2);
   writeFileSync(again, drafts[3]!);
-  const { page } = await crash(restarted);
+  const last = await crash(restarted);
   await endsWith(drafts[3]!);
   await expect.poll(() => readdirSync(snapshots), patiently).toEqual([]);
 
-  const [file] = drive.service.store.database
-    .prepare('SELECT count(*) AS count FROM files')
-    .all() as { count: number }[];
-  expect(file).toEqual({ count: 1 });
-  await page.close();
+  // Both a program here and another machine save while the client is closed.
+  await last.client.stop();
+  writeFileSync(again, 'saved here');
+  await drive.user.command('DiskFileUpload', {
+    pdir_key: drive.user.mainFolder,
+    filename: NAME,
+    file_exist_option: 3,
+    file_size: 11,
+    file_sha: digestOf('saved there'),
+    file_data: Buffer.from('saved there').toString('base64'),
+  });
+  await last.restart();
+  await expect.poll(inCloud, patiently).toEqual({
+    [NAME]: digestOf('saved there'),
+    'letter: 1(1).txt': digestOf('saved here'),
+  });
 }, 180_000);
 
 it('tells of a save that is refused and of a program that is missing, and goes on', async () => {

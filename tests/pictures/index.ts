@@ -20,6 +20,7 @@ import { takeTeamPeople } from './teamPeople';
 import { takeTransfers } from './transfers';
 import { takeNotes } from './notes';
 import { takeNoteEditors } from './noteEditors';
+import { takeOffline } from './offline';
 import { takeOperations } from './operations';
 import { takePreviews } from './previews';
 import { takeSafebox } from './safebox';
@@ -49,6 +50,7 @@ const areas: Record<string, (take: Camera) => Promise<void>> = {
   drive: takeDrive,
   libraries: takeLibraries,
   transfers: takeTransfers,
+  offline: takeOffline,
   operations: takeOperations,
   feeds: takeFeeds,
   groups: takeGroups,

@@ -1,5 +1,5 @@
 import vue from '@vitejs/plugin-vue';
-import type { IncomingMessage } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { fileURLToPath } from 'node:url';
 import { build, type Rollup } from 'vite';
 import { alias } from '@build/aliases';
@@ -9,9 +9,12 @@ import { namedService } from './webPages';
 
 /**
  * A signed-in browser with a page that uses its own upload engine, at an origin below the
- * service's name as the client's pages are. `before` may hold up the service's requests.
+ * service's name as the client's pages are. `before` may hold up the service's requests, and answers
+ * true for one that it took over.
  */
-export async function openUploadingPage(before?: (request: IncomingMessage) => unknown) {
+export async function openUploadingPage(
+  before?: (request: IncomingMessage, response: ServerResponse) => unknown,
+) {
   const [named, { script, style }] = await Promise.all([namedService(), bundle()]);
   const bridge = { env: { serviceAddress: named.address } };
   const markup = `<!doctype html><meta charset="utf-8"><style>${style}</style>
@@ -24,8 +27,7 @@ export async function openUploadingPage(before?: (request: IncomingMessage) => u
     log: (line) => log.push(line),
     async intercept(request, response) {
       if (!request.headers.host?.startsWith('app.')) {
-        await before?.(request);
-        return false;
+        return (await before?.(request, response)) === true;
       }
       const [type, text] = request.url === '/page.js' ? ['javascript', script] : ['html', markup];
       response.writeHead(200, { 'content-type': `text/${type}; charset=utf-8` }).end(text);

@@ -4,11 +4,12 @@ import type { WindowEvents } from '@core/windowEvents';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
 
-const uploadEvents: (keyof WindowEvents)[] = [
+const transferEvents: (keyof WindowEvents)[] = [
   'upload:uploadfile',
   'upload:uploadfolder',
   'upload:dndUpload',
   'upload:shellUpload',
+  'offline:download',
 ];
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */
@@ -21,7 +22,7 @@ export function loadDelayedModules(): void {
     async () => carryOut('teamOperator:action', (await import('@operations/team')).teamOperator),
     ['teamOperator:action'],
   );
-  void load(() => import('@views/taskmanager'), uploadEvents);
+  void load(() => import('@views/taskmanager'), transferEvents);
   void load(() => import('@views/search'), []);
   void load(() => import('@views/safebox').then(() => store.dispatch('safebox/loadPubicKey')), []);
 }

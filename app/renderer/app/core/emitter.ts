@@ -84,7 +84,7 @@ export interface Bus<Events extends Record<keyof Events, unknown[]>> {
 }
 
 /**
- * The window's event bus. Item actions and uploads that the user starts before the operations are
+ * The window's event bus. Item actions, uploads and downloads that the user starts before the operations are
  * loaded are carried out once they are.
  */
 export const emitter = (new Emitter() as unknown as Bus<WindowEvents>).hold(
@@ -94,4 +94,5 @@ export const emitter = (new Emitter() as unknown as Bus<WindowEvents>).hold(
   'upload:uploadfolder',
   'upload:dndUpload',
   'upload:shellUpload',
+  'offline:download',
 );

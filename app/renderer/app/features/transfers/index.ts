@@ -3,6 +3,7 @@ export { registerManager } from './managerModule';
 export type { ManagerState } from './summary';
 export {
   coverName,
+  isOffline,
   isSafeboxGroup,
   wantsPassword,
   type ListedParent,

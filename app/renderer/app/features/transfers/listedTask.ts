@@ -1,10 +1,13 @@
 import type { RootState } from '@core/store';
 import type { FileNode } from '@shared/model/fileNode';
 import type { RecordedTask } from '@transfer/records';
+import { OfflineTask } from '@transfer/offline';
 import type { ParentTask } from '@transfer/tasks';
 
-/** A task as the transfer list knows it. */
-export interface ListedTask extends RecordedTask {
+/** A task as the transfer list knows it: a transfer of this window, or one that the service makes. */
+export type ListedTask = WindowTask | OfflineTask;
+
+export interface WindowTask extends RecordedTask {
   /** The safebox group has none. */
   getFileNode?(): (FileNode & { getCategory?(): string | undefined }) | undefined;
   /** Of a download; an upload's node knows it. */
@@ -13,7 +16,11 @@ export interface ListedTask extends RecordedTask {
   getDestDirNode?(): FileNode | undefined;
 }
 
-export type ListedParent = ListedTask & ParentTask;
+export type ListedParent = WindowTask & ParentTask;
+
+export function isOffline(task: object): task is OfflineTask {
+  return task instanceof OfflineTask;
+}
 
 export function isSafeboxGroup(task: ListedTask): boolean {
   return task.getBizType() === 'belong';
@@ -21,7 +28,7 @@ export function isSafeboxGroup(task: ListedTask): boolean {
 
 /** The group of the uploads into it, or a download from it. */
 export function isOfSafebox(task: ListedTask): boolean {
-  return isSafeboxGroup(task) || task.getCategory?.() === 'safebox';
+  return isSafeboxGroup(task) || (!isOffline(task) && task.getCategory?.() === 'safebox');
 }
 
 /** The safebox's tasks neither show nor go on again until its password is given. */
@@ -34,6 +41,6 @@ export function coverName(task: ListedTask, state: RootState): string | undefine
   return wantsPassword(task, state) && !isSafeboxGroup(task) ? '保险箱文件' : undefined;
 }
 
-export function isOfTeam(task: ListedTask): boolean {
+export function isOfTeam(task: WindowTask): boolean {
   return (task.getCategory?.() ?? task.getFileNode?.()?.getCategory?.()) === 'team';
 }

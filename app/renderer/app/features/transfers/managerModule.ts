@@ -1,20 +1,33 @@
 import { markRaw, type Raw } from 'vue';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
+import { showArrivals } from '@core/showArrivals';
 import { store, type RootState } from '@core/store';
+import { failureText } from '@shared/base/failureText';
 import { throttle } from '@shared/base/throttle';
 import { bridge } from '@shared/bridge';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { zvToast } from '@shared/ui';
 import { zvDownload } from '@transfer/download';
+import {
+  OfflineTask,
+  OfflineTaskQueue,
+  type OfflineFileNode,
+  type ParsedLink,
+} from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
 import { TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
+  isOffline,
   isOfSafebox,
   isOfTeam,
   isSafeboxGroup,
   type ListedParent,
   type ListedTask,
+  type WindowTask,
 } from './listedTask';
 import { restoreTasks } from './restoreTasks';
 import { badgeOf, managerStateOf, queuesOf } from './summary';
@@ -35,6 +48,7 @@ interface State {
   isRestored: boolean;
   uploadTaskQueue: zvTaskQueue | null;
   downloadTaskQueue: zvTaskQueue | null;
+  offlineTaskQueue: Raw<OfflineTaskQueue>;
   privilege: Privileges | null;
   safeboxTaskNode: ListedParent | null;
   /** The folder task that is open in the list, and the way to it from the top. */
@@ -45,7 +59,14 @@ interface State {
   uploadingTipShowed: boolean;
 }
 
+interface OfflineDownload {
+  offlineInfo: ParsedLink;
+  fileNodes: readonly OfflineFileNode[];
+  destDir?: FileNode;
+}
+
 const SPACE_REFRESH_INTERVAL = 30_000;
+const OFFLINE_FAILURE = '添加离线任务失败';
 
 const refreshSpace = throttle(
   () => void store.dispatch('userInfo/loadSpaceFlowInfo'),
@@ -67,6 +88,7 @@ const managerModule = defineModule({
     isRestored: false,
     uploadTaskQueue: null,
     downloadTaskQueue: null,
+    offlineTaskQueue: markRaw(new OfflineTaskQueue()),
     privilege: null,
     safeboxTaskNode: null,
     curMutiTask: null,
@@ -82,6 +104,7 @@ const managerModule = defineModule({
     runningTaskCnt: (state) => badgeOf(current(state)),
     hasUnfinishedTasks: (state) =>
       queuesOf(current(state)).some((queue) => queue.getExecuteCount() > 0) ||
+      state.offlineTaskQueue.getExecuteCount() > 0 ||
       Boolean(state.safeboxTaskNode?.isExecute()),
     hasSafeboxTransfers: (state): boolean =>
       current(state)
@@ -93,6 +116,8 @@ const managerModule = defineModule({
       state.uploadTaskQueue = markRaw(zvUploader.taskQueue);
       state.downloadTaskQueue = markRaw(zvDownload.taskQueue);
       for (const queue of queuesOf(state)) queue.$on('refresh', () => redraw(state));
+      state.offlineTaskQueue.$on('refresh', () => redraw(state));
+      state.offlineTaskQueue.$on('arrived', (task) => showArrivals(task.getPdirKey()));
     },
     setPrivilege(state, privilege: Privileges) {
       state.privilege = privilege;
@@ -110,7 +135,7 @@ const managerModule = defineModule({
     getSafeboxTask(state, group: ListedParent) {
       adoptGroup(state, group);
     },
-    addTasks(state, tasks: readonly ListedTask[]) {
+    addTasks(state, tasks: readonly WindowTask[]) {
       list(state, tasks);
       taskRecorder.recordAll(tasks);
     },
@@ -141,13 +166,49 @@ const managerModule = defineModule({
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       state.isRestored = true;
     },
-    /** Resolves when the records say what the tasks say. */
-    storeRecordList: () => taskRecorder.flush(),
+    /** Resolves when records and service know what became of the tasks. */
+    storeRecordList: ({ state }) =>
+      Promise.all([taskRecorder.flush(), state.offlineTaskQueue.lazyRemoveTask()]),
+    /** Adds the service's downloads that aren't listed yet; `auto`: nobody asked for it. */
+    async loadOfflineTasks({ state }, auto?: boolean) {
+      try {
+        const { task_list: records = [] } = await diskServices('PERSON').fetchOfflineDownloadList();
+        const queue = state.offlineTaskQueue;
+        for (const record of records) {
+          const task = new OfflineTask(record);
+          if (queue.hasTask(task)) continue;
+          queue.tail(task);
+          state.taskRootNode.addTasks([task]);
+          task.follow(record);
+        }
+        if (records.length > 0) queue.start();
+      } catch (error) {
+        if (!auto) zvToast.error(failureText(error, OFFLINE_FAILURE));
+      }
+    },
+    /** Has the service fetch the chosen files of what it has parsed. */
+    async downloadOffline(_context, { offlineInfo, fileNodes, destDir }: OfflineDownload) {
+      try {
+        await diskServices('PERSON').addBtOfflineDownloadTask({
+          torrentHex: offlineInfo.torrent_hex ?? '',
+          isDefaultDir: !destDir,
+          ppdirKey: destDir?.getPdirKey() ?? '',
+          pdirKey: destDir?.getId() ?? '',
+          dirName: offlineInfo.dir_name ?? '',
+          fileNodes,
+        });
+      } catch (error) {
+        zvToast.error(failureText(error, OFFLINE_FAILURE));
+        throw error;
+      }
+      void this.dispatch('loadOfflineTasks');
+    },
     refreshSpaceFlowInfo() {
       refreshSpace();
     },
     /** Shows where the task's item lives. */
     location(_context, task: ListedTask) {
+      if (isOffline(task)) return emitter.emit('operator:action', 'location', task.getFileNode()!);
       const folder = task.getDestDirNode?.();
       if (isSafeboxGroup(task)) {
         this.root.commit('nav/switchModule', { mod: { alias: 'safebox', path: '/disk/safebox' } });
@@ -160,6 +221,7 @@ const managerModule = defineModule({
     },
     startAll({ state, rootState }) {
       for (const queue of queuesOf(state)) queue.restart();
+      state.offlineTaskQueue.restart();
       resumeGroup(state, rootState);
     },
     pauseAll({ state }) {
@@ -174,7 +236,7 @@ const managerModule = defineModule({
       removeWhere(state, (task) => task.isFail());
     },
     cancelPause({ state }) {
-      removeWhere(state, (task) => task.isPause());
+      removeWhere(state, (task) => task.isPause() && !isOffline(task));
     },
     /** Clears the finished ones. */
     removeRecord({ state }) {
@@ -200,7 +262,7 @@ function redraw(state: State): void {
   state.revision += 1;
 }
 
-function list(state: State, tasks: readonly ListedTask[]): void {
+function list(state: State, tasks: readonly WindowTask[]): void {
   state.taskRootNode.addTasks(tasks);
   for (const task of tasks) taskRecorder.follow(task);
   redraw(state);
@@ -227,16 +289,16 @@ function openPath(state: State, path: ListedParent[]): void {
 }
 
 function removeOne(state: State, task: ListedTask): void {
-  const parent = task.getParent();
+  const parent = isOffline(task) ? undefined : task.getParent();
   if (!parent) return remove(state, [task]);
-  parent.removeSubTask(task);
+  parent.removeSubTask(task as WindowTask);
   const [topmost] = state.curMutilTaskQueue;
   if (topmost) taskRecorder.record(topmost);
   redraw(state);
 }
 
 /** Of the safebox group only the children go. */
-function removeWhere(state: State, test: (task: zvTask) => boolean): void {
+function removeWhere(state: State, test: (task: ListedTask | zvTask) => boolean): void {
   const group = state.safeboxTaskNode;
   group?.removeSubTasks(group.getSubTasks().filter(test));
   remove(
@@ -251,12 +313,17 @@ function removeAll(state: State): void {
   remove(state, [...state.taskRootNode.getAllTasks()]);
 }
 
-/** Top-level tasks leave list, queue and records; those that aren't done are cancelled. */
+/**
+ * Top-level tasks leave list, queue and records; those that aren't done are cancelled. The service
+ * forgets its own in any case, or they would be listed again at the next start.
+ */
 function remove(state: State, tasks: readonly ListedTask[]): void {
   for (const queue of queuesOf(state)) queue.finishAdding();
   state.taskRootNode.removeTasks(tasks);
-  taskRecorder.forget(tasks);
-  for (const task of tasks) {
+  const own = tasks.filter((task): task is WindowTask => !isOffline(task));
+  taskRecorder.forget(own);
+  for (const task of tasks.filter(isOffline)) task.destroy();
+  for (const task of own) {
     if (task === state.safeboxTaskNode) state.safeboxTaskNode = null;
     if (task === state.curMutilTaskQueue[0]) openPath(state, []);
     task.holder?.release();

@@ -1,3 +1,4 @@
+import type { OfflineTaskQueue } from '@transfer/offline';
 import type { ParentTask, TaskQueueState, zvTaskQueue } from '@transfer/tasks';
 
 export type ManagerState =
@@ -7,18 +8,21 @@ export type ManagerState =
   | 'error'
   | 'spaceNotEnough'
   | 'downloading'
+  | 'offlineDownloading'
   | 'complete'
   | 'idle';
 
 export interface Transfers {
   uploadTaskQueue: zvTaskQueue | null;
   downloadTaskQueue: zvTaskQueue | null;
+  offlineTaskQueue: OfflineTaskQueue;
   safeboxTaskNode: ParentTask | null;
   spaceNotEnough: boolean;
 }
 
 const MOST_COUNTED = 999;
 
+/** Those of this window's own transfers. */
 export function queuesOf({ uploadTaskQueue, downloadTaskQueue }: Transfers): zvTaskQueue[] {
   return [uploadTaskQueue, downloadTaskQueue].filter((queue) => queue !== null);
 }
@@ -32,11 +36,12 @@ export function managerStateOf(transfers: Transfers): ManagerState {
   if ((isUploading && !hasBegun) || group === 'readying') return 'uploadReadying';
   if (isUploading || group === 'process') return 'uploading';
   if (downloads?.getState() === 'running') return 'downloading';
+  const offline = transfers.offlineTaskQueue.getState();
+  if (offline === 'running') return 'offlineDownloading';
 
   const atRest: (TaskQueueState | typeof group)[] = ['idle', 'complete', 'done'];
-  const others = [...queuesOf(transfers).map((queue) => queue.getState()), group].filter(
-    (state) => !atRest.includes(state),
-  );
+  const queues = queuesOf(transfers).map((queue) => queue.getState());
+  const others = [...queues, offline, group].filter((state) => !atRest.includes(state));
   if (others.length === 0) return 'complete';
   if (others.every((state) => state === 'pause')) return 'pause';
   if (!others.every((state) => state === 'pause' || state === 'error')) return 'idle';
@@ -46,8 +51,9 @@ export function managerStateOf(transfers: Transfers): ManagerState {
 /** How many are under way; "!" when none is and some have failed. */
 export function badgeOf(transfers: Transfers): string {
   const group = transfers.safeboxTaskNode;
-  let alive = group?.getProcessingCount() ?? 0;
-  let failed = group?.getSubErrTaskCount() ?? 0;
+  const offline = transfers.offlineTaskQueue;
+  let alive = offline.getProcessingCount() + (group?.getProcessingCount() ?? 0);
+  let failed = offline.getErrorCount() + (group?.getSubErrTaskCount() ?? 0);
   for (const queue of queuesOf(transfers)) {
     alive += queue.getAliveTaskCount();
     failed += queue.getErrorCount();

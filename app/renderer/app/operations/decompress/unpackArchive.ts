@@ -1,3 +1,4 @@
+import { showArrivals } from '@core/showArrivals';
 import type { SdkError } from '@bridge';
 import { emitter } from '@core/emitter';
 import { fileNoticeDialog } from '@features/itemNotices';
@@ -11,7 +12,6 @@ import { zvConfirm, zvInputBox, zvToast } from '@shared/ui';
 import { isOutage, outlastOutage } from '@transfer/tasks';
 import { chooseTargetFolder } from '../move/chooseTargetFolder';
 import type { DecompressOptions } from '.';
-import { showArrivals } from '../showArrivals';
 
 const LARGEST_ARCHIVE = 4 * 1024 ** 3;
 const POLL_INTERVAL = 2000;

@@ -4,7 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
-import { spaceOf, type Space } from '@shared/spaces';
+import { spaceOf, teamSpace, type Space } from '@shared/spaces';
 import { zvLimit, zvToast } from '@shared/ui';
 import { fetchDownloadInfo } from '@transfer/download';
 import { isOutage, toErrorInfo } from '@transfer/tasks';
@@ -44,7 +44,8 @@ export class LocalEditSession {
 
   /** Goes on with an edit of an earlier run of the window, whose latest save may be on its way. */
   static resume(copy: EditedCopy, upload: UploadTask | undefined): void {
-    const space = spaceOf(copy.space.alias);
+    const { team_uin } = copy.space.downloadContext;
+    const space = team_uin ? teamSpace(team_uin) : spaceOf(copy.space.alias);
     const session = new LocalEditSession(new FileNode(copy.file), { ...space, ...copy.space });
     session.localPath = copy.path;
     session.isResumed = true;

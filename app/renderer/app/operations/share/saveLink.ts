@@ -1,10 +1,10 @@
+import { showArrivals } from '@core/showArrivals';
 import { chooseSaveFolder, openShared, type ShareInfo } from '@features/share';
 import { newDriveRoot } from '@features/upload/destinations';
 import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { zvToast } from '@shared/ui';
-import { showArrivals } from '../showArrivals';
 import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;

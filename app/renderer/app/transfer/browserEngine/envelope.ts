@@ -36,7 +36,6 @@ export function postCommand(
   form.append('json', JSON.stringify({ req_header, req_body: { ReqMsg_body } }));
   if (data.blob) form.append('upload', data.blob);
   return send('POST', `${address}?cmd=${cmd}`, form, (request) => {
-    request.timeout = TIME_OUT;
     request.withCredentials = withCredentials;
     if (!uploadProgress) return;
     request.upload.onprogress = (event) => event.lengthComputable && uploadProgress(event.loaded);
@@ -64,6 +63,7 @@ export function send(
     request.onerror = () => fail(engineCodes.noAnswer, 'No answer came');
     try {
       request.open(method, address);
+      request.timeout = TIME_OUT;
       prepare?.(request);
       request.send(body);
     } catch (error) {

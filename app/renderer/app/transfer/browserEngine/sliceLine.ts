@@ -20,7 +20,8 @@ export class SliceLine {
     const started = Date.now();
     const tell = (code: number) => reportPb(command, code, Date.now() - started);
     const text = await postCommand(address, command, {
-      withCredentials: !this._has2002021,
+      // A piece needs no more than its key, but an announcement is the user's own.
+      withCredentials: !this._has2002021 || command.name === 'PreUpload',
       user_flag: account.getType() === 'tolli' ? 1 : 0,
     }).catch((failure: TransportError) => {
       tell(failure.ret);

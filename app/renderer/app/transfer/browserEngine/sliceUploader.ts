@@ -51,7 +51,8 @@ export class SliceUploader implements Uploader {
 
   private async preUpload(): Promise<PreUploadAnswer> {
     try {
-      const { req, blob } = this.task.beforePreUpload();
+      const { req, blob: file } = this.task.beforePreUpload();
+      const blob = file && (await blobFile(file, 0, this.task.getSize()));
       const command = { cmd: 247120, name: 'PreUpload', extReqHead: req.extReqHead };
       return await this.line.uploadRequest({ ...command, data: { req: req.reqData, blob } });
     } finally {
@@ -75,7 +76,7 @@ export class SliceUploader implements Uploader {
 
   private retryPreUpload(failure: UploadFailure): void {
     if (!this.isRunning()) return;
-    if (this._error_retry >= uploadConfig.retryCount || !retMsgs.canRetry(failure.ret)) {
+    if (this._error_retry >= uploadConfig.retryCount || isFinal(failure)) {
       return this.fail('preUpload', failure);
     }
     this._retry_timer = this.retryLater(' preUpload', () => this.isRunning() && this.upload());
@@ -150,7 +151,7 @@ export class SliceUploader implements Uploader {
     }
     if (this._is_key_expired) return this.renewKey();
     this.waiting.push(piece);
-    if (!retMsgs.canRetry(failure.ret) || this._error_retry >= uploadConfig.retryCount) {
+    if (isFinal(failure) || this._error_retry >= uploadConfig.retryCount) {
       this.holding.push(...this.waiting.splice(0));
       return this.fail('UploadPiece', failure);
     }
@@ -213,15 +214,24 @@ function unexpected(ret: number, state: number | undefined): UploadFailure {
   return { ret, msg: `分片上传失败，uploadState:${state}` };
 }
 
+/** The page never gets to read a file that was changed after it was chosen. */
+function isFinal({ ret }: UploadFailure): boolean {
+  return ret === engineCodes.scanReadFailed || !retMsgs.canRetry(ret);
+}
+
+const readErrors: Record<string, number | undefined> = {
+  NotFoundError: engineCodes.pieceEmpty,
+  NotReadableError: engineCodes.scanReadFailed,
+};
+
 /** Read before it is sent: a request with an unreadable file would look like a network failure. */
 async function blobFile(file: File, start: number, end: number): Promise<Blob> {
   const bytes = await file
     .slice(start, end)
     .arrayBuffer()
-    .catch((error: Error) => {
-      const isGone = error.name === 'NotFoundError';
-      throw new TransportError(isGone ? engineCodes.pieceEmpty : engineCodes.pieceUnreadable, '');
+    .catch(({ name }: Error) => {
+      throw new TransportError(readErrors[name] ?? engineCodes.pieceUnreadable, '');
     });
-  if (bytes.byteLength === 0) throw new TransportError(engineCodes.pieceEmpty, '');
+  if (bytes.byteLength < end - start) throw new TransportError(engineCodes.pieceEmpty, '');
   return new Blob([bytes]);
 }

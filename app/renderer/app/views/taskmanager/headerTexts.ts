@@ -18,10 +18,14 @@ export function headerTexts(overall: ManagerState, manager: Manager, root: RootS
   const {
     uploadTaskQueue: uploads,
     downloadTaskQueue: downloads,
+    offlineTaskQueue: offline,
     safeboxTaskNode: group,
   } = manager;
   const sum = (count: (source: Pick<zvTaskQueue, Counter>) => number) =>
-    [uploads, downloads, group].reduce((total, source) => total + (source ? count(source) : 0), 0);
+    [uploads, downloads, offline, group].reduce(
+      (total, source) => total + (source ? count(source) : 0),
+      0,
+    );
   const unfinished = sum((source) => source.getExecuteCount());
   const processing = sum((source) => source.getProcessingCount());
   const underWay = {
@@ -37,10 +41,13 @@ export function headerTexts(overall: ManagerState, manager: Manager, root: RootS
     case 'uploading':
     case 'downloading':
       return underWay;
+    case 'offlineDownloading':
+      return { title: '离线下载中', info: underWay.info };
     case 'pause':
       return { title: `${unfinished}项任务已暂停` };
     case 'error': {
-      const failed = (uploads?.getErrorCount() ?? 0) + (downloads?.getErrorCount() ?? 0);
+      const queues = [uploads, downloads, offline];
+      const failed = queues.reduce((total, queue) => total + (queue?.getErrorCount() ?? 0), 0);
       return { title: `${failed + (group?.getSubErrTaskCount() ?? 0)}项任务失败` };
     }
     case 'spaceNotEnough':

@@ -1,10 +1,10 @@
-import type { ListedTask } from '@features/transfers';
+import { isOffline, type ListedTask } from '@features/transfers';
 import { format } from '@shared/base/format';
 import { FolderTask, ParentTask, TaskState } from '@transfer/tasks';
 
 /** What a task's row says of its state. */
 export function statusText(task: ListedTask): string {
-  const isDownload = task.getBizType() === 'download';
+  const isDownload = task.getBizType() === 'download' || isOffline(task);
   const verb = isDownload ? '下载' : '上传';
   switch (task.getState()) {
     case TaskState.IDLE:
@@ -22,7 +22,7 @@ export function statusText(task: ListedTask): string {
     case TaskState.FAIL:
       return failureText(task, verb);
     case TaskState.DONE:
-      return `${verb}到 `;
+      return isOffline(task) ? '离线下载到 ' : `${verb}到 `;
     case TaskState.STOP:
       return '';
   }

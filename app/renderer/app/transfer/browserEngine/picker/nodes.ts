@@ -30,7 +30,9 @@ export function isRealFile({ name, size }: File): boolean {
 export function buildFolderTree(files: File[]): UploadFileNode[] {
   let top: UploadFileNode | undefined;
   for (const file of files.filter(isRealFile)) {
-    const [topName = '', ...below] = file.webkitRelativePath.split('/').slice(0, -1);
+    // The browser writes a "\" of the name as one more "/".
+    const folders = file.webkitRelativePath.slice(0, -file.name.length - 1);
+    const [topName = '', ...below] = folders.split('/');
     top ??= topFolderNode(topName);
     below.reduce(folderIn, top).addNode(fileNodeOf(file, inner));
     top.setTotalSize((top.getTotalSize() ?? 0) + file.size);

@@ -1,5 +1,5 @@
-import { emitter } from '@core/emitter';
-import { store } from '@core/store';
+import { emitter } from './emitter';
+import { store } from './store';
 
 /** The service has put items into that folder of the drive; the views that show them follow. */
 export function showArrivals(folderKey: string): void {

@@ -1,0 +1,35 @@
+import { failureText } from '@shared/base/failureText';
+import { FileNode } from '@shared/model/fileNode';
+import { placeOf, type Space } from '@shared/spaces';
+import { zvToast } from '@shared/ui';
+
+/** What the owner of a `ZvTree` has to do: it marks the chosen folder, and lists what is opened. */
+export function useFolderTree(space: Space, root?: FileNode) {
+  let chosen = root;
+  return {
+    getChosen: (): FileNode | undefined => chosen,
+
+    chooseDir(folder: FileNode): void {
+      chosen?.setSelected(false);
+      folder.setSelected(true);
+      chosen = folder;
+    },
+
+    /** A second answer takes away what only the first one knew. */
+    expandDir(folder: FileNode): void {
+      if (folder.isLoadDone()) return;
+      let earlier: FileNode[] = [];
+      space.listFolders?.(placeOf(folder)).then(
+        (items) => {
+          const keys = new Set(items.map(({ dir_key }) => dir_key));
+          folder.removeNodes(earlier.filter((node) => !keys.has(node.getId())));
+          earlier = items.map((item) => new FileNode(item));
+          for (const node of earlier) folder.getKid(node.getId())?.update(node);
+          folder.addNodes(earlier);
+          folder.setLoadDone(true);
+        },
+        (error: unknown) => zvToast.error(failureText(error)),
+      );
+    },
+  };
+}

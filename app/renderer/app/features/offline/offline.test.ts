@@ -1,0 +1,125 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { registerManager } from '@features/transfers';
+import type { TaskInfo } from '@protocol';
+import { zvToast } from '@shared/ui';
+import type { OfflineTask } from '@transfer/offline';
+import { binb2hex } from './offlineParser';
+
+const showArrivals = vi.hoisted(() => vi.fn());
+vi.mock('@core/showArrivals', () => ({ showArrivals }));
+
+const POLL = 10_000;
+const LARGE = '18446744073709551';
+
+/** What the service has, and what it was asked. */
+let list: TaskInfo[];
+let sent: [name: string, data: unknown][];
+let refuses: string[];
+
+const queue = () => store.state.manager!.offlineTaskQueue;
+const tasks = () => store.state.manager!.taskRootNode.getAllTasks() as OfflineTask[];
+const asked = (name: string) => sent.filter(([each]) => each === name).map(([, data]) => data);
+const passTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
+
+beforeEach(async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  [list, sent, refuses] = [[], [], []];
+  startTestWindow({
+    'relq.invoke': ({ name, data }: { name: string; data: unknown }) => {
+      sent.push([name, data]);
+      if (refuses.includes(name)) return Promise.reject({ ret: 7, msg: 'refused' });
+      return Promise.resolve(name === 'OdGetTaskList' ? { task_list: list } : {});
+    },
+  });
+  registerManager();
+  await store.dispatch('manager/clearAll');
+  await passTime(POLL);
+  sent = [];
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+async function listTasks(...records: TaskInfo[]): Promise<OfflineTask[]> {
+  list = records;
+  await store.dispatch('manager/loadOfflineTasks', true);
+  return tasks();
+}
+
+it('follows a download until it is done, and then asks no more', async () => {
+  const [task] = await listTasks({ task_id: LARGE, task_name: 'a' });
+  expect(store.getters['manager/managerState']).toBe('offlineDownloading');
+  expect(store.getters['manager/runningTaskCnt']).toBe('1');
+  list = [
+    { task_id: LARGE, task_name: 'a.zip', task_size: 100, current_size: 40 },
+    { task_id: '9' },
+  ];
+  await passTime(POLL);
+  expect([task!.getName(), task!.getProcessedPercent()]).toEqual(['a.zip', 0.4]);
+  const place = { pdir_key: 'p', dir_path: '全部/离线下载', file_id: 'f' };
+  list = [{ ...list[0], ...place, task_status: 1, current_size: 100 }];
+  await passTime(POLL);
+  expect([task!.getState(), task!.getDestPathText()]).toEqual(['done', '全部/离线下载']);
+  expect([task!.getFileNode()!.getId(), task!.getFileNode()!.getPdirKey()]).toEqual(['f', 'p']);
+  expect(store.getters['manager/managerState']).toBe('complete');
+  expect(showArrivals.mock.calls).toEqual([['p']]);
+  sent = [];
+  await passTime(3 * POLL);
+  expect(asked('OdGetTaskList')).toEqual([]);
+});
+
+it('tries a failed download again by its exact id, and asks from then on', async () => {
+  const failed = { task_id: `${LARGE}1`, task_name: 'a', retcode: 5, retmsg: '链接已失效' };
+  const [task] = await listTasks(failed);
+  expect([task!.getState(), task!.getErrorInfo()]).toEqual([
+    'error',
+    { ret: 5, msg: '链接已失效' },
+  ]);
+  expect(store.getters['manager/managerState']).toBe('error');
+  refuses = ['OdContinueTask'];
+  task!.changeState('wait');
+  await passTime(0);
+  expect([task!.getState(), task!.getErrorInfo().msg]).toEqual(['error', '链接已失效']);
+  refuses = [];
+  task!.changeState('wait');
+  await passTime(0);
+  expect(asked('OdContinueTask').at(-1)).toEqual({ sub_task_list: [`${LARGE}1`] });
+  list = [{ task_id: failed.task_id, task_status: 1 }];
+  await passTime(POLL);
+  expect(task!.getState()).toBe('done');
+});
+
+it('has the service forget what leaves the list, in one request, finished or not', async () => {
+  await listTasks(
+    { task_id: '1', task_status: 1 },
+    { task_id: '2' },
+    { task_id: LARGE, retcode: 1 },
+  );
+  await listTasks(...list);
+  expect(tasks()).toHaveLength(3);
+  await store.dispatch('manager/removeRecord');
+  await store.dispatch('manager/cancelError');
+  await passTime(400);
+  expect(asked('OdDelTaskItem')).toEqual([]);
+  await passTime(200);
+  expect(asked('OdDelTaskItem')).toEqual([{ task_id: ['1', LARGE] }]);
+  await store.dispatch('manager/cancelTask', tasks()[0]!);
+  await store.dispatch('manager/storeRecordList');
+  expect(asked('OdDelTaskItem').at(-1)).toEqual({ task_id: ['2'] });
+  expect([queue().getState(), tasks()]).toEqual(['idle', []]);
+});
+
+it('keeps a refused choice, and says why', async () => {
+  const say = vi.spyOn(zvToast, 'error').mockReturnValue(undefined);
+  refuses = ['OdAddBtTask'];
+  const offlineInfo = { type: 'torrent', name: 'x', file_list: [] } as const;
+  const choice = { offlineInfo: { ...offlineInfo, file_list: [] }, fileNodes: [] };
+  await expect(store.dispatch('manager/downloadOffline', choice)).rejects.toMatchObject({ ret: 7 });
+  expect(say).toHaveBeenCalledWith('refused');
+  expect(binb2hex(new Uint8Array([0, 171, 255]))).toBe('00abff');
+});

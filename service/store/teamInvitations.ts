@@ -1,0 +1,49 @@
+import type { Database } from './database';
+import { newKey } from './keys';
+import { TeamLevel } from './teams';
+
+export interface TeamInvitation {
+  key: string;
+  space: number;
+  inviter: number;
+  /** 1: a manager decides about each who comes. */
+  needs_review: number;
+  ends: number;
+}
+
+/** Links into teams. One holds while whoever gave it manages the team. */
+export class TeamInvitations {
+  constructor(
+    private readonly database: Database,
+    private readonly now: () => number,
+  ) {}
+
+  add(space: number, inviter: number, needsReview: boolean, lifetime: number): string {
+    const key = newKey();
+    this.database
+      .prepare('INSERT INTO team_invitations VALUES (?, ?, ?, ?, ?)')
+      .run(key, space, inviter, Number(needsReview), this.now() + lifetime);
+    return key;
+  }
+
+  find(key: string): TeamInvitation | undefined {
+    return this.database
+      .prepare<[string, number], TeamInvitation>(
+        `SELECT team_invitations.* FROM team_invitations
+         JOIN team_members USING (space) WHERE key = ? AND ends > ?
+           AND uin = team_invitations.inviter AND level <= ${TeamLevel.manager}`,
+      )
+      .get(key, this.now());
+  }
+
+  /** Its time counts anew. */
+  change({ key }: TeamInvitation, needsReview: boolean, lifetime: number): void {
+    this.database
+      .prepare('UPDATE team_invitations SET needs_review = ?, ends = ? WHERE key = ?')
+      .run(Number(needsReview), this.now() + lifetime, key);
+  }
+
+  removeEnded(): void {
+    this.database.prepare('DELETE FROM team_invitations WHERE ends <= ?').run(this.now());
+  }
+}

@@ -1,0 +1,60 @@
+import { resultCodes, type InviteAttrInfo } from '@protocol';
+import type { SlowCommands } from '../commands/command';
+import { isMailAddress } from '../outbox';
+import type { ServiceCore } from '../part';
+import { Refusal } from '../refusal';
+import { requireManagedTeam } from './access';
+import { checkFreePlaces } from './memberCommands';
+
+const BY_MAIL = 1;
+const DAY = 24 * 60 * 60;
+const LONGEST_LIFETIME = 30 * DAY;
+
+/** The commands by which managers invite people into their team. */
+export function invitationCommands(core: ServiceCore): SlowCommands {
+  return {
+    async ZyvoTeamUserInvite(context, { invite_attr_info: wanted = {}, mail_addr_list = [] }) {
+      const { store, address } = context;
+      const isByMail = wanted.invite_type === BY_MAIL;
+      const receivers = isByMail ? [...new Set(mail_addr_list)] : [];
+      const { key, team, member } = await store.commits.run(() => {
+        const membership = requireManagedTeam(context);
+        if (isByMail && receivers.length === 0) throw new Refusal(resultCodes.badMailAddress);
+        if (!receivers.every(isMailAddress)) throw new Refusal(resultCodes.badMailAddress);
+        checkFreePlaces(store, membership.team, receivers.length);
+        const { space } = membership.team;
+        const { uin } = membership.member;
+        const lifetime = lifetimeOf(wanted);
+        const made = store.teamInvitations.add(space, uin, needsReview(wanted), lifetime);
+        return { ...membership, key: made };
+      });
+      const invite_url = `${address}/invite/${key}`;
+      const subject = `${member.name}邀请你加入团队“${team.name}”`;
+      for (const to of receivers) {
+        const text = `${subject}。\n\n打开链接即可加入：\n${invite_url}`;
+        await core.outbox.sendMail({ to: [to], subject, text }).catch((error: Error) => {
+          core.log(`An invitation was not taken: ${error.message}`);
+          throw new Refusal(resultCodes.mailNotSent);
+        });
+      }
+      return { invite_key: key, invite_url };
+    },
+
+    ZyvoTeamUserInviteModify: (context, { invite_key = '', invite_attr_info: wanted = {} }) =>
+      context.store.commits.run(() => {
+        const { teamInvitations } = context.store;
+        const { team } = requireManagedTeam(context);
+        const invitation = teamInvitations.find(invite_key);
+        if (invitation?.space !== team.space) throw new Refusal(resultCodes.invitationEnded);
+        teamInvitations.change(invitation, needsReview(wanted), lifetimeOf(wanted));
+        return {};
+      }),
+  };
+}
+
+const needsReview = ({ need_review = false }: InviteAttrInfo) => need_review;
+
+/** Milliseconds; the request names seconds. */
+function lifetimeOf({ expired_time }: InviteAttrInfo): number {
+  return Math.min(expired_time || DAY, LONGEST_LIFETIME) * 1000;
+}

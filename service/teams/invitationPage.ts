@@ -1,0 +1,57 @@
+import { resultCodes, resultText } from '@protocol';
+import { html } from '../pages/html';
+import { browserAccount } from '../pages/webSignIn';
+import { showGreeting, signInButton } from '../site/greeting';
+import { showMessage } from '../site/layout';
+import type { Visit } from '../site/visit';
+import type { Store } from '../store';
+import type { TeamInvitation } from '../store/teamInvitations';
+import { TeamLevel } from '../store/teams';
+import { NoticeType, sendNotice } from './notices';
+
+type Outcome = 'member' | 'waiting' | 'full';
+
+/** The page of an invitation into a team. Who is signed in joins, or asks to join, by opening it. */
+export async function showTeamInvitation(visit: Visit): Promise<void> {
+  const { core, request, key } = visit;
+  const { teams, teamInvitations, accounts, commits } = core.store;
+  const uin = browserAccount(core, request);
+  const invitation = teamInvitations.find(key);
+  if (!invitation) return showMessage(visit, 410, resultText(resultCodes.invitationEnded));
+  const outcome = uin && (await commits.run(() => answerInvitation(core.store, invitation, uin)));
+  if (outcome === 'full') return showMessage(visit, 409, resultText(resultCodes.teamFull));
+
+  const { space, inviter } = invitation;
+  const greeting = { title: teams.ofSpace(space)!.name, detail: `${teams.count(space)} 位成员` };
+  if (!uin) {
+    const lead = `${teams.member(space, inviter)!.name} 邀请你加入团队`;
+    const next = signInButton(visit, invitation.needs_review ? '登录并申请加入' : '登录并加入');
+    return showGreeting(visit, { ...greeting, lead, next, isDone: false });
+  }
+  const isMember = outcome === 'member';
+  showGreeting(visit, {
+    ...greeting,
+    lead: `${accounts.byUin(uin)!.nickname}，${isMember ? '你已加入团队' : '你的申请已提交'}`,
+    isDone: true,
+    next: html`<p class="box block">
+      ${isMember ? '重新打开客户端，即可进入团队空间' : '管理员同意后，你就能在客户端进入团队空间'}
+    </p>`,
+  });
+}
+
+function answerInvitation(store: Store, invitation: TeamInvitation, uin: number): Outcome {
+  const { teams, accounts } = store;
+  const { space, inviter } = invitation;
+  if (teams.member(space, uin)) return 'member';
+  if (teams.count(space) >= teams.ofSpace(space)!.most_members) return 'full';
+  const name = accounts.byUin(uin)!.nickname;
+  const managers = teams.members(space).filter(({ level }) => level <= TeamLevel.manager);
+  const notice = { space, by: uin, to: managers.map((manager) => manager.uin), inviter };
+  if (invitation.needs_review) {
+    sendNotice(store, { ...notice, type: NoticeType.wish, text: `${name}申请加入团队` });
+    return 'waiting';
+  }
+  teams.join(space, uin, inviter);
+  sendNotice(store, { ...notice, type: NoticeType.joined, text: `${name}加入了团队` });
+  return 'member';
+}

@@ -1,0 +1,91 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { resultCodes } from '@protocol';
+import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
+import { addTeam, type TestTeam } from './testing';
+
+let service: TestService;
+let creator: TestUser;
+let member: TestUser;
+let guest: TestUser;
+let team: TestTeam;
+let now = Date.now();
+
+beforeAll(async () => {
+  service = await startTestService({ now: () => now });
+  [creator, member, guest] = await Promise.all(
+    ['creator', 'member', 'guest'].map((name) => service.addUser(name)),
+  );
+  team = addTeam(service, '设计部', creator, [member]);
+});
+afterAll(() => service.remove());
+
+const invite = (user: TestUser, invite_attr_info = {}, mail_addr_list?: string[]) =>
+  user.command('ZyvoTeamUserInvite', { invite_attr_info, mail_addr_list }, team.head);
+const visit = async (url = '', user?: TestUser) => {
+  const headers = user && { cookie: await browserCookie(service, user) };
+  const page = await fetch(url, { headers });
+  return `${page.status} ${(await page.text()).replace(/<[^>]+>|\s+/g, ' ')}`;
+};
+const isMember = (user: TestUser) =>
+  Boolean(service.store.teams.member(team.uin, user.tickets.uin));
+
+it('lets a signed-in visitor join by opening the link, or ask to join', async () => {
+  await expect(invite(member)).rejects.toMatchObject({ ret: resultCodes.notAllowed });
+  const { invite_url, invite_key } = await invite(creator, { expired_time: 86400 });
+  expect(await visit(invite_url)).toMatch(/^200.*creator 邀请你加入团队.*登录并加入/);
+
+  const change = { invite_key, invite_attr_info: { need_review: true, expired_time: 604800 } };
+  await creator.command('ZyvoTeamUserInviteModify', change, team.head);
+  now += 2 * 86400_000;
+  [creator, guest] = await Promise.all(['creator', 'guest'].map(service.signInUser));
+  expect(await visit(invite_url, guest)).toMatch(/^200.*你的申请已提交/);
+  expect(isMember(guest)).toBe(false);
+
+  const open = await invite(creator);
+  expect(await visit(open.invite_url, guest)).toMatch(/^200.*你已加入团队/);
+  expect(isMember(guest)).toBe(true);
+  const { notice_list } = await creator.command('ZyvoPageGetNoticeList', {}, team.head);
+  expect(notice_list!.map(({ notice_desc }) => notice_desc)).toEqual([
+    'guest加入了团队',
+    'guest申请加入团队',
+  ]);
+
+  now += 86400_000;
+  expect(await visit(open.invite_url)).toMatch(/^410.*邀请已失效/);
+});
+
+it('mails the link to as many people as there are places for', async () => {
+  creator = await service.signInUser('creator');
+  const by = { invite_type: 1 };
+  await expect(invite(creator, by, ['nobody'])).rejects.toMatchObject({
+    ret: resultCodes.badMailAddress,
+  });
+  const crowd = Array.from({ length: 200 }, (_, index) => `guest${index}@example.org`);
+  await expect(invite(creator, by, crowd)).rejects.toMatchObject({ ret: resultCodes.teamFull });
+  const { invite_url } = await invite(creator, by, crowd.slice(0, 2));
+  const outbox = join(service.dataFolder, 'outbox');
+  const mails = readdirSync(outbox).map((name) => readFileSync(join(outbox, name), 'utf8'));
+  expect(mails).toHaveLength(2);
+  expect(mails.every((mail) => mail.includes(invite_url!))).toBe(true);
+});
+
+it('makes a team on its page, and the one who makes it is its creator', async () => {
+  const cookie = await browserCookie(service, member);
+  const send = (form: Record<string, string>) =>
+    fetch(`${service.address}/team/new`, {
+      method: 'POST',
+      headers: { cookie },
+      body: new URLSearchParams(form),
+    });
+  expect((await send({ name: '研发部', phone: 'none' })).status).toBe(400);
+  const made = await send({ name: '研发部', phone: '13900000000' });
+  expect(await made.text()).toContain('团队已创建');
+  member = await service.signInUser('member');
+  const { user_team_data_list: teams } = await member.command('ZyvoTeamListGet', {});
+  expect(teams!.map((each) => [each.team_name, each.zyvo_team_dir_info!.auth_level])).toEqual([
+    ['设计部', 40],
+    ['研发部', 10],
+  ]);
+});

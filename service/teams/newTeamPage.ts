@@ -1,0 +1,72 @@
+import { resultCodes } from '@protocol';
+import { isPhoneNumber } from '../outbox';
+import { html } from '../pages/html';
+import { Refusal } from '../refusal';
+import { showGreeting } from '../site/greeting';
+import { problemLine, showPage } from '../site/layout';
+import { forMembers, type Member } from '../site/member';
+import { sendOn, type Routes, type Visit } from '../site/visit';
+import { checkName } from '../store/names';
+
+const MOST_OWN_TEAMS = 10;
+
+/** The page on which somebody makes a team. It goes on to the team's own, so a reload makes no second one. */
+export const newTeamRoutes: Routes = {
+  'GET /team/new': forMembers((visit) => showForm(visit, '')),
+
+  'POST /team/new': forMembers(async (visit, member) => {
+    try {
+      const space = await member.store.commits.run(() => makeTeam(visit, member));
+      sendOn(visit, `/team/made/${space}`);
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      showForm(visit, error.message);
+    }
+  }),
+
+  'GET /team/made/*': forMembers((visit, { store, account }) => {
+    const team = store.teams.ofSpace(Number(visit.key));
+    if (team?.owner !== account.uin) return sendOn(visit, '/team/new');
+    showGreeting(visit, {
+      title: team.name,
+      lead: '团队已创建',
+      detail: `${store.teams.count(team.space)} 位成员`,
+      isDone: true,
+      next: html`<p class="box block">
+        重新打开客户端，即可进入团队空间、邀请成员并为文件夹分配权限
+      </p>`,
+    });
+  }),
+};
+
+function makeTeam({ form }: Visit, { store, account }: Member): number {
+  const name = form.get('name')?.trim() ?? '';
+  const phone = form.get('phone')?.trim() ?? '';
+  checkName(name);
+  if (!isPhoneNumber(phone)) throw new Refusal(resultCodes.badPhoneNumber);
+  const own = store.teams.ofMember(account.uin).filter(({ owner }) => owner === account.uin);
+  if (own.length >= MOST_OWN_TEAMS) throw new Refusal(resultCodes.tooManyTeams);
+  const { space } = store.teams.add(account.uin, name, phone);
+  return space;
+}
+
+function showForm(visit: Visit, problem: string): void {
+  const typed = (name: string) => visit.form.get(name) ?? '';
+  const body = html`<form class="narrow stack" method="post">
+    <h1>创建团队</h1>
+    <p class="quiet">团队有自己的空间，成员按文件夹的权限一起工作</p>
+    <label class="field">
+      团队名称
+      <input name="name" value="${typed('name')}" required autofocus />
+    </label>
+    <div>
+      <label class="field">
+        创建人手机
+        <input type="tel" name="phone" value="${typed('phone')}" pattern="[0-9]{7,11}" required />
+      </label>
+      ${problemLine(problem)}
+    </div>
+    <button class="primary">创建</button>
+  </form>`;
+  showPage(visit, '创建团队', body, { status: problem ? 400 : 200 });
+}
