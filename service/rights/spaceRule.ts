@@ -26,6 +26,8 @@ export interface Proof {
    * keep no token: a rule that wants one asks whether the caller's session still has one.
    */
   wasAllowed?: boolean;
+  /** Of a download's address: when that was. */
+  allowedAt?: number;
 }
 
 export interface Caller {

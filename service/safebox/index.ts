@@ -23,7 +23,7 @@ export function startSafebox(core: ServiceCore, roads: ServicePart[]): ServicePa
   core.rights.define('safebox', safeboxRule(tokens));
   core.search.safebox = (context) => {
     const { space } = safeboxes.require(context.caller.uin);
-    if (!tokens.holdsAny(context.caller)) throw new Refusal(resultCodes.safeTokenEnded);
+    if (!tokens.isUserThere(context.caller)) throw new Refusal(resultCodes.safeTokenEnded);
     return { space, context: withoutToken(context) };
   };
 

@@ -76,9 +76,10 @@ export function itemCommands(
         return { safe_rsp: yield* moveItems(opened, items, target.key, { from }), safe_token };
       },
 
-      SafeBoxRefreshToken: (context, request) => ({
-        refresh_safe_token: open(context, request.local_safe_token).safe_token,
-      }),
+      SafeBoxRefreshToken({ caller }, { local_safe_token }) {
+        if (!tokens.holds(caller, local_safe_token)) throw new Refusal(resultCodes.safeTokenEnded);
+        return { refresh_safe_token: tokens.issueToUser(caller) };
+      },
 
       SafeBoxCheckStatus({ store, caller }) {
         const space = safeboxes.spaceOf(caller.uin);

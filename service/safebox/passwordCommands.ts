@@ -40,7 +40,7 @@ export function passwordCommands({ safeboxes, safeKeys, tokens, recovery }: Part
   }
 
   function withToken({ caller }: CommandContext, verdict: Verdict) {
-    return { ...verdict, safe_token: verdict.is_correct ? tokens.issue(caller) : undefined };
+    return { ...verdict, safe_token: verdict.is_correct ? tokens.issueToUser(caller) : undefined };
   }
 
   async function create({ store, caller }: CommandContext, hash: string, strategy?: SafeStrategy) {
@@ -75,7 +75,7 @@ export function passwordCommands({ safeboxes, safeKeys, tokens, recovery }: Part
       const hash = await hashOfNew(uin, safe_key);
       if (safeboxes.find(uin)) await reset(uin, hash, safe_strategy);
       else await create(context, hash, safe_strategy);
-      return { safe_token: tokens.issue(context.caller) };
+      return { safe_token: tokens.issueToUser(context.caller) };
     },
 
     async SafeBoxPasswordMod({ caller: { uin } }, request) {

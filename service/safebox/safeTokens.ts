@@ -12,13 +12,24 @@ interface Grant extends Holder {
   issued: number;
 }
 
-/** The tokens that open safeboxes, each for one session. A restart of the service locks them all. */
+/**
+ * The tokens that open safeboxes, each for one session. The user is there while a password or a
+ * renewal has brought one; tokens that only follow from others let transfers go on behind the lock.
+ * A restart of the service ends them all.
+ */
 export class SafeTokens {
   /** The oldest first. */
   private readonly byToken = new Map<string, Grant>();
-  private readonly latestOfSession = new Map<string, Grant>();
+  private readonly lastSign = new Map<string, Grant>();
 
   constructor(private readonly now: () => number) {}
+
+  /** For a password that was given, or a renewal. */
+  issueToUser(holder: Holder): string {
+    const token = this.issue(holder);
+    this.lastSign.set(holder.session, this.byToken.get(token)!);
+    return token;
+  }
 
   /** Earlier ones stay good: several requests may be under way with them. */
   issue({ uin, session }: Holder): string {
@@ -27,9 +38,7 @@ export class SafeTokens {
       this.end(token, grant);
     }
     const token = newTicket();
-    const grant = { uin, session, issued: this.now() };
-    this.byToken.set(token, grant);
-    this.latestOfSession.set(session, grant);
+    this.byToken.set(token, { uin, session, issued: this.now() });
     return token;
   }
 
@@ -37,8 +46,16 @@ export class SafeTokens {
     return this.opens(holder, this.byToken.get(token ?? ''));
   }
 
-  holdsAny(holder: Holder): boolean {
-    return this.opens(holder, this.latestOfSession.get(holder.session));
+  isUserThere(holder: Holder): boolean {
+    return this.opens(holder, this.lastSign.get(holder.session));
+  }
+
+  /** Whether a token that was held at that time is still good. */
+  hasHeldSince(holder: Holder, time: number): boolean {
+    for (const grant of this.byToken.values()) {
+      if (this.opens(holder, grant)) return grant.issued <= time;
+    }
+    return false;
   }
 
   endAll(uin: number): void {
@@ -56,8 +73,6 @@ export class SafeTokens {
 
   private end(token: string, grant: Grant): void {
     this.byToken.delete(token);
-    if (this.latestOfSession.get(grant.session) === grant) {
-      this.latestOfSession.delete(grant.session);
-    }
+    if (this.lastSign.get(grant.session) === grant) this.lastSign.delete(grant.session);
   }
 }

@@ -28,6 +28,10 @@ async function fillDrive() {
   const upload = async (filename: string) =>
     (await user.command('DiskFileUpload', { pdir_key: dir_key, filename, ...enclosed })).file_id;
   const files = [await upload('secret.jpg'), await upload('secret.txt')];
+  await user.command('ZyvoShareAddV2', {
+    dir_list: [{ dir_key }],
+    file_list: [{ file_id: files[0] }],
+  });
   const deleted = [{ file_id: await upload('thrown away.bin') }];
   await user.command('DiskDirFileBatchDelete', { file_list: deleted });
   return { dir_key, file_list: files.map((file_id) => ({ file_id, pdir_key: dir_key })) };
@@ -72,6 +76,31 @@ it('lets no address from before a move or before the lock give a name or a byte'
   for (const text of await contentsAt([...inDrive, ...inSafebox], download)) {
     expect(text).not.toContain('secret');
   }
+});
+
+it('lets downloads go on behind the lock by addresses that end soon, and nothing else', async () => {
+  const { dir_key, file_list } = await fillDrive();
+  let { safe_token } = await createSafebox(user, 'open');
+  await user.command('SafeBoxMoveIn', { dir_list: [{ dir_key }] });
+  const ask = async (files = file_list) => {
+    const request = { safe_req: { file_list: files }, safe_token };
+    const answer = await user.command('SafeBoxFileBatchDownload', request);
+    safe_token = answer.safe_token!;
+    return answer.safe_rsp!.file_list![0];
+  };
+  const listing = { safe_req: { dir_list: [{ dir_key }] }, safe_token };
+  const listed = await user.command('SafeBoxDirBatchList', listing);
+  const picture = listed.safe_rsp!.dir_list![0].file_list![0].ext_info!.thumb_url;
+  const early = await ask();
+  now += 290_000;
+  await ask([]);
+  now += 16_000;
+  const late = await ask();
+  const texts = await contentsAt([picture, early.download_url, late.download_url], late);
+  expect(texts.map((text) => text.includes('secret'))).toEqual([false, false, true]);
+  await expect(
+    user.command('FileSearchbyKeyWord', { keyword: 'secret', location: 1 }),
+  ).rejects.toMatchObject({ ret: resultCodes.safeTokenEnded });
 });
 
 it.each(['locked', 'open on another machine'])(

@@ -655,6 +655,21 @@ const steps: readonly string[] = [
   ) STRICT, WITHOUT ROWID;
   CREATE INDEX receivers_of_notice ON received_team_notices (notice);
   `,
+  // A link is named after its items. Those that go into a safebox take their names along.
+  `
+  CREATE TRIGGER folder_unnames_shares BEFORE UPDATE OF space ON folders
+  WHEN (SELECT kind FROM spaces WHERE id = new.space) = 'safebox'
+  BEGIN
+    UPDATE shares SET name = '分享的文件'
+    WHERE id IN (SELECT share FROM share_items WHERE folder = new.id);
+  END;
+  CREATE TRIGGER file_unnames_shares BEFORE UPDATE OF space ON files
+  WHEN (SELECT kind FROM spaces WHERE id = new.space) = 'safebox'
+  BEGIN
+    UPDATE shares SET name = '分享的文件'
+    WHERE id IN (SELECT share FROM share_items WHERE file = new.id);
+  END;
+  `,
 ];
 
 /**

@@ -41,8 +41,11 @@ export class AccessKeys {
 
   create(caller: Caller, file: DriveFile, expires: number, isPicture = false): string {
     const { key: fileKey, sha, name } = file;
+    const { proof, ...user } = remembered(caller);
+    // A picture's address stays the same, or lists would load it anew each time.
+    const allowedAt = isPicture ? undefined : this.now();
     const access: SignedAccess = {
-      caller: remembered(caller),
+      caller: { ...user, proof: { ...proof, allowedAt } },
       fileKey,
       sha,
       name,

@@ -157,7 +157,7 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   await passwordField(page).waitFor();
 
   await drive.client.stop();
-  expect(filesThatHold('hushed', dataFolder)).toEqual([]);
+  for (const name of ['hushed', 'scan.bin']) expect(filesThatHold(name, dataFolder)).toEqual([]);
   expect(filesThatHold('plain.txt', dataFolder)).not.toEqual([]);
   expect(await drive.client.log()).not.toMatch(/scan\.bin|bill\.pdf|open1/);
 });
@@ -246,10 +246,9 @@ it('is created, gets another password, and recovers a forgotten one by each meth
   await letItLock();
   const safe_key = await safeKeyOf(user, 'guess');
   await Promise.all(
-    Array.from({ length: 10 }, () => user.command('SafeBoxPasswordVerify', { safe_key })),
+    Array.from({ length: 9 }, () => user.command('SafeBoxPasswordVerify', { safe_key })),
   );
-  await goTo(page, '全部');
-  await goTo(page, '保险箱');
+  await enterPassword(page, 'guess');
   await page.getByText('文件保险箱已锁定').waitFor();
   await press(page, '忘记密码');
   await press(page, '其他验证方式');

@@ -76,7 +76,7 @@ it('ends the film and the preview when it locks, and covers the names of its dow
   await taskRow(page, 'fetched.bin').waitFor();
 
   await client.stop();
-  expect(filesThatHold('hushed', dataFolder)).toEqual([]);
+  for (const name of ['hushed', 'fetched']) expect(filesThatHold(name, dataFolder)).toEqual([]);
   expect(await client.log()).not.toMatch(/hushed|fetched/);
 });
 

@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { existsSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { logger, withoutSecrets } from '../common';
+import { logger } from '../common';
 import { channelPath } from '@protocol/frames/channels';
 import { IPCMessageType } from '@protocol/frames/ipcMessage';
 import { IPCService } from './ipcService';
@@ -44,13 +44,11 @@ export class ShellUpload extends EventEmitter {
   /** Takes the paths after `menushell` from a command line. */
   emitUpload(commandLine: readonly string[]): void {
     const position = commandLine.indexOf('menushell');
-    const paths = position >= 0 && commandLine[position + 1];
-    if (!paths) return;
+    const list = position >= 0 && commandLine[position + 1];
+    if (!list) return;
     const state = this.isReady_ ? 'ready' : 'not ready';
-    logger.info(
-      `[shell service] ${state} receive command line ${withoutSecrets([...commandLine])}`,
-    );
-    this.receive_(paths.split(';'));
+    logger.info(`[shell service] ${state} receive a command line`);
+    this.receive_(list.split(';'));
   }
 
   /** Leaves the lists that still wait in the file, for a client that starts in place of this one. */

@@ -8,6 +8,7 @@ import type {
   TransferBatchItem,
   TransferCallback,
 } from '@bridge';
+import { withoutPath } from '@base/log/withoutPath';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
@@ -73,8 +74,7 @@ export class DownloadService implements Served<DownloadBridge> {
   ): { fileId: string; filename: string } {
     const place = path2norm(folder);
     const handle = JSON.stringify({ taskId });
-    const shown = { ...info, cookie: undefined, downloadUrl: undefined };
-    logger.trace('[download] create', this.uin_, taskId, place, shown);
+    logger.trace('[download] create', this.uin_, taskId, info.fileSize);
     if (!this.isDestroyed_) createFolder(place);
     const filename = this.chooseName_({ taskId, folder: place, overwrite, isFirstTry }, info);
     if (this.isDestroyed_) {
@@ -164,7 +164,7 @@ export class DownloadService implements Served<DownloadBridge> {
       return this.names_.choose({ ...wish, name: filename, canContinue, wouldHarmOthers });
     } catch (error) {
       if (!(error instanceof CloudNameError)) throw error;
-      logger.error(`[download] ${error.message}`);
+      logger.error(`[download] ${wish.taskId} has a name that no file can have`);
       return undefined;
     }
   }
@@ -228,6 +228,6 @@ function createFolder(path: string): void {
   try {
     mkdirSync(path, { recursive: true });
   } catch (error) {
-    logger.trace(`[download] can't create ${path}: ${String(error)}`);
+    logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
   }
 }

@@ -2,6 +2,7 @@ import { constants, existsSync, mkdirSync, rmdirSync, rmSync, statSync, unlinkSy
 import { copyFile, mkdir, readdir, stat, writeFile } from 'node:fs/promises';
 import { basename, dirname, normalize, resolve } from 'node:path';
 import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
+import { withoutPath } from '@base/log/withoutPath';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
@@ -172,7 +173,7 @@ export class FileService implements Served<FileServiceBridge> {
       this.reservedFolders_.add(resolve(folder, free));
       return free;
     } catch (error) {
-      logger.error('[fs checkFoldernameConflict] ', error);
+      logger.error('[fs checkFoldernameConflict] ', withoutPath(error));
       return wanted;
     }
   }
@@ -196,7 +197,7 @@ export class FileService implements Served<FileServiceBridge> {
     try {
       return await digestOfFile(path, 'sha1');
     } catch (error) {
-      logger.error('calSha1 err ', error);
+      logger.error('calSha1 err ', withoutPath(error));
       return undefined;
     }
   }
@@ -240,7 +241,7 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   getFolderSpace(path: string): Promise<number> {
-    return measure(path, (error) => logger.error('getFolderSpace error ', error));
+    return measure(path, (error) => logger.error('getFolderSpace error ', withoutPath(error)));
   }
 
   /** Edited files that wait for their upload stay, whatever their age. */

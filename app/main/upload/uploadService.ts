@@ -87,8 +87,7 @@ export class UploadService implements UploadBridge {
 
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string {
     const handle = handleOf(taskId, path);
-    const shown = { ...info, checkKey: undefined, fileSha1: undefined };
-    logger.trace('[upload] create', this.uin_, taskId, path, shown);
+    logger.trace('[upload] create', this.uin_, taskId);
     if (this.isDestroyed_) {
       logger.trace('[upload] create task after destroy');
       return handle;
@@ -123,7 +122,7 @@ export class UploadService implements UploadBridge {
   stopUpload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[upload] stop after destroy');
     const upload = this.uploads_.get(normalHandle(handle));
-    if (!upload) return logger.trace(`[upload] stop file not in map ${handle}`);
+    if (!upload) return logger.trace(`[upload] ${taskIdOf(handle)} has ended before`);
     this.engine_.stopTask(upload.task);
     this.forget_(upload.handle);
   }
@@ -161,7 +160,7 @@ export class UploadService implements UploadBridge {
       upload.callback({ type: 'done', data: {} });
       return;
     }
-    logger.error(`[upload] ${upload.handle} failed: ${code} ${message}`);
+    logger.error(`[upload] ${taskIdOf(upload.handle)} failed: ${code} ${message}`);
     upload.callback({ type: 'fail', error: { ret: code, msg: message } });
   }
 
@@ -177,7 +176,7 @@ export class UploadService implements UploadBridge {
       callback?.({ type: 'done', data: { file_sha: digests, file_size: fileSize } });
       return;
     }
-    logger.error(`[encrypt] ${handle} failed: ${code}`);
+    logger.error(`[encrypt] ${taskIdOf(handle)} failed: ${code}`);
     callback?.({ type: 'fail', error: { ret: code, msg: '文件读取失败' } });
   }
 
@@ -195,6 +194,11 @@ export class UploadService implements UploadBridge {
 /** Handle, engine's file id and key of the job in one; the engine finds the file by it. */
 function handleOf(taskId: string, path: string): string {
   return JSON.stringify({ fileID: path2norm(path), taskId });
+}
+
+/** For the log, which names no files. */
+function taskIdOf(handle: string): string {
+  return (JSON.parse(handle) as { taskId: string }).taskId;
 }
 
 /** A window makes its handles itself, with the path as it has it. */

@@ -1,6 +1,7 @@
 import { parentPort } from 'node:worker_threads';
 import { ConnectionPool } from './connectionPool';
 import type { Proxy } from '@base/http';
+import { withoutPath } from '@base/log/withoutPath';
 import { TransferError } from './transferError';
 
 export interface RunningTask {
@@ -64,7 +65,7 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
       tell({ id, code: 0, message: '' });
     } catch (error) {
       const failure = error instanceof TransferError ? error : unexpected();
-      if (failure !== error) tell({ trace: `task ${id}: ${error}` });
+      if (failure !== error) tell({ trace: `task ${id}: ${withoutPath(error)}` });
       tell({ id, code: failure.code, message: failure.message });
     } finally {
       tasks.delete(id);

@@ -1,4 +1,5 @@
 import type { SdkError } from '@bridge';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { resultCodes } from '@protocol/resultCodes';
 import { serviceAddress } from '@shared/base/serviceAddress';
@@ -41,6 +42,8 @@ async function moveIn(nodes: FileNode[], mod: string | undefined): Promise<void>
   if (done.length === 0) return;
   new Image().src = serviceAddress('/forget_pictures');
   takeOutOfViews(done, mod, driveSpace);
+  emitter.emit('files:hidden', done, mod);
+  store.dispatchIfLoaded('manager/forgetTraces', done);
   store.commit('control/setRecentNeedUpdate', true);
   const safebox = store.view('safebox');
   const root = safebox.rootFolder();

@@ -5,6 +5,8 @@ import { constants } from '@shared/base/constants';
 import { cookie } from '@shared/base/cookie';
 import { failureText } from '@shared/base/failureText';
 import { namespace as diskServices } from '@shared/requests/diskServices';
+import { downloadUrlService } from '@shared/requests/downloadUrlService';
+import { spaceOf } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 
 /** Which proof authorises a change of the recovery methods. */
@@ -80,6 +82,12 @@ export const accessActions = {
     if (!safeToken) return;
     const answer = await drive().refreshSafeBoxToken({ safeToken }).catch(logged('new token'));
     refreshSafeToken(state, answer?.refresh_safe_token);
+  },
+
+  /** For transfers behind the lock: unlike a renewal, it doesn't say that the user is there. */
+  async keepSafeToken(): Promise<void> {
+    const context = spaceOf('safebox').addressContext?.();
+    await downloadUrlService.getSingleUrl([], context).catch(logged('token for transfers'));
   },
 
   async sendVerifyCode(_: Context, to: { verify_type: number; verify_id: string }): Promise<void> {

@@ -2,31 +2,34 @@ import { store } from '@core/store';
 import { openDialog } from '@shared/ui';
 
 /** Opens the safebox's password and recovery dialogs. Each loads when it is first shown. */
-export const setting = { create, modify, retrieve, goModify };
+export const setting = {
+  create: oneAtATime(create),
+  modify,
+  retrieve: oneAtATime(retrieve),
+  goModify: oneAtATime(goModify),
+};
 
 async function create(): Promise<void> {
   startLoads({ withStrategy: false });
   const { default: dialog } = await import('./dialogs/CreateBox.vue');
-  openDialog(dialog, (close) => ({ onClose: close }));
+  await openDialog(dialog, (close) => ({ onClose: close })).answer;
 }
 
 async function modify(resetIndeppwdStrategy: boolean): Promise<void> {
   startLoads();
   const { default: dialog } = await import('./dialogs/ModifyBox.vue');
-  openDialog(dialog, (close) => ({
+  const outcome = await openDialog(dialog, (finish: (end?: 'locked') => void) => ({
     resetIndeppwdStrategy,
-    onClose: close,
-    onLocked() {
-      close();
-      void verifyPwd(resetIndeppwdStrategy, true);
-    },
-  }));
+    onClose: () => finish(),
+    onLocked: () => finish('locked'),
+  })).answer;
+  if (outcome) await verifyPwd(resetIndeppwdStrategy, true);
 }
 
 async function retrieve(): Promise<void> {
   startLoads();
   const { default: dialog } = await import('./dialogs/RetrieveBox.vue');
-  openDialog(dialog, (close) => ({ onClose: close }));
+  await openDialog(dialog, (close) => ({ onClose: close })).answer;
 }
 
 /** The settings; behind a check of the user, unless the password was given a moment ago. */
@@ -49,6 +52,16 @@ async function verifyPwd(resetIndeppwdStrategy: boolean, isSafeboxOpen: boolean)
   })).answer;
   if (outcome === 'passed') await modify(resetIndeppwdStrategy);
   else if (outcome === 'forgotten') await retrieve();
+}
+
+/** A double click opens one dialog, not two on top of each other. */
+function oneAtATime<Args extends unknown[]>(open: (...args: Args) => Promise<void>) {
+  let isOpen = false;
+  return async (...args: Args): Promise<void> => {
+    if (isOpen) return;
+    isOpen = true;
+    await open(...args).finally(() => (isOpen = false));
+  };
 }
 
 function startLoads({ withStrategy } = { withStrategy: true }): void {

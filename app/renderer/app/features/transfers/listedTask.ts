@@ -10,8 +10,6 @@ export type ListedTask = WindowTask | OfflineTask;
 export interface WindowTask extends RecordedTask {
   /** The safebox group has none. */
   getFileNode?(): (FileNode & { getCategory?(): string | undefined }) | undefined;
-  /** Of a download; an upload's node knows it. */
-  getCategory?(): string | undefined;
   /** Of an upload: the cloud folder that receives it. */
   getDestDirNode?(): FileNode | undefined;
 }
@@ -28,7 +26,7 @@ export function isSafeboxGroup(task: ListedTask): boolean {
 
 /** The group of the uploads into it, or a download from it. */
 export function isOfSafebox(task: ListedTask): boolean {
-  return isSafeboxGroup(task) || (!isOffline(task) && task.getCategory?.() === 'safebox');
+  return !isOffline(task) && task.getCategory?.() === 'safebox';
 }
 
 /** The safebox's tasks neither show nor go on again until its password is given. */
@@ -42,5 +40,13 @@ export function coverName(task: ListedTask, state: RootState): string | undefine
 }
 
 export function isOfTeam(task: WindowTask): boolean {
-  return (task.getCategory?.() ?? task.getFileNode?.()?.getCategory?.()) === 'team';
+  return categoryOf(task) === 'team';
+}
+
+export function isOfDrive(task: WindowTask): boolean {
+  return categoryOf(task) === 'disk';
+}
+
+function categoryOf(task: WindowTask): string | undefined {
+  return task.getCategory?.() ?? task.getFileNode?.()?.getCategory?.();
 }

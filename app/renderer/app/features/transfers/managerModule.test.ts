@@ -6,7 +6,7 @@ import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
-import { taskRecordService } from '@transfer/records';
+import { taskRecordService, type TaskRecord } from '@transfer/records';
 import type { ListedParent } from './listedTask';
 import { registerManager } from './managerModule';
 
@@ -31,6 +31,7 @@ beforeEach(async () => {
   startTestWindow({
     'download.setTotalCallback': () => {},
     'download.discardDownload': () => {},
+    'relq.invoke': async () => ({ dir_info_list: [{ dir_key: 'top' }] }),
     'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
   });
   registerManager();
@@ -82,6 +83,37 @@ it('drops a damaged record alone, and doubles no task that was added before the 
   await store.dispatch('manager/loadRecordList');
   expect(listedNames()).toEqual(['new', 'old']);
   expect(await storedRows()).toHaveLength(2);
+});
+
+it('writes no name of the safebox into the records, and has it again after a restart', async () => {
+  const write = vi.spyOn(taskRecordService, 'recordReceiver');
+  onTestFinished(() => write.mockRestore());
+  const node = new FileNode({ file_id: 'f', filename: 'hushed' });
+  store.commit('manager/addTasks', zvDownload.submitDownload('/to', [node], { safebox: true }));
+  const [row] = await storedRows();
+  expect(JSON.stringify(write.mock.calls)).not.toContain('hushed');
+  expect(restoreDownload(row)?.getName()).toBe('hushed');
+});
+
+it('tells no more of finished transfers once their items are in the safebox', async () => {
+  const [sample] = await addFailed('sample');
+  const { fileNode_, ...record } = sample!.toRecord() as TaskRecord & { fileNode_: object };
+  const row = (pdir_key: string, name: string, saveState_: 'done' | 'error' = 'done') => ({
+    ...record,
+    uniqueId_: name,
+    saveState_,
+    fileNode_: { ...fileNode_, _pdir_key: pdir_key, _name: name },
+  });
+  await taskRecordService.recordReceiver([
+    row('top', 'moved'),
+    row('top', 'other'),
+    row('below', 'deep'),
+    row('below', 'unfinished', 'error'),
+  ]);
+  await store.dispatch('manager/loadRecordList');
+  const moved = new FileNode({ dir_key: 'moved', dir_name: 'moved', pdir_key: 'top' });
+  await store.dispatch('manager/forgetTraces', [moved]);
+  expect(listedNames()).toEqual(['sample', 'other', 'unfinished']);
 });
 
 it('removes a top-level task while a folder task is open', async () => {

@@ -32,6 +32,7 @@ import {
 import { restoreTasks } from './restoreTasks';
 import { badgeOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
+import { tracesOf } from './tracesOf';
 
 declare module '@core/store' {
   interface ViewModules {
@@ -245,6 +246,10 @@ const managerModule = defineModule({
     },
     cancelAll: ({ state }) => removeAll(state),
     clearAll: ({ state }) => removeAll(state),
+    /** Items have gone into the safebox, and what was done with them is no longer told. */
+    async forgetTraces({ state }, hidden: readonly FileNode[]) {
+      remove(state, await tracesOf(hidden, state.taskRootNode.getAllTasks()));
+    },
     removeTask: ({ state }, task: ListedTask) => removeOne(state, task),
     cancelTask({ state }, task: ListedTask) {
       removeOne(state, task);

@@ -45,6 +45,8 @@ export async function openPreviewer(node: FileNode, given: Options, space: Space
   if (!handle) return;
   serve(handle, node, given, space);
   if (node.isImage()) reportPreview(node, options);
+  // A picture asks for nothing that would tell of the lock; it would merely not load.
+  if (space.downloadContext.safebox) store.dispatchIfLoaded('safebox/loadNewSafeToken');
   const kind = node.isImage() ? 'img' : node.isPreviewDoc() ? 'vantor' : 'compress';
   report.hot(`${kind}preview_show`);
 }

@@ -44,7 +44,13 @@ export function taskOptionsOf({ fileNode, savePath }: DownloadOptions, progress:
   } as const;
 }
 
-export function categoryOf({ shareDir }: DownloadOptions): 'team' | 'safebox' | undefined {
+/** Where the item lies, as uploads name it; `link` is somebody else's. */
+export function categoryOf({
+  shareDir,
+  protocol,
+}: DownloadOptions): Space['uploadContext']['category'] | 'link' {
+  if (protocol) return 'link';
   if (shareDir?.safebox) return 'safebox';
-  return shareDir?.team_uin ? 'team' : undefined;
+  if (shareDir?.sharedir) return 'sharedir';
+  return shareDir?.team_uin ? 'team' : 'disk';
 }

@@ -1,5 +1,6 @@
 import Dexie, { type Table } from 'dexie';
 import { bridge } from '@shared/bridge';
+import { unsealed } from './sealedRecord';
 
 /** The stored form of a top-level task. Each kind of task adds its own fields. */
 export interface TaskRecord {
@@ -21,7 +22,7 @@ export const taskRecordService = {
     return PART_STARTS.map(async (start, place) => {
       const end = PART_STARTS[place + 1] ?? Dexie.maxKey;
       const read = (table: Table<TaskRecord>) => table.where(':id').between(start, end).toArray();
-      return (await logged('db load tasks err', read)) ?? [];
+      return ((await logged('db load tasks err', read)) ?? []).map(unsealed);
     });
   },
 

@@ -1,8 +1,11 @@
 import type { TaskFollower, zvTask } from '../tasks';
+import { sealed } from './sealedRecord';
 import { taskRecordService, type TaskRecord } from './taskRecordService';
 
 export interface RecordedTask extends zvTask {
   toRecord(): TaskRecord;
+  /** Of a download or a group; an upload's node knows it. */
+  getCategory?(): string | undefined;
 }
 
 const OWN_CHANGE_DELAY = 50;
@@ -118,12 +121,15 @@ class TaskRecorder {
     for (const task of tasks) this.backlog.delete(task);
     const kept = tasks.filter((task) => this.follows(task) && !task.isStop());
     if (kept.length === 0) return;
-    this.lastWrite = taskRecordService
-      .recordReceiver(kept.map((task) => task.toRecord()))
-      .then((isStored) => {
-        if (!isStored) for (const task of kept) this.changedWithin.add(task, RETRY_DELAY);
-      });
+    this.lastWrite = taskRecordService.recordReceiver(kept.map(rowOf)).then((isStored) => {
+      if (!isStored) for (const task of kept) this.changedWithin.add(task, RETRY_DELAY);
+    });
   }
+}
+
+function rowOf(task: RecordedTask): TaskRecord {
+  const record = task.toRecord();
+  return task.getCategory?.() === 'safebox' ? sealed(record) : record;
 }
 
 const RETRY_DELAY = 5000;

@@ -28,6 +28,10 @@ export class BelongTask extends ParentTask {
     return this.belongInfo_;
   }
 
+  getCategory(): BelongInfo['name'] {
+    return this.belongInfo_.name;
+  }
+
   /** The child is queued at once, also when it comes from another group. */
   override addSubTask(child: zvTask): void {
     super.addSubTask(child);

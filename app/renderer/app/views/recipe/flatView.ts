@@ -27,6 +27,12 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
     }
   });
 
+  emitter.on('files:hidden', (_items, shownIn) => {
+    for (const category of [...listings.keys()]) {
+      if (shownIn !== options.alias || category !== lastShown) forget(category);
+    }
+  });
+
   function listing(state: State): Listing<FileNode, FileNode> {
     const category = options.shown(state);
     if (!listings.has(category)) {

@@ -7,13 +7,12 @@ const LOGIN_TIMEOUT = 300_000;
 
 /**
  * Adds the store module, keeps the token fresh while the safebox is in use, and closes it after.
- * Transfers that are under way then keep the token, though nothing shows, until they have ended.
+ * Transfers that are under way then keep a token of their own, though nothing shows, until they end.
  */
 export function register(): void {
   store.registerModule('safebox', safeboxModule);
   whenSafeTokenEnds(() => void store.dispatch('safebox/lock'));
 
-  const renewToken = () => void store.dispatch('safebox/loadNewSafeToken');
   let timer: ReturnType<typeof setTimeout> | undefined;
   store.watch(
     ({ safebox, nav }) => {
@@ -26,6 +25,8 @@ export function register(): void {
     (use) => {
       clearTimeout(timer);
       if (use === 'closed') return;
+      const action = use === 'transferring' ? 'keepSafeToken' : 'loadNewSafeToken';
+      const renewToken = () => void store.dispatch(`safebox/${action}`);
       // Also on leaving, or the token could end long before the time is over.
       renewToken();
       timer =

@@ -83,16 +83,16 @@ it('stays open while it is shown, and for five minutes after', async () => {
   expect(state).toMatchObject({ status: 'pwdverify', loginTimeout: true, rootNode: null });
 });
 
-it('closes during a long transfer, but keeps the token until that has ended', async () => {
+it('closes during a long transfer, which keeps the token until it has ended', async () => {
   await unlock();
   await show('disk');
   isTransferring.value = true;
   sent = [];
   await vi.advanceTimersByTimeAsync(900_000);
-  expect([count('SafeBoxRefreshToken'), state.status]).toEqual([3, 'pwdverify']);
   isTransferring.value = false;
   await vi.advanceTimersByTimeAsync(900_000);
-  expect(count('SafeBoxRefreshToken')).toBe(3);
+  expect(state.status).toBe('pwdverify');
+  expect([count('SafeBoxFileBatchDownload'), count('SafeBoxRefreshToken')]).toEqual([3, 0]);
 });
 
 it('opens nothing by a password given in the transfer list, and lets it time out', async () => {

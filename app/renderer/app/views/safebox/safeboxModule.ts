@@ -105,6 +105,8 @@ export const safeboxModule = defineModule({
       check: { safeKey: string; silent?: boolean; isTaskManager?: boolean },
     ): Promise<boolean> {
       const isCorrect = await accessActions.verifyPwd(context, check);
+      // The tenth wrong one locks it for the day.
+      if (!isCorrect) await this.dispatch('checkSafeboxStatus');
       if (!isCorrect || check.silent || check.isTaskManager) return isCorrect;
       context.commit('initRootNode');
       await view.actions.loadRootFiles(context);
