@@ -37,13 +37,14 @@ afterEach(() => {
   hosts.forEach(({ server }) => server.close());
 });
 
-/** "/film" is the film, "/old" has expired, "/moved" lies on the other host. */
+/** "/film" is the film, "/old" has expired and says so later and later, "/moved" lies on the other host. */
 async function startHost() {
   const requests: IncomingMessage[] = [];
   const server = createServer((request, response) => {
     requests.push(request);
-    if (request.url === '/old') response.writeHead(403).end();
-    else if (request.url === '/moved') {
+    if (request.url === '/old') {
+      setTimeout(() => response.writeHead(403).end(), 300 * (requests.length - 1));
+    } else if (request.url === '/moved') {
       response.writeHead(302, { location: `${hosts[1]!.address}/film` }).end();
     } else response.end(content);
   });

@@ -61,22 +61,20 @@ export class StreamRelay {
   private async serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const [, secret, ...rest] = (request.url ?? '').split('/');
     const path = rest.join('/');
-    if (secret !== this.secret || !this.streams.find(path)) {
+    const source = this.streams.find(path);
+    if (secret !== this.secret || !source) {
       response.writeHead(404).end();
       return;
     }
-    let answer = await this.ask(path, request, response);
+    let answer = await this.ask(source, request, response);
     if (expired.has(answer.statusCode ?? 0)) {
       answer.destroy();
-      const isRenewed = await this.streams.renew(path).then(
-        () => true,
-        () => false,
-      );
-      if (!isRenewed) {
+      const fresh = await this.renewed(path, source);
+      if (!fresh) {
         response.writeHead(410).end();
         return;
       }
-      answer = await this.ask(path, request, response);
+      answer = await this.ask(fresh, request, response);
     }
     response.writeHead(answer.statusCode ?? 502, {
       ...Object.fromEntries(
@@ -89,13 +87,23 @@ export class StreamRelay {
     answer.pipe(response);
   }
 
-  private async ask(
-    path: string,
+  /** Another request may have brought a fresh address meanwhile. Nothing when there is none. */
+  private async renewed(path: string, old: Source): Promise<Source | undefined> {
+    if (this.streams.find(path) === old) {
+      try {
+        await this.streams.renew(path);
+      } catch {
+        return undefined;
+      }
+    }
+    return this.streams.find(path);
+  }
+
+  private ask(
+    source: Source,
     { method, headers: { range } }: IncomingMessage,
     response: ServerResponse,
   ): Promise<IncomingMessage> {
-    const source = this.streams.find(path);
-    if (!source) throw new Error('The stream is no longer played');
     const unwanted = new AbortController();
     response.on('close', () => unwanted.abort());
     return this.client.follow(source.address, {
