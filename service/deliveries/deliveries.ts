@@ -1,4 +1,4 @@
-import { createWriteStream, mkdirSync, rmSync } from 'node:fs';
+import { createWriteStream, mkdirSync, rmSync, type WriteStream } from 'node:fs';
 import { statfs, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -38,16 +38,24 @@ interface Delivery extends Announcement {
   space: number;
   path: string;
   received: number;
+  /** It is whole and on its way into its folder. */
+  isEntering: boolean;
   isDone: boolean;
+  begun: number;
   lastHeard: number;
   /** Pieces are written one after the other, also a repeated one whose first try still hangs. */
   turn: Promise<unknown>;
   /** How many are being written or wait for their turn. */
   pieces: number;
   reading?: Readable;
+  writing?: WriteStream;
 }
 
 const MOST_AT_ONCE = 200;
+/** Files take room in a folder's list even when they are empty. */
+const MOST_IN_FOLDER = 20_000;
+/** So long does whoever sends keep their place, however slow they are. */
+const HEAD_START = 10_000;
 const PATIENCE = 10 * 60 * 1000;
 
 /**
@@ -68,14 +76,19 @@ export class Deliveries {
   async begin(find: FindDestination, file: Announcement): Promise<string> {
     const destination = find();
     if (file.size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
+    const { id: folder, space } = destination.folder;
+    if (this.core.store.files.count(folder) >= MOST_IN_FOLDER) {
+      throw new Refusal(resultCodes.tooManyItems, '文件夹已满，请联系对方清理');
+    }
     this.dropForgotten();
     await this.checkFits(destination, file.size);
-    const { space } = destination.folder;
     this.makePlaceIn(space);
     const id = newKey();
     const path = join(this.folder, id);
-    const progress = { received: 0, pieces: 0, isDone: false, lastHeard: this.core.now() };
-    this.all.set(id, { ...file, ...progress, id, find, space, path, turn: Promise.resolve() });
+    const begun = this.core.now();
+    const progress = { received: 0, pieces: 0, isEntering: false, isDone: false };
+    const delivery = { ...file, ...progress, begun, lastHeard: begun, turn: Promise.resolve() };
+    this.all.set(id, { ...delivery, id, find, space, path });
     await writeFile(path, '', { mode: 0o600 });
     return id;
   }
@@ -92,22 +105,24 @@ export class Deliveries {
   }
 
   dropForgotten(): void {
-    for (const [id, { lastHeard }] of this.all) {
-      if (lastHeard + PATIENCE < this.core.now()) this.drop(id);
+    for (const [id, { lastHeard, isEntering }] of this.all) {
+      if (lastHeard + PATIENCE < this.core.now() && !isEntering) this.drop(id);
     }
   }
 
   private async write(delivery: Delivery, offset: number, length: number, piece: Readable) {
     if (delivery.isDone) return;
-    const { path, size, received } = delivery;
+    const { id, path, size, received } = delivery;
+    if (!this.all.has(id)) throw new Refusal(resultCodes.uploadGone);
     if (offset > received || offset + length > size) throw new Refusal(resultCodes.badRequest);
     delivery.lastHeard = this.core.now();
     await this.checkFits(delivery.find(), size - received);
     delivery.reading = piece;
+    delivery.writing = createWriteStream(path, { flags: 'r+', start: offset });
     try {
-      await pipeline(piece, createWriteStream(path, { flags: 'r+', start: offset }));
+      await pipeline(piece, delivery.writing);
     } finally {
-      delivery.reading = undefined;
+      delivery.reading = delivery.writing = undefined;
     }
     delivery.received = Math.max(received, offset + length);
     if (delivery.received === size) await this.finish(delivery);
@@ -115,14 +130,19 @@ export class Deliveries {
 
   private async finish(delivery: Delivery): Promise<void> {
     const { actor, folder } = delivery.find();
-    await this.core.intake.take(actor, {
-      path: delivery.path,
-      folderKey: folder.key,
-      name: fittedName(delivery.name),
-      batch: folder.key,
-      alongside: (file) => delivery.find().arrived(file, delivery.sender),
-    });
-    delivery.isDone = true;
+    delivery.isEntering = true;
+    try {
+      await this.core.intake.take(actor, {
+        path: delivery.path,
+        folderKey: folder.key,
+        name: fittedName(delivery.name),
+        batch: folder.key,
+        alongside: (file) => delivery.find().arrived(file, delivery.sender),
+      });
+      delivery.isDone = true;
+    } finally {
+      delivery.isEntering = false;
+    }
   }
 
   private async checkFits({ actor, folder }: Destination, missing: number): Promise<void> {
@@ -132,13 +152,18 @@ export class Deliveries {
     if (missing > bavail * bsize) throw new Refusal(resultCodes.noSpaceLeft);
   }
 
-  /** Of those that send nothing just now the one with the fewest bytes yields, the oldest first. */
+  /** The slowest yields, the oldest first: connections that are held open shut nobody out. */
   private makePlaceIn(space: number): void {
     const unfinished = this.unfinishedIn(space);
     if (unfinished.length < MOST_AT_ONCE) return;
-    const idle = unfinished.filter(({ pieces }) => pieces === 0);
-    if (idle.length === 0) throw new Refusal(resultCodes.inboxBusy);
-    this.drop(idle.reduce((least, each) => (each.received < least.received ? each : least)).id);
+    const now = this.core.now();
+    const paceOf = ({ received, writing, begun }: Delivery) =>
+      (received + (writing?.bytesWritten ?? 0)) / Math.max(1, now - begun);
+    const yielding = unfinished.filter(
+      ({ pieces, begun, isEntering }) => !isEntering && (pieces === 0 || begun + HEAD_START < now),
+    );
+    if (yielding.length === 0) throw new Refusal(resultCodes.inboxBusy);
+    this.drop(yielding.reduce((slow, each) => (paceOf(each) < paceOf(slow) ? each : slow)).id);
   }
 
   private unfinishedIn(space: number): Delivery[] {
@@ -146,6 +171,7 @@ export class Deliveries {
   }
 
   private drop(id: string): void {
+    this.all.get(id)?.reading?.destroy();
     this.all.delete(id);
     rmSync(join(this.folder, id), { force: true });
   }

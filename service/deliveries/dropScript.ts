@@ -1,7 +1,7 @@
 /** Small enough to come through the slowest line before a request's time is over. */
 export const PIECE_SIZE = 4 * 1024 * 1024;
 
-/** Sends the chosen files one after the other, and tries a piece again when the line breaks. */
+/** Sends the chosen files one after the other. When the line breaks or too many send, it tries again. */
 export const dropScript = `
 const find = (selector, within = document) => within.querySelector(selector);
 const [drop, chooser, time] = [find('.drop'), find('[type=file]'), find('time')];
@@ -71,6 +71,7 @@ async function send(file, row) {
 }
 
 async function ask(method, address, body, onprogress = null) {
+  let problem = '网络连接中断';
   for (const pause of [0, 1, 2, 4, 8]) {
     if (pause) await new Promise((resolve) => setTimeout(resolve, pause * 1000));
     const request = Object.assign(new XMLHttpRequest(), { responseType: 'json', timeout: 300000 });
@@ -79,8 +80,9 @@ async function ask(method, address, body, onprogress = null) {
     await new Promise((resolve) => { request.onloadend = resolve; request.send(body); });
     if (request.status === 200 && request.response) return request.response;
     if (request.status === 200) throw new Error('请刷新页面后重试');
-    if (request.status) throw new Error(request.response?.msg ?? '上传失败');
+    if (request.status) problem = request.response?.msg ?? '上传失败';
+    if (request.status && request.status !== 503) break;
   }
-  throw new Error('网络连接中断');
+  throw new Error(problem);
 }
 `;

@@ -61,7 +61,10 @@ async function answerVisitor(response: ServerResponse, work: () => Promise<objec
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     const msg = error.code === resultCodes.noSpaceLeft ? '对方的空间不足' : error.message;
-    answerJson(response, 403, { ret: error.code, msg });
+    answerJson(response, error.code === resultCodes.inboxBusy ? 503 : 403, {
+      ret: error.code,
+      msg,
+    });
   }
 }
 

@@ -131,6 +131,14 @@ it.each([
   );
 });
 
+it('saves nothing through an invitation, and does not say that it did', async () => {
+  const share_key = (await group.invite()).split('/').at(-1);
+  const order = { share_key, dst_pdir_key: tom.mainFolder };
+  await expect(tom.command('ZyvoSharePartSaveData', order)).rejects.toMatchObject({
+    ret: resultCodes.notAllowed,
+  });
+});
+
 it('leaves nothing of a disbanded group but the copies that were saved from it', async () => {
   const { owner } = group;
   const made = { owner, pdir_key: group.key, dir_name: 'days' };

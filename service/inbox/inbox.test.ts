@@ -92,6 +92,31 @@ it('lets nobody shut others out by announcing files that never come', async () =
   expect(waitingFiles().length).toBeLessThanOrEqual(200);
 });
 
+it('lets nobody shut others out by holding uploads open', async () => {
+  const hold = async () => {
+    const address = pieceAddress((await begin('held', 9)).id);
+    const held = request(address, { method: 'PUT', headers: { 'content-length': 9 } });
+    held.on('error', () => {}).write('x');
+    onTestFinished(() => void held.destroy());
+  };
+  await Promise.all(Array.from({ length: 200 }, hold));
+  const held = () =>
+    waitingFiles().map((id) => statSync(join(service.dataFolder, 'collected', id)));
+  await expect.poll(() => held().every(({ size }) => size === 1)).toBe(true);
+  expect((await begin('essay.txt', 3)).msg).toBe('上传的人太多，请稍后再试');
+  time += 11_000;
+  expect(await send((await begin('essay.txt', 3)).id, 'one')).toEqual({});
+  expect(await collected()).toHaveLength(1);
+});
+
+it('takes no more files than a folder can show, not even empty ones', async () => {
+  service.store.transaction(() => {
+    for (let number = 1; number < 20_000; number += 1) service.addFile(dir_key, `${number}`, 0);
+  });
+  expect(await send((await begin('last', 0)).id, '')).toEqual({});
+  expect((await begin('more', 0)).msg).toBe('文件夹已满，请联系对方清理');
+});
+
 it.each([
   [
     '文件收集已停止',

@@ -1,5 +1,5 @@
 import { resultCodes, type NoteAddMsgReq } from '@protocol';
-import type { CommandContext, Commands } from '../commands/command';
+import type { Actor, CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { RECYCLE_BIN_DAYS } from '../commands/limits';
 import { Refusal } from '../refusal';
@@ -108,6 +108,16 @@ export function requireNote(context: CommandContext, key?: string, isDeleted = f
   return note;
 }
 
+/** Gives the caller notes of their own with the same text, outside all groups. */
+export function copyNotes(actor: Actor, notes: Note[]): void {
+  const { store, caller } = actor;
+  for (const note of notes) {
+    const { type, subtype, title, summary, thumb } = note;
+    const fields = { group_id: UNGROUPED, type, subtype, title, summary, thumb };
+    written(actor, store.notes.add(caller.uin, fields, store.notes.textOf(note)));
+  }
+}
+
 function fieldsOf(
   { store, account }: CommandContext,
   request: NoteAddMsgReq,
@@ -134,7 +144,7 @@ function textOf({ type }: NoteFields, content: string) {
 }
 
 /** However often a note is saved, it is one entry of a day's activity. */
-function written({ store, account }: CommandContext, note: Note) {
-  store.activity.add(account.uin, ActivityAction.written, { note: note.id }, note.key);
+function written({ store, caller }: Actor, note: Note) {
+  store.activity.add(caller.uin, ActivityAction.written, { note: note.id }, note.key);
   return { diff_version: note.version, note_mtime: note.modified };
 }

@@ -20,8 +20,8 @@ const text = (note_html_content: string) => ({ item_htmltext: { note_html_conten
 const add = async (note_title: string, more: NoteAddMsgReq = {}) =>
   (await user.command('NoteAdd', { note_type: 2, note_title, ...text('<p>x</p>'), ...more }))
     .note_id!;
-const titles = async (group_id = 0) =>
-  (await user.command('NotePageListGet', { group_id })).items!.map(
+const titles = async (group_id = 0, reader = user) =>
+  (await reader.command('NotePageListGet', { group_id })).items!.map(
     ({ note_basic_info }) => note_basic_info!.note_title,
   );
 const addGroup = async (group_name: string) =>
@@ -121,8 +121,11 @@ it('shows shared notes to strangers without anything that runs, until they are d
   expect(page).toContain('<p><strong>1&#60;2</strong></p>');
   expect(page).toContain('<h1>Title?</h1>');
   expect(page).not.toMatch(/<script|<[^<>]*(\bon[a-z]+=|javascript:)|下载全部/);
-  const order = { share_key, dst_pdir_key: user.mainFolder };
-  await expect(user.command('ZyvoSharePartSaveData', order)).rejects.toThrow('笔记');
+  const other = await service.addUser('noor');
+  const order = { share_key, dst_pdir_key: other.mainFolder };
+  const saving = await other.command('ZyvoSharePartSaveData', order);
+  while ((await other.command('ZyvoShareSaveProgressQuery', saving)).status !== 100);
+  expect(await titles(0, other)).toEqual(['marked', 'rich']);
   expect((await fetch(`${raw_url}?download`)).status).toBe(404);
   await user.command('NoteDelete', { note_ids: note_list });
   expect((await fetch(raw_url!)).status).toBe(404);

@@ -74,6 +74,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
         const own = clippedItems(context, trans_key);
         if (own) return recordsOf(context, own);
         const { share, guest } = asKnown(context, trans_key);
+        requireUse(share, 'view');
         return {
           ...recordsOf(guest, sharedItems(guest, share)),
           is_zyvo_share: true,

@@ -3,13 +3,14 @@ import { requireFolder } from '../commands/access';
 import type { ItemBatch } from '../commands/changes';
 import type { Actor } from '../commands/command';
 import { checkCopyFits, copyItems } from '../commands/copyItems';
+import { copyNotes } from '../notes/noteCommands';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { Caller, Item } from '../rights';
 import type { Steps } from '../store/commits';
 import type { Share } from '../store/shares';
 import type { RunningTask, TaskQueue } from '../tasks';
-import { requireSharedFiles } from './sharedItems';
+import { sharedItems } from './sharedItems';
 import { countUse } from './shareGate';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -20,10 +21,11 @@ interface SaveOrder {
   /** Keys of the link's items when the saving began. */
   folders: string[];
   files: string[];
+  hasNotes?: boolean;
   target: string;
 }
 
-/** So many of the items, folders first, are done with. */
+/** So many of the items are done with: folders first, then files, and all notes as the last one. */
 type Saved = number;
 
 /** Copies all that a link holds into a guest's folder, as a long task. */
@@ -41,11 +43,12 @@ export class Saving {
   /** Refuses what doesn't fit, and answers the task's key. */
   *start(guest: Actor, share: Share, targetKey: string | undefined): Steps<string> {
     const target = requireFolder(guest, 'add', targetKey);
-    const items = requireSharedFiles(guest, share);
+    const items = sharedItems(guest, share);
     const order = {
       share: share.id,
       folders: items.folders.map(({ key }) => key),
       files: items.files.map(({ key }) => key),
+      hasNotes: guest.store.notes.ofShare(share.id).length > 0,
       target: target.key,
     };
     yield* checkCopyFits(guest, batchOf(order, 0), target);
@@ -59,14 +62,14 @@ export class Saving {
     if (!task) throw new Refusal(resultCodes.shareSaveGone);
     if (task.status === 'failed') throw new Refusal(task.retcode, task.retmsg);
     if (task.status === 'done') return SAVED;
-    const total = task.input.folders.length + task.input.files.length;
+    const total = keysOf(task.input).length + Number(task.input.hasNotes ?? false);
     return Math.min(SAVED - 1, Math.floor((SAVED * (task.state ?? 0)) / total));
   }
 }
 
 async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
   const { store, caller, input, signal } = task;
-  const keys = [...input.folders, ...input.files];
+  const keys = keysOf(input);
   const copied = (source: Item, copy: Item) => {
     task.note(keys.indexOf(source.key) + 1);
     if (source.key === input.files[0]) store.shares.setCopy(input.share, caller.uin, copy.key);
@@ -75,6 +78,18 @@ async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
   const { dir_list, file_list } = await store.commits.inSlices(until(signal, copying));
   const refused = [...dir_list, ...file_list].find(({ retcode }) => retcode);
   if (refused) throw new Refusal(refused.retcode!, refused.retmsg);
+  if (!input.hasNotes) return;
+  await store.commits.run(() => {
+    if ((task.state ?? 0) > keys.length) return;
+    const notes = store.notes.ofShare(input.share);
+    if (notes.length === 0) throw new Refusal(resultCodes.shareGone);
+    copyNotes(task, notes);
+    task.note(keys.length + 1);
+  });
+}
+
+function keysOf({ folders, files }: SaveOrder): string[] {
+  return [...folders, ...files];
 }
 
 function batchOf({ folders, files }: SaveOrder, done: Saved): ItemBatch {

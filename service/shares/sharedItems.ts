@@ -21,6 +21,9 @@ export function sharedItems(
   start = 0,
   count = Number.MAX_SAFE_INTEGER,
 ): SharedItems {
+  if (share.kind === 'invitation') {
+    throw new Refusal(resultCodes.notAllowed, '请在浏览器中打开共享组的邀请链接');
+  }
   const { shares, folders, files } = guest.store;
   const hidden = folder ? guest.rights.hiddenIn(guest.caller, folder) : [];
   const totals = folder
@@ -30,16 +33,20 @@ export function sharedItems(
     ? folders.list(folder.id, 'name', false, start, count, hidden)
     : shares.folders(share.id, start, count);
   const rest = [Math.max(0, start - totals.folders), count - ownFolders.length] as const;
+  const ownFiles = folder
+    ? files.list(folder.id, 'name', false, ...rest)
+    : shares.files(share.id, ...rest).filter((each) => may(guest, 'read', each));
   return {
     folders: ownFolders.filter((each) => may(guest, 'read', each)),
-    files: folder ? files.list(folder.id, 'name', false, ...rest) : shares.files(share.id, ...rest),
+    files: ownFiles,
     total: totals.folders + totals.files,
   };
 }
 
-/** All that can be saved or downloaded. Refuses a link of notes alone. */
+/** All that can be downloaded. Refuses a link of notes alone. */
 export function requireSharedFiles(guest: Actor, share: Share): SharedItems {
   const items = sharedItems(guest, share);
-  if (items.total === 0) throw new Refusal(resultCodes.notAllowed, '笔记只能在分享页面查看');
+  if (items.total === 0)
+    throw new Refusal(resultCodes.notAllowed, '笔记不能下载，请在分享页面查看或保存');
   return items;
 }

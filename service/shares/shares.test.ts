@@ -304,7 +304,12 @@ describe('settings of a link', () => {
     const top = await (await page()).text();
     const original = await fetch(pictureAddress);
     expect({
-      sees: [top.includes('plan.txt'), await isTaken(view()), await isTaken(listTrip())],
+      sees: [
+        top.includes('plan.txt'),
+        await isTaken(view()),
+        await isTaken(listTrip()),
+        await isTaken(guest.command('ClipBoardView', { trans_key: share_key })),
+      ],
       opens: [await status(`?view=${keys.plan}`), original.status],
       takes: [
         top.includes('?download'),
@@ -317,7 +322,7 @@ describe('settings of a link', () => {
       ],
       adds: [(await upload(keys.trip, 'new.txt')) === undefined],
     }).toEqual({
-      sees: Array(3).fill(allowed.sees),
+      sees: Array(4).fill(allowed.sees),
       opens: allowed.sees ? [200, 200] : [404, 404],
       takes: Array(7).fill(allowed.takes),
       adds: [allowed.adds],

@@ -30,15 +30,16 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
     script: upload.text ? dropPage.script : undefined,
   };
   if (!linkAllows(share, 'view')) {
-    const body = html`${head(visit, false)} ${upload.text ? upload : folderChoice(visit)}`;
+    const body = html`${head(visit)} ${upload.text ? upload : folderChoice(visit)}`;
     return showPage(visit, folder?.name ?? share.name, body, manner);
   }
   const page = Math.min(1e6, Math.max(1, Math.trunc(Number(url.searchParams.get('page'))) || 1));
   const start = (page - 1) * PAGE_LENGTH;
   const { folders, files, total } = sharedItems(guest, share, folder, start, PAGE_LENGTH);
   const notes = folder || page > 1 ? html`` : sharedNotes(visit);
-  if (total === 0 && notes.text) {
-    return showPage(visit, share.name, html`${head(visit, false)} ${notes}`, manner);
+  const hasNotes = notes.text !== '';
+  if (total === 0 && hasNotes) {
+    return showPage(visit, share.name, html`${head(visit, saveButton(visit))} ${notes}`, manner);
   }
   const rows = [...folders, ...files].map((item) => itemRow(visit, item));
   const turn = (to: number, text: string) => {
@@ -48,7 +49,8 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
   const list = html`<ul class="items">
     ${join(rows)}
   </ul>`;
-  const body = html`${head(visit)} ${folder ? path(visit, folder) : ''} ${upload}
+  const body = html`${head(visit, fileActions(visit, hasNotes))}
+    ${folder ? path(visit, folder) : ''} ${upload}
     ${rows.length > 0 ? list : html`<p class="empty">暂无文件</p>`}
     <p class="row end block">
       <span class="quiet">共${String(total)}项</span>
@@ -59,17 +61,10 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
   showPage(visit, share.name, body, manner);
 }
 
-function head({ share, guest }: LinkVisit, hasFiles = true): Markup {
+function head({ share, guest }: LinkVisit, actions = html``): Markup {
   const { nickname } = guest.store.accounts.byUin(share.maker)!;
-  const isOwn = guest.caller.uin === share.maker;
-  const fileActions = html`<form
-    class="row"
-    method="post"
-    action="${sharePath(share, { save: '' })}"
-  >
-    <a class="button" href="${sharePath(share, { client: '' })}">用客户端下载</a>
-    ${isOwn ? '' : html`<button>保存到Zyvo</button>`}
-    <a class="button primary" href="${sharePath(share, { download: '' })}">下载全部</a>
+  const form = html`<form class="row" method="post" action="${sharePath(share, { save: '' })}">
+    ${actions}
   </form>`;
   return html`<div class="row sharer">
     ${avatar(nickname)}
@@ -77,8 +72,22 @@ function head({ share, guest }: LinkVisit, hasFiles = true): Markup {
       <h1><bdi>${share.name}</bdi></h1>
       <p class="quiet"><bdi>${nickname}</bdi>分享于 ${dayOf(share.created)}</p>
     </div>
-    ${hasFiles && linkAllows(share, 'download') ? fileActions : ''}
+    ${actions.text && linkAllows(share, 'download') ? form : ''}
   </div>`;
+}
+
+function saveButton({ share, guest }: LinkVisit): Markup {
+  return guest.caller.uin === share.maker ? html`` : html`<button>保存到Zyvo</button>`;
+}
+
+/** Notes can be saved, but not downloaded. */
+function fileActions(visit: LinkVisit, hasNotes: boolean): Markup {
+  const { share } = visit;
+  return html`<a class="button" href="${sharePath(share, { client: '' })}">用客户端下载</a>
+    ${saveButton(visit)}
+    <a class="button primary" href="${sharePath(share, { download: '' })}"
+      >${hasNotes ? '下载全部文件' : '下载全部'}</a
+    >`;
 }
 
 /** The folders above the shared one stay unnamed. */

@@ -120,7 +120,9 @@ async function showSaving(visit: LinkVisit, saving: Saving, key: string): Promis
     visit.response.setHeader('refresh', '1');
     return showOutcome(visit, { status: 200, mark: 'busy', text: `正在保存 ${percent}%` });
   }
-  const next = html`<a class="button primary" href="/disk">查看我的文件</a>
+  const hasNotes = visit.guest.store.notes.ofShare(visit.share.id).length > 0;
+  const next = html`${hasNotes ? html`<p class="quiet">笔记已存入客户端的“笔记”</p>` : ''}
+    <a class="button primary" href="/disk">查看我的文件</a>
     <a class="button" href="${sharePath(visit.share)}">返回分享</a>`;
   showOutcome(visit, { status: 200, mark: 'done', text: '转存成功', next });
 }
