@@ -48,3 +48,19 @@ it('lists only the folders on which the member has a level, and counts no others
   expect(await list(member, open)).toEqual([['open below', undefined]]);
   expect(await list(creator, open)).toHaveLength(2);
 });
+
+it("lays the member's name over a document where the team wants that", async () => {
+  const folder = team.addFolder('papers', [[member, TeamLevel.read]]);
+  const file_id = service.addFile(folder, 'plan.txt', Buffer.from('plan')).key;
+  const preview = async () => {
+    const request = { file_id };
+    const page = await member.command('ZyvoTeamFileDocDownloadAbs', request, team.head);
+    const headers = { cookie: `${page.cookie_name}=${page.cookie}` };
+    const text = await (await fetch(page.download_url!, { headers })).text();
+    const picture = /svg\+xml;base64,([\w+/=]+)/.exec(text)?.[1] ?? '';
+    return Buffer.from(picture, 'base64').toString();
+  };
+  expect(await preview()).toBe('');
+  await manager.command('ZyvoTeamModifyTeam', { view_watermark_flag: true }, team.head);
+  expect(await preview()).toContain('member');
+});

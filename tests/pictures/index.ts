@@ -15,6 +15,7 @@ import { takeGroups } from './groups';
 import { takeLibraries } from './libraries';
 import { takeSettings } from './settings';
 import { takeShares } from './shares';
+import { takeTeamPages } from './teamPages';
 import { takeTeams } from './teams';
 import { takeTeamPeople } from './teamPeople';
 import { takeTransfers } from './transfers';
@@ -55,6 +56,7 @@ const areas: Record<string, (take: Camera) => Promise<void>> = {
   feeds: takeFeeds,
   groups: takeGroups,
   teamPeople: takeTeamPeople,
+  teamPages: takeTeamPages,
   teams: takeTeams,
   notes: takeNotes,
   noteEditors: takeNoteEditors,

@@ -1,0 +1,42 @@
+import { startTestService } from '@service/testing';
+import { addTeam } from '@service/teams/testing';
+import { startWebBrowser } from '../e2e/harness';
+import type { Camera } from './index';
+
+/** The pages of the service on which people make a team and join one. */
+export async function takeTeamPages(take: Camera): Promise<void> {
+  const service = await startTestService();
+  const browser = await startWebBrowser(process.env, service.address);
+  try {
+    const [lin, ada] = await Promise.all([service.addUser('lin'), service.addUser('ada')]);
+    const { head } = addTeam(service, '设计部', ada!);
+    const invite = async (need_review: boolean) => {
+      const request = { invite_attr_info: { need_review } };
+      return (await ada!.command('ZyvoTeamUserInvite', request, head)).invite_url!;
+    };
+    await take(await browser.open(await invite(false)), 'team-invitation');
+
+    const { uin, web_st } = lin!.tickets;
+    const signIn = { clientuin: String(uin), clientkey: web_st, s_url: `${service.address}/disk` };
+    const jump = `${service.address}/zvclient_jump?${new URLSearchParams(signIn)}`;
+    const page = await browser.open(jump);
+    await take(page, 'web-drive-empty');
+    await page.goto(await invite(true));
+    await take(page, 'team-asked');
+    await page.goto(await invite(false));
+    await take(page, 'team-joined');
+
+    await page.goto(`${service.address}/disk`);
+    await page.getByText('创建团队').click();
+    await page.getByLabel('团队名称').fill('研/发');
+    await page.getByLabel('创建人手机').fill('13900000000');
+    await page.getByRole('button', { name: '创建' }).click();
+    await take(page, 'team-refused');
+    await page.getByLabel('团队名称').fill('研发部');
+    await page.getByRole('button', { name: '创建' }).click();
+    await take(page, 'team-made');
+  } finally {
+    await browser.close();
+    await service.remove();
+  }
+}
