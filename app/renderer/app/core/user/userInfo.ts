@@ -115,6 +115,7 @@ export const userInfoModule = defineModule({
       }
     },
     async loadSpaceFlowInfo({ commit }) {
+      this.root.dispatchIfLoaded('team/loadUsedSpace');
       const wanted = { getUploadFlow: true, getHighSpeedFlowInfo: true, getSpaceInfo: true };
       const answer = await ignoreFailure(drive().fetchUserConfig(wanted));
       if (answer) commit('updateSpaceFlowInfo', answer);

@@ -20,12 +20,14 @@ const member = (member_uin: number, ...group_id_list: number[]) => ({
 
 /** What each team's member request answers, once it is let go. */
 let letMembersCome: Record<number, () => void>;
+let usedSpace = 0;
 
 beforeEach(() => {
   localStorage.clear();
   letMembersCome = {};
   startTestWindow({
     loginInfo: { uin: '1' },
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
     'sdk.inSpace': ({ teamUin = 0 }: RequestSpace) => ({
       team: {
         getTeamList: () => Promise.resolve({ user_team_data_list: [team(8), team(9)] }),
@@ -35,6 +37,7 @@ beforeEach(() => {
               resolve({ team_member_info_list: [member(1), member(teamUin)] });
           }),
         fetchUnreadNoticeCount: () => Promise.resolve({ unread_notice_count: teamUin }),
+        fetchTeamData: () => Promise.resolve({ team_data: { used_space: usedSpace } }),
       },
     }),
   });
@@ -103,4 +106,13 @@ it('gives members and notices only to the team that was asked for them', async (
   await vi.waitFor(() => expect(store.state.team.memberLoadDone).toBe(true));
   expect([uins(), store.state.team.unreadInfo.unread_notice_count]).toEqual([[1, 9], 9]);
   expect(store.getters['team/curMember']?.getName()).toBe('member 1');
+});
+
+it('tells how much space the team uses whenever the drive asks for its own', async () => {
+  await store.dispatch('team/loadUserTeamList');
+  await store.dispatch('team/switchTeam', store.state.team.teamList[0]);
+  usedSpace = 500;
+  await store.dispatch('userInfo/loadSpaceFlowInfo');
+  const used = () => store.state.team.curTeamNode?.getTeamData().used_space;
+  await vi.waitFor(() => expect(used()).toBe(500));
 });

@@ -137,6 +137,7 @@ export const teamModule = defineModule({
       emitter.emit('team:switch', team);
       void this.dispatch('loadAllMemberGroup');
       void this.dispatch('loadUreadNoticeCount');
+      void this.dispatch('loadUsedSpace');
     },
 
     switchTeamByTeamUin({ state }, teamUin: number | string) {
@@ -172,6 +173,16 @@ export const teamModule = defineModule({
       } catch (error) {
         if (state.curTeamNode === team) zvToast.error(failureText(error));
       }
+    },
+
+    /** Reads anew how much space the team uses that is on the screen. A failure leaves the old figure. */
+    async loadUsedSpace({ state: { curTeamNode: team } }) {
+      if (!team || this.root.state.control.diskMode !== 'team') return;
+      const service = teamServices.ofTeam(team.getTeamUin());
+      const answer = await service.fetchTeamInfo().catch(() => undefined);
+      const { used_space, total_space } = answer?.team_data ?? {};
+      if (used_space !== undefined) team.setTeamData('used_space', used_space);
+      if (total_space !== undefined) team.setTeamData('total_space', total_space);
     },
 
     /** Gives the user another name in the current team. */

@@ -30,6 +30,7 @@ export async function importIntoTeam(
       }),
   });
   store.view('teamFile').dispatch('moveToDir', target.dirKey);
+  void store.dispatch('team/loadUsedSpace');
 }
 
 /** The same, into a folder that the user picks; the team is the `payload`. */

@@ -96,6 +96,12 @@ export const teamInfoModule = defineModule({
       state.loading = false;
     },
 
+    /** Reads the record again; the one that is shown stays until then. */
+    async reload({ state }) {
+      state.loadDone = false;
+      await this.dispatch('loadTeamInfo');
+    },
+
     async modifyTeamName({ state }, teamName: string) {
       const { curTeamNode: team } = state;
       if (await modify(state, { teamName }, { team_name: teamName })) team!.setName(teamName);
