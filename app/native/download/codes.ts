@@ -1,13 +1,10 @@
 import { TransferError } from '../transfer';
 
-const writeProblems: Record<string, string> = {
-  ENOSPC: '磁盘空间不足，文件写入失败',
-  EEXIST: '已有同名文件，文件写入失败',
-};
-
 /** The download's own failures. Texts reach the user. */
 export const downloadFailures = {
-  cannotWrite: (reason = '') => new TransferError(30302, writeProblems[reason] ?? '文件写入失败'),
+  cannotWrite: () => new TransferError(30302, '文件写入失败'),
+  diskFull: () => new TransferError(-8004, '磁盘空间不足，请清理后重试'),
+  nameTaken: () => new TransferError(-8005, '已有同名文件，请重试'),
   badName: () => new TransferError(30122, '文件名异常'),
   blocked: () => new TransferError(-329215, '文件包含违规内容，无法下载'),
   refused: (status: number) => new TransferError(-status, '下载链接已失效，请重新下载'),

@@ -140,7 +140,7 @@ export async function writeWholeFile(
 
 /** A file that came to the target's place while the download ran is not ours to replace. */
 function putInPlace(path: string, target: string, replaces: boolean): void {
-  if (!replaces && existsSync(target)) throw downloadFailures.cannotWrite('EEXIST');
+  if (!replaces && existsSync(target)) throw downloadFailures.nameTaken();
   orCannotWrite(() => renameSync(path, target));
 }
 
@@ -161,10 +161,16 @@ function orCannotWrite<Result>(work: () => Result): Result {
 }
 
 function writeFailure(error: unknown): Error {
-  const { code } = error as NodeJS.ErrnoException;
-  return code === 'ENAMETOOLONG' || code === 'EINVAL'
-    ? downloadFailures.badName()
-    : downloadFailures.cannotWrite(code);
+  switch ((error as NodeJS.ErrnoException).code) {
+    case 'ENAMETOOLONG':
+    case 'EINVAL':
+      return downloadFailures.badName();
+    case 'ENOSPC':
+    case 'EDQUOT':
+      return downloadFailures.diskFull();
+    default:
+      return downloadFailures.cannotWrite();
+  }
 }
 
 /** Whether the name can stand in a folder at all. */

@@ -160,7 +160,7 @@ it('leaves a file alone that came to its place after the download was made', asy
   const target = join(folder, 'taken');
   const task = await prepareDownload(file, target, 'new');
   writeFileSync(join(target, 'new'), 'of the user');
-  expect(await run(task, () => downloads.startTask(task))).toBe(30302);
+  expect(await run(task, () => downloads.startTask(task))).toBe(-8005);
   expect(readFileSync(join(target, 'new'), 'utf8')).toBe('of the user');
 });
 
@@ -184,7 +184,7 @@ it('leaves an old file alone until the new one is complete', async () => {
 });
 
 it.each([
-  ['a full disk', 30302, 'full', 0],
+  ['a full disk', -8004, 'full', 0],
   ['a name that leads elsewhere', 30122, '../elsewhere', 0],
   ['blocked content', -329215, 'blocked', 451],
   ['wrong content', -8003, 'wrong', 200],

@@ -7,7 +7,8 @@ import { takeBlocks, watchBlocking } from './blocks';
 import { countFiles, waitForFiles } from './drop';
 import { scrollDuring } from './scrolling';
 
-const COUNT = 99_000;
+/** Of a drop, the browser itself hands over about 2,000 files a second while its window stands still. */
+const COUNT = 30_000;
 const SAMPLE = 500;
 const patiently = { timeout: 10 * 60_000 };
 
@@ -48,7 +49,7 @@ export async function looseFiles(desktop: TestDesktop, page: Page): Promise<Figu
   const limit = { aim: 100, better: 'lower' } as const;
   return [
     {
-      name: 'drop 99,000 loose files: longest block of the page',
+      name: 'drop 30,000 loose files: longest block of the page',
       figure: Math.max(blockOfBrowser, blockOfDrop),
       note: `ms; the first file arrived after ${queued} ms`,
       ...limit,
@@ -74,11 +75,13 @@ export async function looseFiles(desktop: TestDesktop, page: Page): Promise<Figu
   ];
 }
 
+/** A row holds the record of one task or those of many. */
 function countRecords(page: Page): Promise<number> {
   return page.evaluate(`(async () => {
     const answer = (request) => new Promise((resolve) => (request.onsuccess = () => resolve(request.result)));
     const { name } = (await indexedDB.databases()).find(({ name }) => name.includes('taskrecord'));
-    return answer((await answer(indexedDB.open(name))).transaction('tasks').objectStore('tasks').count());
+    const rows = await answer((await answer(indexedDB.open(name))).transaction('tasks').objectStore('tasks').getAll());
+    return new Set(rows.flatMap((row) => row.records_ ?? row).map((record) => record.uniqueId_)).size;
   })()`);
 }
 

@@ -18,7 +18,7 @@ it('confirms a quit only when the records of the transfers are stored', async ()
   });
   let stored = (_isStored: boolean) => {};
   const write = vi
-    .spyOn(taskRecordService, 'recordReceiver')
+    .spyOn(taskRecordService, 'storeBundle')
     .mockReturnValue(new Promise((resolve) => (stored = resolve)));
   registerManager();
   followMainProcess();
@@ -28,7 +28,7 @@ it('confirms a quit only when the records of the transfers are stored', async ()
 
   main.send('zv:renderQuit');
   await vi.advanceTimersByTimeAsync(0);
-  expect(write.mock.calls.flat(2)).toHaveLength(500);
+  expect(write.mock.calls.flatMap(([, records]) => records)).toHaveLength(500);
   expect(setRenderFinish).not.toHaveBeenCalled();
   stored(true);
   await vi.advanceTimersByTimeAsync(0);

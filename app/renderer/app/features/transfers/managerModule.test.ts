@@ -10,12 +10,28 @@ import { taskRecordService, type TaskRecord } from '@transfer/records';
 import type { ListedParent } from './listedTask';
 import { registerManager } from './managerModule';
 
+const answers = {
+  'download.setTotalCallback': () => {},
+  'download.discardDownload': () => {},
+  'relq.invoke': async () => ({ dir_info_list: [{ dir_key: 'top' }] }),
+  'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
+};
+
 const listedNames = () =>
   store.state.manager!.taskRootNode.getAllTasks().map((task) => task.getName());
 
 async function storedRows() {
   await store.dispatch('manager/storeRecordList');
   return (await Promise.all(taskRecordService.loadTasks())).flat();
+}
+
+/** How many tasks of each state a window finds that is opened now. */
+async function statesInNextRun() {
+  vi.resetModules();
+  const { restoreTasks } = await import('./restoreTasks');
+  const states = (await restoreTasks(() => [])).map((task) => task.getState());
+  const countOf = (state: string) => states.filter((one) => one === state).length;
+  return Object.fromEntries([...new Set(states)].map((state) => [state, countOf(state)]));
 }
 
 /** Downloads that the service refuses. */
@@ -28,12 +44,7 @@ async function addFailed(...names: string[]) {
 }
 
 beforeEach(async () => {
-  startTestWindow({
-    'download.setTotalCallback': () => {},
-    'download.discardDownload': () => {},
-    'relq.invoke': async () => ({ dir_info_list: [{ dir_key: 'top' }] }),
-    'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
-  });
+  startTestWindow(answers);
   registerManager();
   await store.dispatch('manager/clearAll');
 });
@@ -50,29 +61,26 @@ it('never writes the record of a cancelled task again', async () => {
   expect(store.getters['manager/hasUnfinishedTasks']).toBe(false);
 });
 
-it('records, pauses and cancels all of very many tasks, also those not yet queued', async () => {
+it('pauses and cancels very many tasks, also those not yet queued, and finds each as it was', async () => {
+  startTestWindow({ ...answers, 'sdk.disk.checkDownloadFile': () => new Promise(() => {}) });
   const nodes = Array.from({ length: 2100 }, (_, index) => new FileNode({ file_id: `${index}` }));
-  const write = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(true);
-  onTestFinished(() => write.mockRestore());
   const tasks = zvDownload.submitDownload('/to', nodes);
   store.commit('manager/addTasks', tasks);
-  void store.dispatch('manager/pauseAll');
-  void store.dispatch('manager/cancelTask', tasks.at(-1)!);
-  const written = () => write.mock.calls.map(([records]) => records);
-  await expect.poll(() => written().flat(), { timeout: 20_000 }).toHaveLength(2099);
-  expect(written().length).toBeGreaterThan(1);
-  expect(zvDownload.taskQueue.getPauseCount()).toBe(2099);
-  expect(zvDownload.taskQueue.getTotal()).toBe(2099);
-});
-
-it('has the rows of very many new tasks when it is asked at once, as at a quit', async () => {
-  const nodes = Array.from({ length: 5100 }, (_, index) => new FileNode({ file_id: `${index}` }));
-  const write = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(true);
-  onTestFinished(() => write.mockRestore());
-  store.commit('manager/addTasks', zvDownload.submitDownload('/to', nodes));
   await store.dispatch('manager/storeRecordList');
-  const keys = write.mock.calls.flatMap(([records]) => records.map((row) => row.uniqueId_));
-  expect(new Set(keys).size).toBe(5100);
+  expect(await statesInNextRun()).toEqual({ wait: 2100 });
+
+  await store.dispatch('manager/cancelTask', tasks[700]!);
+  await store.dispatch('manager/cancelTask', tasks.at(-1)!);
+  await store.dispatch('manager/storeRecordList');
+  expect(await statesInNextRun()).toEqual({ wait: 2098 });
+
+  await store.dispatch('manager/pauseAll');
+  await expect.poll(() => zvDownload.taskQueue.getPauseCount()).toBe(2098);
+  tasks[5]!.start();
+  await expect.poll(() => tasks[5]!.isPause()).toBe(false);
+  await store.dispatch('manager/cancelTask', tasks[5]!);
+  await store.dispatch('manager/storeRecordList');
+  expect(await statesInNextRun()).toEqual({ pause: 2097 });
 });
 
 it('drops a damaged record alone, and doubles no task that was added before the restore', async () => {

@@ -1,5 +1,5 @@
 import { restoreDownload, zvDownload, type DownloadTask } from '@transfer/download';
-import { taskRecordService } from '@transfer/records';
+import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
 import { BelongTask, restoreUpload, zvUploader } from '@transfer/upload';
 import type { ListedTask, WindowTask } from './listedTask';
 
@@ -8,19 +8,28 @@ import type { ListedTask, WindowTask } from './listedTask';
  * `listed` answers the tasks that this run has made meanwhile; their records are left out.
  */
 export async function restoreTasks(listed: () => readonly ListedTask[]): Promise<WindowTask[]> {
-  const tasks: WindowTask[] = [];
+  /** Bundles are read backwards. */
+  const batches: WindowTask[][] = [];
   const damaged: string[] = [];
-  for (const part of taskRecordService.loadTasks()) {
-    const records = await part;
+  const restored = new Set<string>();
+  const restore = async (records: TaskRecord[]) => {
     const known = new Set(listed().map((task) => task.uniqueId_));
+    const batch: WindowTask[] = [];
     for (const record of records) {
-      if (known.has(record.uniqueId_)) continue;
+      const key = record.uniqueId_;
+      if (known.has(key) || restored.has(key)) continue;
       const task =
         record.bizType_ === 'download' ? restoreDownload(record) : await restoreUpload(record);
-      if (task) tasks.push(task);
-      else damaged.push(record.uniqueId_);
+      restored.add(key);
+      if (task) batch.push(task);
+      else damaged.push(key);
     }
-  }
+    batches.unshift(batch);
+    return batch;
+  };
+  for (const part of taskRecordService.loadTasks()) await restore(await part);
+  await taskRecorder.resumeBundles(restore);
+  const tasks = batches.flat();
   if (damaged.length > 0) {
     console.error(`${damaged.length} task records are damaged`);
     void taskRecordService.deleteRecord(damaged);

@@ -1,6 +1,6 @@
 import type { DownloadItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { namespace as diskServices } from '@shared/requests/diskServices';
+import type { DiskService } from '@shared/requests/diskService';
 
 const BATCH_SIZE = 100;
 /** For a larger file the request costs nothing beside its transfer. */
@@ -17,16 +17,16 @@ export class AddressBatches {
   constructor(private readonly waiting: () => Iterable<FileNode>) {}
 
   /** Nothing where the file has to ask by itself. One file's failure is never another's. */
-  async take(node: FileNode): Promise<DownloadItem | undefined> {
+  async take(node: FileNode, drive: DiskService): Promise<DownloadItem | undefined> {
     if (node.getSize() > LARGEST_FILE) return undefined;
     if (Date.now() - this.askedAt > LONGEST_KEPT) this.answers.clear();
-    if (!this.answers.has(node)) this.askFrom(node);
+    if (!this.answers.has(node)) this.askFrom(node, drive);
     const answer = this.answers.get(node);
     this.answers.delete(node);
     return answer;
   }
 
-  private askFrom(first: FileNode): void {
+  private askFrom(first: FileNode, drive: DiskService): void {
     const nodes = new Set([first]);
     for (const node of this.waiting()) {
       if (node.getSize() <= LARGEST_FILE && nodes.add(node).size === BATCH_SIZE) break;
@@ -36,7 +36,7 @@ export class AddressBatches {
       file_id: node.getId(),
       pdir_key: node.getPdirKey(),
     }));
-    const items = diskServices('PERSON')
+    const items = drive
       .send('DiskFileBatchDownload', { file_list, download_type: 0 })
       .then((answer) => (answer.file_list?.length === nodes.size ? answer.file_list : []))
       .catch(() => []);

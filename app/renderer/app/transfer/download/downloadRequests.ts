@@ -67,7 +67,9 @@ async function requestAddress(
   if (shareDir?.sharedir && shareDir.owner) {
     return drive.requestShareDirDownloadFile(DOWNLOAD_TYPE, item, shareDir.owner);
   }
-  return (await batches?.take(fileNode)) ?? drive.disk().checkDownloadFile(DOWNLOAD_TYPE, item);
+  return (
+    (await batches?.take(fileNode, drive)) ?? drive.disk().checkDownloadFile(DOWNLOAD_TYPE, item)
+  );
 }
 
 async function requestListing({

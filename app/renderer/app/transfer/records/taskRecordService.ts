@@ -13,17 +13,57 @@ const PART_STARTS = Array.from({ length: 256 }, (_, part) =>
   part === 0 ? '' : part.toString(16).padStart(2, '0'),
 );
 
+/** Sorts behind the keys of all tasks. */
+const BUNDLE = '~';
+
+/** The records of many tasks in one row. */
+interface BundleRow {
+  uniqueId_: string;
+  records_: TaskRecord[];
+}
+
 let tasks: Table<TaskRecord, string> | undefined;
+let lastBundle = 0;
 
 /** The signed-in user's rows. Calls are applied in their order, and none ever fails its caller. */
 export const taskRecordService = {
-  /** In ascending order of their keys, and in parts: one can be used while the next is read. */
+  /** Those with rows of their own, in parts: one can be used while the next is read. */
   loadTasks(): Promise<TaskRecord[]>[] {
     return PART_STARTS.map(async (start, place) => {
-      const end = PART_STARTS[place + 1] ?? Dexie.maxKey;
+      const end = PART_STARTS[place + 1] ?? BUNDLE;
       const read = (table: Table<TaskRecord>) => table.where(':id').between(start, end).toArray();
       return ((await logged('db load tasks err', read)) ?? []).map(unsealed);
     });
+  },
+
+  /** The newest first. */
+  async *loadBundles(): AsyncGenerator<{ key: string; records: TaskRecord[] }> {
+    const keys = await logged('db load tasks err', (table) =>
+      table.where(':id').startsWith(BUNDLE).primaryKeys(),
+    );
+    for (const key of keys?.reverse() ?? []) {
+      const row = await logged('db load tasks err', (table) => table.get(key));
+      const { records_ } = (row ?? {}) as Partial<BundleRow>;
+      yield { key, records: Array.isArray(records_) ? records_.map(unsealed) : [] };
+    }
+  },
+
+  /** Later ones are greater. */
+  newBundleKey(): string {
+    lastBundle = Math.max(Date.now(), lastBundle + 1);
+    return BUNDLE + lastBundle;
+  },
+
+  /** Puts the bundle in place of the rows that it `replaces`. False when all stays as it was. */
+  async storeBundle(key: string, records: TaskRecord[], replaces: string[] = []): Promise<boolean> {
+    const row: BundleRow = { uniqueId_: key, records_: records };
+    const store = (table: Table<TaskRecord, string>) =>
+      table.db.transaction('rw', table, async () => {
+        await table.put(row);
+        if (replaces.length > 0) await table.bulkDelete(replaces);
+        return true;
+      });
+    return (await logged('recordReceiver err ', store)) ?? false;
   },
 
   /** False when the rows stay as they were. */

@@ -1,6 +1,6 @@
 import type { TaskFollower, zvTask } from '../tasks';
-import { sealed } from './sealedRecord';
 import { taskRecordService, type TaskRecord } from './taskRecordService';
+import { TaskRows } from './taskRows';
 
 export interface RecordedTask extends zvTask {
   toRecord(): TaskRecord;
@@ -12,21 +12,20 @@ const OWN_CHANGE_DELAY = 50;
 const SHORTEST_TREE_DELAY = 500;
 /** A row carries its whole tree: writing it may take about this share of the window's time. */
 const TREE_TIME_SHARE = 0.02;
-/** The window stands still while rows are handed to the database. */
-const ROWS_AT_ONCE = 200;
-const TAKEN_AT_ONCE = 5000;
+/** More are stored together, a bundle at a time: the window stands still while it is handed over. */
+const MOST_ROWS = 200;
+const BUNDLE_SIZE = 250;
 
 /** Keeps the rows of top-level tasks up to date. Changes that come close together share one write. */
 class TaskRecorder {
   /** One for all tasks: a hundred thousand may be followed in one turn. */
   private follower = this.newFollower();
-  private readonly changed = new Gathering((tasks) => this.writeInParts(tasks));
+  private readonly changed = new Gathering((tasks) => this.writeAll(tasks));
   private readonly changedWithin = new Gathering((tasks) => this.writeTrees(tasks));
-  /** What a write had no time for. Changes of a few tasks overtake it. */
+  /** Tasks that are still to be stored together. Changes of a few tasks overtake them. */
   private readonly backlog = new Set<RecordedTask>();
-  /** The next one last. */
-  private newcomers: RecordedTask[] = [];
-  private isWorkingOff = false;
+  private backlogWork: Promise<void> | undefined;
+  private rows = new TaskRows();
   private treeDelay = SHORTEST_TREE_DELAY;
   private lastWrite: Promise<unknown> = Promise.resolve();
 
@@ -39,10 +38,20 @@ class TaskRecorder {
     this.changed.add(task, OWN_CHANGE_DELAY);
   }
 
-  /** Very many are taken in over a few turns. */
+  /** For new tasks. */
   recordAll(tasks: readonly RecordedTask[]): void {
-    this.newcomers = [...tasks].reverse().concat(this.newcomers);
-    this.takeNewcomers(TAKEN_AT_ONCE);
+    this.rows.expect(tasks);
+    if (tasks.length > MOST_ROWS) this.writeAll(tasks);
+    else for (const task of tasks) this.record(task);
+  }
+
+  /** `restore` makes tasks of the records that earlier runs have stored together. */
+  async resumeBundles(
+    restore: (records: TaskRecord[]) => Promise<readonly RecordedTask[]>,
+  ): Promise<void> {
+    for await (const { key, records } of taskRecordService.loadBundles()) {
+      if (!this.rows.isOwn(key)) this.rows.resume(key, await restore(records));
+    }
   }
 
   /** Resolves when the task's row says what the task says now. */
@@ -55,28 +64,22 @@ class TaskRecorder {
   forget(tasks: readonly RecordedTask[]): void {
     const followed = tasks.filter((task) => this.follows(task));
     for (const task of followed) task.follower = undefined;
-    const keys = followed.map((task) => task.uniqueId_);
-    if (keys.length > 0) this.lastWrite = taskRecordService.deleteRecord(keys);
+    if (followed.length > 0) this.awaitLater(this.rows.forget(followed));
   }
 
   forgetAll(): void {
     this.follower = this.newFollower();
     this.backlog.clear();
-    this.lastWrite = taskRecordService.clearAllTask();
+    this.rows = new TaskRows();
+    this.awaitLater(taskRecordService.clearAllTask());
   }
 
   /** Writes at once what is gathered; resolves when all is stored. */
   async flush(): Promise<void> {
-    this.takeNewcomers(this.newcomers.length);
     this.changed.release();
     this.changedWithin.release();
-    this.write([...this.backlog]);
+    await this.backlogWork;
     await this.lastWrite;
-  }
-
-  private takeNewcomers(count: number): void {
-    for (const task of this.newcomers.splice(-count).reverse()) this.record(task);
-    if (this.newcomers.length > 0) setTimeout(() => this.takeNewcomers(count), OWN_CHANGE_DELAY);
   }
 
   private newFollower(): TaskFollower {
@@ -90,46 +93,48 @@ class TaskRecorder {
     return task.follower === this.follower;
   }
 
-  private writeInParts(tasks: RecordedTask[]): void {
-    this.write(tasks.slice(0, ROWS_AT_ONCE));
-    for (const task of tasks.slice(ROWS_AT_ONCE)) this.backlog.add(task);
-    if (!this.isWorkingOff) void this.workOffBacklog();
+  private writeAll(tasks: readonly RecordedTask[]): void {
+    if (tasks.length <= MOST_ROWS) return this.write(tasks);
+    for (const task of tasks) this.backlog.add(task);
+    this.backlogWork ??= this.workOffBacklog();
   }
 
   private async workOffBacklog(): Promise<void> {
-    this.isWorkingOff = true;
     const waiting = this.backlog.values();
     while (this.backlog.size > 0) {
       await this.lastWrite;
       const part: RecordedTask[] = [];
-      while (part.length < Math.min(ROWS_AT_ONCE, this.backlog.size))
+      while (part.length < Math.min(BUNDLE_SIZE, this.backlog.size))
         part.push(waiting.next().value!);
       this.write(part);
     }
-    this.isWorkingOff = false;
+    this.backlogWork = undefined;
   }
 
   private writeTrees(tasks: RecordedTask[]): void {
     const started = performance.now();
-    this.writeInParts(tasks);
+    this.writeAll(tasks);
     const cost = performance.now() - started;
     this.treeDelay = Math.max(SHORTEST_TREE_DELAY, cost / TREE_TIME_SHARE);
   }
 
   /** What a full disk refuses is tried again. */
-  private write(tasks: RecordedTask[]): void {
+  private write(tasks: readonly RecordedTask[]): void {
     for (const task of tasks) this.backlog.delete(task);
     const kept = tasks.filter((task) => this.follows(task) && !task.isStop());
     if (kept.length === 0) return;
-    this.lastWrite = taskRecordService.recordReceiver(kept.map(rowOf)).then((isStored) => {
-      if (!isStored) for (const task of kept) this.changedWithin.add(task, RETRY_DELAY);
-    });
+    const storing =
+      kept.length > MOST_ROWS ? this.rows.storeTogether(kept) : this.rows.storeEach(kept);
+    this.awaitLater(
+      storing.then((isStored) => {
+        if (!isStored) for (const task of kept) this.changedWithin.add(task, RETRY_DELAY);
+      }),
+    );
   }
-}
 
-function rowOf(task: RecordedTask): TaskRecord {
-  const record = task.toRecord();
-  return task.getCategory?.() === 'safebox' ? sealed(record) : record;
+  private awaitLater(writing: Promise<unknown>): void {
+    this.lastWrite = this.lastWrite.then(() => writing);
+  }
 }
 
 const RETRY_DELAY = 5000;

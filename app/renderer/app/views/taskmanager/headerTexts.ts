@@ -28,6 +28,11 @@ export function headerTexts(overall: ManagerState, manager: Manager, root: RootS
     );
   const unfinished = sum((source) => source.getExecuteCount());
   const processing = sum((source) => source.getProcessingCount());
+  const failed =
+    [uploads, downloads, offline].reduce(
+      (total, queue) => total + (queue?.getErrorCount() ?? 0),
+      0,
+    ) + (group?.getSubErrTaskCount() ?? 0);
   const underWay = {
     info: `${processing === unfinished ? '' : `${processing}/`}${unfinished} 项任务进行中`,
     upload:
@@ -44,12 +49,9 @@ export function headerTexts(overall: ManagerState, manager: Manager, root: RootS
     case 'offlineDownloading':
       return { title: '离线下载中', info: underWay.info };
     case 'pause':
-      return { title: `${unfinished}项任务已暂停` };
-    case 'error': {
-      const queues = [uploads, downloads, offline];
-      const failed = queues.reduce((total, queue) => total + (queue?.getErrorCount() ?? 0), 0);
-      return { title: `${failed + (group?.getSubErrTaskCount() ?? 0)}项任务失败` };
-    }
+      return { title: `${unfinished - failed}项任务已暂停` };
+    case 'error':
+      return { title: `${failed}项任务失败` };
     case 'spaceNotEnough':
       return { title: '储存空间不足', info: storageNotice(uploads, root) };
     case 'complete':

@@ -1,0 +1,107 @@
+import { sealed } from './sealedRecord';
+import type { RecordedTask } from './taskRecorder';
+import { taskRecordService, type TaskRecord } from './taskRecordService';
+
+interface Bundle {
+  key: string;
+  /** The tasks of which nothing newer is stored. */
+  tasks: Set<RecordedTask>;
+}
+
+/**
+ * Where the records of tasks are: each in a row of its own, or those of many in one, a bundle. Rows of
+ * their own take a minute for a hundred thousand, and a crash meanwhile would cost the rest. A task's
+ * own row is newer than what bundles say of it, and a later bundle newer than an earlier one.
+ */
+export class TaskRows {
+  private readonly bundles = new Set<Bundle>();
+  /** All that have told of a task, also where something newer is stored. */
+  private readonly telling = new WeakMap<RecordedTask, Set<Bundle>>();
+  private readonly rowless = new WeakSet<RecordedTask>();
+
+  /** New tasks have no rows that a bundle must replace. */
+  expect(tasks: readonly RecordedTask[]): void {
+    for (const task of tasks) this.rowless.add(task);
+  }
+
+  /** False when all stays as it was. */
+  async storeEach(tasks: readonly RecordedTask[]): Promise<boolean> {
+    for (const task of tasks) this.rowless.delete(task);
+    const isStored = await taskRecordService.recordReceiver(recordsOf(tasks));
+    if (isStored) this.removeEmpty(this.takeOut(tasks));
+    return isStored;
+  }
+
+  /** False when all stays as it was. */
+  async storeTogether(tasks: readonly RecordedTask[]): Promise<boolean> {
+    const bundle = this.add(taskRecordService.newBundleKey(), tasks);
+    const replaced = this.ownRowsOf(tasks);
+    this.expect(tasks);
+    const isStored = await taskRecordService.storeBundle(bundle.key, recordsOf(tasks), replaced);
+    if (isStored) this.removeEmpty(this.takeOut(tasks, bundle));
+    else for (const task of tasks) this.rowless.delete(task);
+    return isStored;
+  }
+
+  /** Takes over a bundle of an earlier run with the tasks that were restored from it. */
+  resume(key: string, tasks: readonly RecordedTask[]): void {
+    this.expect(tasks);
+    this.removeEmpty([this.add(key, tasks)]);
+  }
+
+  isOwn(key: string): boolean {
+    return [...this.bundles].some((bundle) => bundle.key === key);
+  }
+
+  /** No row tells of the tasks any more. */
+  async forget(tasks: readonly RecordedTask[]): Promise<void> {
+    const ownRows = this.ownRowsOf(tasks);
+    const bundles = this.takeOut(tasks);
+    this.removeEmpty(bundles);
+    for (const bundle of bundles) {
+      if (this.bundles.has(bundle))
+        await taskRecordService.storeBundle(bundle.key, recordsOf([...bundle.tasks]));
+    }
+    if (ownRows.length > 0) await taskRecordService.deleteRecord(ownRows);
+  }
+
+  private ownRowsOf(tasks: readonly RecordedTask[]): string[] {
+    return tasks.filter((task) => !this.rowless.has(task)).map((task) => task.uniqueId_);
+  }
+
+  private add(key: string, tasks: readonly RecordedTask[]): Bundle {
+    const bundle = { key, tasks: new Set(tasks) };
+    this.bundles.add(bundle);
+    for (const task of tasks) {
+      const telling = this.telling.get(task) ?? new Set();
+      this.telling.set(task, telling.add(bundle));
+    }
+    return bundle;
+  }
+
+  /** Answers the bundles that have told of the tasks, but for the newest. */
+  private takeOut(tasks: readonly RecordedTask[], newest?: Bundle): Set<Bundle> {
+    const bundles = new Set<Bundle>();
+    for (const task of tasks) {
+      for (const bundle of this.telling.get(task) ?? []) {
+        if (bundle === newest) continue;
+        bundle.tasks.delete(task);
+        bundles.add(bundle);
+      }
+    }
+    return bundles;
+  }
+
+  private removeEmpty(bundles: Iterable<Bundle>): void {
+    const empty = [...bundles].filter((bundle) => bundle.tasks.size === 0);
+    const keys = empty.filter((bundle) => this.bundles.delete(bundle)).map(({ key }) => key);
+    if (keys.length > 0) void taskRecordService.deleteRecord(keys);
+  }
+}
+
+function recordsOf(tasks: readonly RecordedTask[]): TaskRecord[] {
+  return tasks.map((task) => {
+    const record = task.toRecord();
+    return task.getCategory?.() === 'safebox' ? sealed(record) : record;
+  });
+}
