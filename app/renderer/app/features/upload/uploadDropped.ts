@@ -16,6 +16,5 @@ export async function uploadDropped(
   const name = zvLimit(first.split(/[\\/]/).at(-1)!);
   const count = folders.length + files.length;
   zvToast.info(count > 1 ? `开始上传 ${name}等 ${count}个文件(夹)` : `开始上传 ${name}`);
-  if (files.length > 0) zvUploader.dndUploadFiles(destDir, files, mod, done);
-  for (const folder of folders) zvUploader.dndUploadDirectory(destDir, folder, mod, done);
+  await zvUploader.dndUpload(destDir, { folders, files }, mod, done);
 }

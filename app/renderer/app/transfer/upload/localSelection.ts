@@ -47,28 +47,33 @@ export function selectFolder(destDir: FileNode | undefined, mod: string): void {
     .then((roots) => hooks().afterSelect?.(roots, [], destDir, mod));
 }
 
-export function dndUploadFiles(
+/**
+ * What was dropped or pasted in one go is one submission: one answer can hold for all names that are
+ * taken, and one stops it all. What can't be read is left out, with a notice.
+ */
+export async function dndUpload(
   destDir: FileNode | undefined,
-  paths: string[],
+  { folders, files }: { folders: string[]; files: string[] },
   mod: string,
   done?: Finished,
-): void {
-  lookUpFiles(paths).then(async (files) => {
-    if (files.length > 0) hooks().afterDnd?.(destDir, [], await buildFileList(files), mod, done);
-  }, showToast);
+): Promise<void> {
+  const none = (error: unknown): LocalFileNode[] => {
+    showToast(error);
+    return [];
+  };
+  const [fileNodes, ...roots] = await Promise.all([
+    lookUpFiles(files).then(buildFileList).catch(none),
+    ...folders.map((path) => droppedFolder(path).catch(none)),
+  ]);
+  const dirNodes = roots.flat();
+  if (dirNodes.length + fileNodes.length > 0)
+    hooks().afterDnd?.(destDir, dirNodes, fileNodes, mod, done);
 }
 
-export function dndUploadDirectory(
-  destDir: FileNode | undefined,
-  path: string,
-  mod: string,
-  done?: Finished,
-): void {
-  lookUpFolder(path).then(async (content) => {
-    if (!mayHoldFiles(content)) return zvToast.error(EMPTY_FOLDER);
-    hooks().beforeDnd?.(content.files, []);
-    hooks().afterDnd?.(destDir, await buildFileTree(content), [], mod, done);
-  }, showToast);
+async function droppedFolder(path: string): Promise<LocalFileNode[]> {
+  const content = await lookUpFolder(path);
+  if (!mayHoldFiles(content)) throw new Error(EMPTY_FOLDER);
+  return buildFileTree(content);
 }
 
 /** Sends a file back that was edited on this computer. Answers the queued tasks. */

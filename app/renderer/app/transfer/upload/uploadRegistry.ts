@@ -34,7 +34,6 @@ type Destination = FileNode | undefined;
 export interface SelectionHooks {
   beforeSelect?(dirs: readonly (string | LocalFileRecord)[], files: LocalFileRecord[]): void;
   afterSelect?(dirs: Nodes, files: Nodes, destDir: Destination, mod: string): void;
-  beforeDnd?(dirs: LocalFileRecord[], files: LocalFileRecord[]): void;
   afterDnd?(destDir: Destination, dirs: Nodes, files: Nodes, mod: string, done?: Finished): void;
   afterShellSelectFiles?(nodes: Nodes): void;
   beforeNativeOpen?(): void;

@@ -7,13 +7,7 @@ import { BelongTask, type BelongInfo } from './belongTask';
 import { ConflictCheck, type ConflictOptions } from './conflicts/conflictCheck';
 import { popConflictTip } from './conflicts/popConflictTip';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
-import {
-  dndUploadDirectory,
-  dndUploadFiles,
-  nativeOpenUpload,
-  selectFile,
-  selectFolder,
-} from './localSelection';
+import { dndUpload, nativeOpenUpload, selectFile, selectFolder } from './localSelection';
 import { buildTasks, type UploadTask } from './treeTask';
 import { uploadEngine } from './uploadEngine';
 import {
@@ -46,8 +40,7 @@ export const zvUploader = {
     uploadRegistry.addProcessor(name, processor),
   uploadFile: selectFile,
   uploadFolder: selectFolder,
-  dndUploadFiles,
-  dndUploadDirectory,
+  dndUpload,
   nativeOpenUpload,
   submitUpload,
   addTask(added: zvTask | zvTask[]): void {
