@@ -75,6 +75,8 @@ export class TreeTask extends FolderTask {
       restored: this.placement_.restored && {},
     });
     for (const child of children) child.setExtraInfo(this.getExtraInfo());
+    // Without what the user has chosen to skip.
+    this.size_ = children.reduce((sum, child) => sum + child.getSize(), 0);
     return children;
   }
 
