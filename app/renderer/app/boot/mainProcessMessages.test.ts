@@ -20,6 +20,7 @@ it('confirms a quit only when the records of the transfers are stored', async ()
   const write = vi
     .spyOn(taskRecordService, 'storeBundle')
     .mockReturnValue(new Promise((resolve) => (stored = resolve)));
+  vi.spyOn(taskRecordService, 'deleteRecord').mockResolvedValue();
   registerManager();
   followMainProcess();
   const nodes = Array.from({ length: 500 }, (_, index) => new FileNode({ file_id: `${index}` }));
@@ -28,9 +29,10 @@ it('confirms a quit only when the records of the transfers are stored', async ()
 
   main.send('zv:renderQuit');
   await vi.advanceTimersByTimeAsync(0);
-  expect(write.mock.calls.flatMap(([, records]) => records)).toHaveLength(500);
   expect(setRenderFinish).not.toHaveBeenCalled();
   stored(true);
   await vi.advanceTimersByTimeAsync(0);
   expect(setRenderFinish).toHaveBeenCalledOnce();
+  const keys = write.mock.calls.flatMap(([, records]) => records.map((row) => row.uniqueId_));
+  expect(new Set(keys).size).toBe(500);
 });

@@ -27,7 +27,9 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
     batches.unshift(batch);
     return batch;
   };
-  for (const part of taskRecordService.loadTasks()) await restore(await part);
+  for (const part of taskRecordService.loadTasks()) {
+    taskRecorder.resumeRows(await restore(await part));
+  }
   await taskRecorder.resumeBundles(restore);
   const tasks = batches.flat();
   if (damaged.length > 0) {

@@ -24,6 +24,8 @@ class TaskRecorder {
   private readonly changedWithin = new Gathering((tasks) => this.writeTrees(tasks));
   /** Tasks that are still to be stored together. Changes of a few tasks overtake them. */
   private readonly backlog = new Set<RecordedTask>();
+  /** The next one last. */
+  private newcomers: RecordedTask[] = [];
   private backlogWork: Promise<void> | undefined;
   private rows = new TaskRows();
   private treeDelay = SHORTEST_TREE_DELAY;
@@ -40,9 +42,14 @@ class TaskRecorder {
 
   /** For new tasks. */
   recordAll(tasks: readonly RecordedTask[]): void {
-    this.rows.expect(tasks);
-    if (tasks.length > MOST_ROWS) this.writeAll(tasks);
-    else for (const task of tasks) this.record(task);
+    if (tasks.length <= MOST_ROWS) return tasks.forEach((task) => this.record(task));
+    this.newcomers = [...tasks].reverse().concat(this.newcomers);
+    this.startBacklog();
+  }
+
+  /** These were restored from rows of their own. */
+  resumeRows(tasks: readonly RecordedTask[]): void {
+    this.rows.resumeEach(tasks);
   }
 
   /** `restore` makes tasks of the records that earlier runs have stored together. */
@@ -50,7 +57,7 @@ class TaskRecorder {
     restore: (records: TaskRecord[]) => Promise<readonly RecordedTask[]>,
   ): Promise<void> {
     for await (const { key, records } of taskRecordService.loadBundles()) {
-      if (!this.rows.isOwn(key)) this.rows.resume(key, await restore(records));
+      if (!this.rows.isOwn(key)) this.rows.resumeBundle(key, await restore(records));
     }
   }
 
@@ -70,6 +77,7 @@ class TaskRecorder {
   forgetAll(): void {
     this.follower = this.newFollower();
     this.backlog.clear();
+    this.newcomers = [];
     this.rows = new TaskRows();
     this.awaitLater(taskRecordService.clearAllTask());
   }
@@ -96,14 +104,18 @@ class TaskRecorder {
   private writeAll(tasks: readonly RecordedTask[]): void {
     if (tasks.length <= MOST_ROWS) return this.write(tasks);
     for (const task of tasks) this.backlog.add(task);
+    this.startBacklog();
+  }
+
+  private startBacklog(): void {
     this.backlogWork ??= this.workOffBacklog();
   }
 
   private async workOffBacklog(): Promise<void> {
     const waiting = this.backlog.values();
-    while (this.backlog.size > 0) {
+    while (this.newcomers.length + this.backlog.size > 0) {
       await this.lastWrite;
-      const part: RecordedTask[] = [];
+      const part = this.newcomers.splice(-BUNDLE_SIZE).reverse();
       while (part.length < Math.min(BUNDLE_SIZE, this.backlog.size))
         part.push(waiting.next().value!);
       this.write(part);

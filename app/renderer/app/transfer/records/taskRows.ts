@@ -17,16 +17,17 @@ export class TaskRows {
   private readonly bundles = new Set<Bundle>();
   /** All that have told of a task, also where something newer is stored. */
   private readonly telling = new WeakMap<RecordedTask, Set<Bundle>>();
-  private readonly rowless = new WeakSet<RecordedTask>();
+  /** The tasks that may have a row of their own. */
+  private readonly owners = new WeakSet<RecordedTask>();
 
-  /** New tasks have no rows that a bundle must replace. */
-  expect(tasks: readonly RecordedTask[]): void {
-    for (const task of tasks) this.rowless.add(task);
+  /** Takes over tasks of an earlier run that were restored from their own rows. */
+  resumeEach(tasks: readonly RecordedTask[]): void {
+    for (const task of tasks) this.owners.add(task);
   }
 
   /** False when all stays as it was. */
   async storeEach(tasks: readonly RecordedTask[]): Promise<boolean> {
-    for (const task of tasks) this.rowless.delete(task);
+    for (const task of tasks) this.owners.add(task);
     const isStored = await taskRecordService.recordReceiver(recordsOf(tasks));
     if (isStored) this.removeEmpty(this.takeOut(tasks));
     return isStored;
@@ -35,17 +36,19 @@ export class TaskRows {
   /** False when all stays as it was. */
   async storeTogether(tasks: readonly RecordedTask[]): Promise<boolean> {
     const bundle = this.add(taskRecordService.newBundleKey(), tasks);
-    const replaced = this.ownRowsOf(tasks);
-    this.expect(tasks);
-    const isStored = await taskRecordService.storeBundle(bundle.key, recordsOf(tasks), replaced);
+    const replaced = tasks.filter((task) => this.owners.delete(task));
+    const isStored = await taskRecordService.storeBundle(
+      bundle.key,
+      recordsOf(tasks),
+      keysOf(replaced),
+    );
     if (isStored) this.removeEmpty(this.takeOut(tasks, bundle));
-    else for (const task of tasks) this.rowless.delete(task);
+    else this.resumeEach(replaced);
     return isStored;
   }
 
   /** Takes over a bundle of an earlier run with the tasks that were restored from it. */
-  resume(key: string, tasks: readonly RecordedTask[]): void {
-    this.expect(tasks);
+  resumeBundle(key: string, tasks: readonly RecordedTask[]): void {
     this.removeEmpty([this.add(key, tasks)]);
   }
 
@@ -55,7 +58,7 @@ export class TaskRows {
 
   /** No row tells of the tasks any more. */
   async forget(tasks: readonly RecordedTask[]): Promise<void> {
-    const ownRows = this.ownRowsOf(tasks);
+    const ownRows = keysOf(tasks.filter((task) => this.owners.has(task)));
     const bundles = this.takeOut(tasks);
     this.removeEmpty(bundles);
     for (const bundle of bundles) {
@@ -63,10 +66,6 @@ export class TaskRows {
         await taskRecordService.storeBundle(bundle.key, recordsOf([...bundle.tasks]));
     }
     if (ownRows.length > 0) await taskRecordService.deleteRecord(ownRows);
-  }
-
-  private ownRowsOf(tasks: readonly RecordedTask[]): string[] {
-    return tasks.filter((task) => !this.rowless.has(task)).map((task) => task.uniqueId_);
   }
 
   private add(key: string, tasks: readonly RecordedTask[]): Bundle {
@@ -104,4 +103,8 @@ function recordsOf(tasks: readonly RecordedTask[]): TaskRecord[] {
     const record = task.toRecord();
     return task.getCategory?.() === 'safebox' ? sealed(record) : record;
   });
+}
+
+function keysOf(tasks: readonly RecordedTask[]): string[] {
+  return tasks.map((task) => task.uniqueId_);
 }
