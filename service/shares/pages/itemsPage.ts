@@ -41,6 +41,7 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
   if (total === 0 && hasNotes) {
     return showPage(visit, share.name, html`${head(visit, saveButton(visit))} ${notes}`, manner);
   }
+  const takesBelow = !folder && !upload.text && folders.length > 0 && linkAllows(share, 'upload');
   const rows = [...folders, ...files].map((item) => itemRow(visit, item));
   const turn = (to: number, text: string) => {
     const address = sharePath(share, { ...(folder && { dir: folder.key }), page: String(to) });
@@ -51,6 +52,7 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
   </ul>`;
   const body = html`${head(visit, fileActions(visit, hasNotes))}
     ${folder ? path(visit, folder) : ''} ${upload}
+    ${takesBelow ? html`<p class="quiet choice">打开文件夹，即可上传文件到其中</p>` : ''}
     ${rows.length > 0 ? list : html`<p class="empty">暂无文件</p>`}
     <p class="row end block">
       <span class="quiet">共${String(total)}项</span>

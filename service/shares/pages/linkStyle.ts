@@ -12,6 +12,7 @@ h1 { overflow-wrap: anywhere }
 .sharer { flex-wrap: wrap; gap: 14px }
 .sharer > div { flex: 1; min-width: 0 }
 .sharer form { gap: 8px }
+.choice { margin: 20px 0 12px }
 .path { margin-top: 20px; font-size: 14px }
 .path > * { overflow-wrap: anywhere }
 
@@ -36,9 +37,10 @@ h1 { overflow-wrap: anywhere }
   .brand + main:has(.narrow) { margin-inline: max(16px, 50% - 210px) }
 }
 @media (max-width: 640px) {
+  .brand { margin-inline: 0 }
   .brand + main { margin-inline: 12px; padding: 20px 16px }
   .sharer form { display: grid; grid-template-columns: 1fr 1fr; width: 100% }
-  .sharer form .primary { grid-column: span 2; order: -1 }
+  .sharer form :is(.primary, :only-child) { grid-column: span 2; order: -1 }
   button, .button, .field > input { height: 44px }
   .field > input { font-size: 16px }
   .items li { gap: 4px; padding-inline: 0 }

@@ -48,8 +48,9 @@ export function requireDropFolder(visit: LinkVisit, key: string): Folder {
 /** Where visitors hand files in on the page of this folder, or on the link's own page. */
 export function uploadArea(visit: LinkVisit, open?: Folder): Markup {
   const { share, guest } = visit;
+  if (!linkAllows(share, 'upload')) return html``;
   const folder = open ?? onlyFolder(visit);
-  if (!folder || !linkAllows(share, 'upload') || !may(makerOf(visit), 'add', folder)) return html``;
+  if (!folder || !may(makerOf(visit), 'add', folder)) return html``;
   const address = sharePath(share, { upload: folder.key });
   return dropArea(address, guest.caller.uin === NOBODY);
 }
@@ -62,7 +63,7 @@ export function folderChoice({ share, guest }: LinkVisit): Markup {
       ({ key, name }) =>
         html`<a class="button" href="${sharePath(share, { dir: key })}"><bdi>${name}</bdi></a>`,
     );
-  return html`<p class="quiet">请选择上传到哪个文件夹</p>
+  return html`<p class="quiet choice">请选择上传到哪个文件夹</p>
     <div class="stack">${join(folders)}</div>`;
 }
 
