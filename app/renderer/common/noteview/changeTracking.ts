@@ -38,6 +38,10 @@ export function trackChanges(editor: NoteEditor): void {
     else waiting ??= setTimeout(() => tell(now), QUIET_TIME);
   }
 
+  // What was written before a save is no change after it.
+  eventMgr.on('button_save', () => {
+    if (waiting) tell(Date.now());
+  });
   // It comes for every change, however it was made.
   doc.body.addEventListener('input', takeChange);
   doc.body.addEventListener('paste', () => {

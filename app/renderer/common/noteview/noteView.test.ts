@@ -16,8 +16,8 @@ const page = moduleInBrowser('noteview', join(import.meta.dirname, 'index.ts'), 
 });
 const text = () => page().frameLocator('.editor-area').locator('body');
 const told = () => page().evaluate<[string, ...string[]][]>('told.splice(0)');
-const show = (id: string, html: string) =>
-  page().evaluate(`CallJS_ShowNote(${JSON.stringify(id)}, 2, ${JSON.stringify(html)})`);
+const show = (id: string, html: string, type = 2) =>
+  page().evaluate(`CallJS_ShowNote(${JSON.stringify(id)}, ${type}, ${JSON.stringify(html)})`);
 const paste = (html: string) =>
   text().evaluate((body, pasted) => {
     const clipboardData = new DataTransfer();
@@ -60,6 +60,36 @@ it('refuses a paste that is too long, and keeps what stands around it', async ()
   expect(await text().innerText()).toBe('before after');
   await paste('<b onclick="x()" class="x">short,</b>');
   expect(await text().innerHTML()).toBe('<p><b>short,</b>before after</p>');
+});
+
+it('refuses plain text that is too long, too', async () => {
+  await show('a', '<p>before</p>');
+  await page().evaluate(`{
+    const field = document.body.appendChild(document.createElement('textarea'));
+    field.value = 'x'.repeat(204_800);
+    field.select();
+    document.execCommand('copy');
+    field.remove();
+  }`);
+  await text().getByText('before').click();
+  await page().keyboard.press('Control+v');
+  await page().keyboard.press('End');
+  await page().keyboard.type('!');
+  await expect.poll(() => text().innerText()).toBe('before!');
+});
+
+it.each([
+  ['article', 1, ''],
+  ['Markdown', 6, '# one'],
+])('saves no rich text over a note of another kind: %s', async (_, type, shown) => {
+  await show('a', '<p>other</p>');
+  await text().getByText('other').click();
+  await show('b', '# one', type);
+  await page().keyboard.type('x');
+  await page().keyboard.press('Control+s');
+  await page().evaluate("CallJS_SaveFromZyvo('b', true)");
+  expect((await told()).map(([name]) => name)).not.toContain('SaveNote');
+  expect(await text().textContent()).toBe(shown);
 });
 
 it('undoes nothing of another note', async () => {

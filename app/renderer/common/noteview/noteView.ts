@@ -16,6 +16,7 @@ import { pictureMarkup, uploadPicture } from './pictures';
 import { SaveButton, SaveState } from './saveButton';
 
 const NOTE_TYPE_ARTICLE = 1;
+const NOTE_TYPE_HTMLTEXT = 2;
 const MAX_CONTENTLENGTH = 204_800;
 const NONE_SHOWN = '0';
 const NEXT_TRY = 1000;
@@ -97,9 +98,18 @@ function CallJS_ShowNote(id: string, type: number, html: string): 'delay' | 'don
     return 'delay';
   }
   const hasNewId = shownId === '' && id !== '';
+  const isArticle = type === NOTE_TYPE_ARTICLE;
   shownId = id;
-  if (type === NOTE_TYPE_ARTICLE) return 'done!';
-  document.getElementById('note_viewer')!.hidden = false;
+  document.getElementById('note_viewer')!.hidden = isArticle;
+  // Saved as rich text, a note of another kind would be spoilt.
+  const isRichText = type === NOTE_TYPE_HTMLTEXT;
+  editor.doc.body.contentEditable = String(isRichText);
+  editor.toolbar.inert = !isRichText;
+  if (isArticle) {
+    shownNotes += 1;
+    editor.setHtml('');
+    return 'done!';
+  }
   saveButton.show(SaveState.STATE_NORMAL);
   // The user may be writing in a note that has just got its id: the text and the caret stay.
   if (!hasNewId || html !== editor.getJsonContent().content) {
@@ -117,7 +127,7 @@ function CallJS_GetNoteContent(): SavedContent {
 function save(isAuto?: boolean): void {
   const { body } = editor!.doc;
   const isEmpty = !body.textContent.trim() && !body.querySelector('img');
-  if (shownId === NONE_SHOWN || isEmpty) return;
+  if (shownId === NONE_SHOWN || isEmpty || !body.isContentEditable) return;
   const content = CallJS_GetNoteContent();
   if (!hasNativeHost('CallZyvoClient_SaveNote')) {
     askParent('call_save_note', shownId, content, isAuto);

@@ -18,8 +18,8 @@ export function keepNoteSaved(): void {
 
   window.addEventListener('beforeunload', (event) => {
     const { contentChanged, unsaved } = store.state.note!;
-    if (!contentChanged && unsaved.size === 0) return;
+    // The editor tells of the last keys a little later; this save finds them.
     save();
-    event.returnValue = '您可能有数据没有保存';
+    if (contentChanged || unsaved.size > 0) event.returnValue = '您可能有数据没有保存';
   });
 }

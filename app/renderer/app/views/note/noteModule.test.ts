@@ -6,6 +6,7 @@ import { resultCodes } from '@protocol/resultCodes';
 import { NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { daySections } from './daySections';
+import { keepNoteSaved } from './keepNoteSaved';
 import { EDITOR_FRAME, forgetEditor, SaveState } from './noteEditorFrame';
 import { noteModule } from './noteModule';
 
@@ -122,6 +123,49 @@ it('keeps a text whose save failed, and sends it again from another note', async
   await settle();
   expect(sent).toEqual(['NoteModify a: one', 'NoteModify a: one']);
   expect(state().unsaved.size).toBe(0);
+});
+
+it('shows the note that was asked for last, also when it is the shown one', async () => {
+  void store.dispatch('note/openNote', state().noteList[1]);
+  await store.dispatch('note/openNote', state().noteList[0]);
+  await settle();
+  expect(editor.id).toBe('a');
+});
+
+it('tells a new note nothing of the saving of another new one', async () => {
+  answer = () => Promise.reject({ ret: -1, msg: 'x' });
+  store.dispatch('note/createNote');
+  write('one');
+  store.dispatch('note/createNote');
+  await settle();
+  answer = () => undefined;
+  editor.told = undefined;
+  await store.dispatch('note/autoSave');
+  await settle();
+  expect(sent).toEqual(['NoteAdd : one', 'NoteAdd : one']);
+  expect(editor.told).toBeUndefined();
+});
+
+it('brings no note back that is being deleted', async () => {
+  const deletion = store.dispatch('note/removeNote', state().noteList[0]!);
+  write('one');
+  await store.dispatch('note/autoSave');
+  expect(await deletion).toBe(true);
+  await settle();
+  expect(sent).toEqual(['NoteDelete : undefined']);
+});
+
+it('saves the last keys before the page goes, though the editor has not told of them', async () => {
+  keepNoteSaved();
+  write('one');
+  await store.dispatch('note/autoSave');
+  await settle();
+  editor.text = 'one!';
+  const leaving = new Event('beforeunload');
+  window.dispatchEvent(leaving);
+  expect(leaving).toHaveProperty('returnValue', '您可能有数据没有保存');
+  await settle();
+  expect(sent).toEqual(['NoteModify a: one', 'NoteModify a: one!']);
 });
 
 it('makes a new note of a text whose note was deleted elsewhere', async () => {

@@ -36,6 +36,8 @@ function noteState() {
     /** Their text was taken from the editor before: only then the two can be compared. */
     written: markRaw(new WeakSet<NoteNode>()),
     running: markRaw(new Map<NoteNode, Promise<void>>()),
+    /** A save would bring them back. */
+    deleting: markRaw(new WeakSet<NoteNode>()),
   };
 }
 
@@ -121,8 +123,9 @@ export const noteModule = defineModule({
 
     /** The last call wins. */
     async openNote({ state, commit }, note?: NoteNode): Promise<void> {
-      if (!note || note === state.curEditNoteNode) return;
+      if (!note) return;
       const turn = ++state.openingTurn;
+      if (note === state.curEditNoteNode) return;
       try {
         if (note.getContent()) await pause(SHOWN_AFTER);
         else await loadContent(note);
@@ -141,7 +144,7 @@ export const noteModule = defineModule({
       for (const left of [...state.unsaved.keys()]) {
         if (left !== note) void saveUnsaved(state, left, true);
       }
-      if (!note || note.getNoteType() === NoteType.article) return;
+      if (note?.getNoteType() !== NoteType.richText) return;
       if (!state.contentChanged && !state.written.has(note)) return;
       void withEditor((editor) => {
         const editorContentObj = editor.CallJS_GetNoteContent();
@@ -153,16 +156,19 @@ export const noteModule = defineModule({
     /** The text of a note that isn't the current one is not taken: the editor is about to show another. */
     async saveNote({ state }, { noteId, editorContentObj, autoSave = false }: SaveRequest) {
       const note = state.curEditNoteNode;
-      if (note?.getId() === noteId) await saveContent(state, note, editorContentObj, autoSave);
+      if (note?.getId() !== noteId || state.deleting.has(note)) return;
+      await saveContent(state, note, editorContentObj, autoSave);
     },
 
     /** Answers whether the note is gone. */
     async removeNote({ state }, note: NoteNode): Promise<boolean> {
+      state.deleting.add(note);
       try {
         await endSaving(state, note);
         const data = { note_ids: [note.getId()] };
         if (note.getId()) await request.webapp({ name: 'NoteDelete', data });
       } catch (failure) {
+        state.deleting.delete(note);
         zvToast.error(failureText(failure, ''));
         return false;
       }

@@ -26,7 +26,7 @@ export async function saveContent(
   state.contentChanged = false;
   if (!note.isChanged() && !state.running.has(note)) {
     state.unsaved.delete(note);
-    return tellEditor(note, SaveState.saved);
+    return tellEditor(state, note, SaveState.saved);
   }
   state.unsaved.set(note, content);
   await saveUnsaved(state, note, isAuto);
@@ -46,7 +46,7 @@ export async function saveUnsaved(
     }
     return;
   }
-  tellEditor(note, SaveState.saving);
+  tellEditor(state, note, SaveState.saving);
   if (state.running.has(note)) return;
   const save = send(state, note, isAuto);
   state.running.set(note, save);
@@ -87,7 +87,7 @@ async function send(state: OlderNoteState, note: NoteNode, isAuto: boolean): Pro
   } catch (failure) {
     note.setStatus('');
     if (!isAuto) zvToast.error(`保存失败:${failureText(failure, '')}`);
-    return tellEditor(note, SaveState.failed);
+    return tellEditor(state, note, SaveState.failed);
   }
   note.setStatus('saved');
   state.saveStatus = 'saved';
@@ -98,7 +98,7 @@ async function send(state: OlderNoteState, note: NoteNode, isAuto: boolean): Pro
   if (note.isChanged()) return;
   state.unsaved.delete(note);
   const isAhead = state.curEditNoteNode === note && state.contentChanged;
-  tellEditor(note, isAhead ? SaveState.normal : SaveState.saved);
+  tellEditor(state, note, isAhead ? SaveState.normal : SaveState.saved);
   if (!isAuto) zvToast.ok('保存成功');
 }
 
@@ -128,8 +128,9 @@ function takeId(state: OlderNoteState, note: NoteNode, id: string): void {
   });
 }
 
-/** The editor itself knows whether it still shows the note. */
-function tellEditor(note: NoteNode, saveState: number): void {
+/** New notes share the empty id, so the editor can't always tell whose state it gets. */
+function tellEditor(state: OlderNoteState, note: NoteNode, saveState: number): void {
+  if (state.curEditNoteNode !== note) return;
   void withEditor((editor) => editor.CallJS_ChangeSaveState(note.getId(), saveState));
 }
 

@@ -64,7 +64,8 @@ export class Editor {
   _afterCreate(): void {
     this.doc.addEventListener('paste', (event) => {
       const html = event.clipboardData?.getData('text/html');
-      if (!html || event.defaultPrevented) return;
+      if (event.defaultPrevented) return;
+      if (!html) return void setTimeout(() => this.events?.raise('onAfterPaste'));
       event.preventDefault();
       this.paste(html);
     });
