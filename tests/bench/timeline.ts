@@ -16,7 +16,7 @@ export async function measure(): Promise<Figure[]> {
     const page = await (await desktop.start()).window('app');
     const session = await page.context().newCDPSession(page);
     await page.locator('.layout-aside').getByText('照片').click();
-    await page.getByRole('option').first().waitFor();
+    await page.locator('.timeline [role=option]').first().waitFor();
 
     await jumpToEndUntil(page, PICTURES - 1000);
     const paging = await glide(page, session, 60);

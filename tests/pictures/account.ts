@@ -5,15 +5,17 @@ import type { Page } from 'playwright-core';
 import { manage } from '@service/manage';
 import { seedAccount } from '@service/seed';
 import { picture } from '@service/seed/contents';
+import { addTeam } from '@service/teams/testing';
 import { TEST_PASSWORD } from '@service/testing';
 import {
+  enterTeam,
   namedService,
   startDesktop,
   startWebBrowser,
   webWindow,
   type TestDesktop,
 } from '../e2e/harness';
-import { commitInPage, dispatchInPage, enterMadeUpTeam } from '../e2e/harness/storeInPage';
+import { commitInPage, dispatchInPage, endTeamPlans } from '../e2e/harness/storeInPage';
 import type { Camera } from './index';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -26,7 +28,7 @@ export async function takeAccount(take: Camera): Promise<void> {
   const desktop = await startDesktop({ dataFolder, ...(await namedService()) });
   const order = (words: string) => manage(desktop.service.store, words.split(' '));
   try {
-    await desktop.service.signInUser('lin');
+    addTeam(desktop.service, '产品设计部', await desktop.service.signInUser('lin'));
     const { promotions } = desktop.service.store;
     promotions.put(
       'box',
@@ -98,11 +100,10 @@ async function menus(page: Page, take: Camera): Promise<void> {
   await take(page, 'account-feedback-sent');
   await feedback.getByRole('button', { name: '完成' }).click();
 
-  await enterMadeUpTeam(page, 0);
-  await button(page, '林经理').click();
+  await enterTeam(page, '产品设计部');
+  await button(page, '林一').click();
   await take(page, 'account-team');
-  await button(page, '林经理').click();
-  await enterMadeUpTeam(page, 3);
+  await endTeamPlans(page, 3);
   await take(page, 'account-team-expired');
   await button(page, '返回个人云盘').click();
 

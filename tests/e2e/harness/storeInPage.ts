@@ -12,25 +12,15 @@ export async function dispatchInPage(page: Page, action: string, payload: object
   await page.evaluate(`${STORE}.dispatch(${JSON.stringify(action)}, ${JSON.stringify(payload)})`);
 }
 
-/** A nearly full team that the user has made, as "林经理". */
-export async function enterMadeUpTeam(page: Page, expiredDays: number): Promise<void> {
+/** The user's teams are nearly full, and their plans have ended: those of the local service never do. */
+export async function endTeamPlans(page: Page, expiredDays: number): Promise<void> {
   await page.evaluate(`{
-    const member = {
-      getUin: () => ZyvoJSBridge.loginInfo.uin,
-      getName: () => '林经理',
-      getLogo: () => '',
-      isCreater: () => true,
-    };
-    ${STORE}.state.team.curTeamNode = {
-      getId: () => '1',
-      getTeamUin: () => 1,
-      getName: () => '产品设计部',
-      hasTeamAuth: () => true,
-      getNearExpiredDay: () => 0,
-      getExpiredDay: () => ${expiredDays},
-      getTeamData: () => ({ used_space: 95 * 2 ** 30, total_space: 100 * 2 ** 30 }),
-      getMember: () => member,
-    };
-    ${STORE}.commit('control/switchDiskMode', 'team');
+    const expired_time = Date.now() - ${expiredDays} * 24 * 60 * 60 * 1000 + 60_000;
+    const records = ${STORE}.state.team.teamList.map(({ record }) => {
+      const total_space = record.team_data.total_space;
+      const used_space = 0.95 * total_space;
+      return { ...record, team_data: { ...record.team_data, total_space, used_space, expired_time } };
+    });
+    ${STORE}.dispatch('team/initTeam', records);
   }`);
 }

@@ -1,12 +1,18 @@
-import { onBeforeUnmount, onMounted, type Ref } from 'vue';
+import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue';
 
 /**
  * Takes the keyboard for something that opens over the page, unless a field in it already has it,
- * and returns it to where it was. `first` finds what gets it; without one it is the box itself.
+ * and returns it to where it was. `first` finds what gets it; without one it is the box itself, as
+ * when what had the keyboard goes away.
  */
 export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, first: string): void {
   const focusedBefore = document.activeElement;
+  const keepKeyboard = async () => {
+    await nextTick();
+    if (document.activeElement === document.body) box.value?.focus({ preventScroll: true });
+  };
   onMounted(() => {
+    box.value?.addEventListener('focusout', (event) => event.relatedTarget ?? void keepKeyboard());
     if (!box.value || box.value.contains(document.activeElement)) return;
     const receiver = box.value.querySelector<HTMLElement>(first) ?? box.value;
     receiver.focus({ preventScroll: true });

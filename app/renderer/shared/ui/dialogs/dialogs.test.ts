@@ -74,12 +74,17 @@ describe('questions', () => {
     button('确定').click();
   });
 
-  it('answer a cross as a cancel, and hide it with the cancel button', () => {
+  it('answer a cross and Esc as a cancel, and hide the cross with the cancel button', () => {
     const cancel = vi.fn();
+    const pressEsc = () =>
+      button('确定').dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
     zvConfirm.info({ title: '切换', cancel });
     button('关闭').click();
-    expect(cancel).toHaveBeenCalledOnce();
+    zvConfirm.info({ title: '切换', cancel });
+    pressEsc();
+    expect(cancel).toHaveBeenCalledTimes(2);
     zvConfirm.info({ title: '注册成功', hideCancelBtn: true });
+    pressEsc();
     expect(all('.zv-dialog button')).toHaveLength(1);
     button('确定').click();
   });
