@@ -189,6 +189,8 @@ function prepareProfile(folder: string, schemes: string[]): void {
       has_seen_welcome_page: true,
       enable_spellchecking: false,
     },
+    // After a crash the browser would keep the cookies that end with it: they prove who is there.
+    profile: { ...preferences.profile, exit_type: 'Normal' },
     // The history would keep the titles of windows, which name files.
     history: { saving_disabled: true },
     spellcheck: { dictionaries: [], dictionary: '' },

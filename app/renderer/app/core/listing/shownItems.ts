@@ -22,6 +22,8 @@ export class ShownItems<Item extends ListItem> {
   private followed: Item[] = [];
   private readonly removed = new Set<string>();
   private round = 0;
+  /** The pages that the latest round has shown, as long as nothing else has changed the list. */
+  private shownPages: readonly (readonly string[])[] = [];
 
   constructor(private readonly holder: ItemHolder<Item>) {
     holder.takeRemovedIds();
@@ -35,7 +37,15 @@ export class ShownItems<Item extends ListItem> {
   show(pages: readonly (readonly string[])[], arrived: readonly Item[]): void {
     this.followHolder();
     for (const item of arrived) this.take(item);
-    this.entries = this.withOwnEntries(this.listedIn(pages));
+    const shownCount = this.shownPages.length;
+    const isContinued =
+      shownCount > 0 && this.shownPages.every((page, place) => page === pages[place]);
+    if (isContinued) this.entries = this.entries.concat(this.listedIn(pages.slice(shownCount)));
+    else {
+      this.round += 1;
+      this.entries = this.withOwnEntries(this.listedIn(pages));
+    }
+    this.shownPages = pages;
     this.holder.setKidNodes(this.entries.map(({ item }) => item));
     this.followed = this.holder.getKidNodes();
   }
@@ -45,6 +55,7 @@ export class ShownItems<Item extends ListItem> {
     const items = this.holder.getKidNodes();
     if (items === this.followed) return;
     this.followed = items;
+    this.shownPages = [];
     this.entries = items.map((item) => {
       const known = this.byId.get(toRaw(item).getId());
       return known?.item === item ? known : entryOf(item, undefined);
@@ -66,13 +77,12 @@ export class ShownItems<Item extends ListItem> {
   }
 
   private listedIn(pages: readonly (readonly string[])[]): Entry<Item>[] {
-    const round = ++this.round;
     const listed: Entry<Item>[] = [];
     for (const ids of pages) {
       for (const id of ids) {
         const entry = this.byId.get(id);
-        if (entry?.listedName === undefined || entry.round === round) continue;
-        entry.round = round;
+        if (entry?.listedName === undefined || entry.round === this.round) continue;
+        entry.round = this.round;
         listed.push(entry);
       }
     }
