@@ -27,7 +27,7 @@ export const fileCommands = {
     if (taken && taken.id !== file.id) throw new Refusal(resultCodes.fileNameTaken);
     if (name === file.name) return {};
     context.store.files.rename(file, name);
-    context.rights.record(context.caller, { action: 'renamed', item: file });
+    context.rights.record(context.caller, { action: 'renamed', item: file, newName: name });
     return {};
   },
 

@@ -40,7 +40,7 @@ export const folderCommands: Commands = {
     if (taken && taken.id !== folder.id) throw new Refusal(resultCodes.folderNameTaken);
     if (name === folder.name) return {};
     context.store.folders.rename(folder.id, name);
-    context.rights.record(context.caller, { action: 'renamed', item: folder });
+    context.rights.record(context.caller, { action: 'renamed', item: folder, newName: name });
     return {};
   },
 

@@ -47,13 +47,13 @@ export function moveItems(
       });
       checkPlace(actor, folder, target);
       if (folder.parent === target.id) return;
-      rights.record(caller, { action: 'moved', item: folder });
+      rights.record(caller, { action: 'moved', item: folder, target });
       return store.trees.move(folder, target, freeFolderNameIn(actor, target, folder.name));
     },
     (file) => {
       const target = targetOf(file, () => ({ items: 1, bytes: file.size }));
       if (file.folder === target.id) return;
-      rights.record(caller, { action: 'moved', item: file });
+      rights.record(caller, { action: 'moved', item: file, target });
       store.files.move(file, target, freeFileNameIn(actor, target, file.name));
     },
   );

@@ -10,7 +10,7 @@ import type { CommandContext, Commands } from './command';
 import { checkDepth } from './folders';
 import { checkRoom } from './room';
 
-export const recycleBinCommands: Commands = {
+export const recycleBinCommands = {
   *DiskRecycleDirFileBatchRestore(context, request) {
     const { recycleBin, spaces, folders } = context.store;
     const { dst_pdir_key: chosen } = request;
@@ -28,34 +28,42 @@ export const recycleBinCommands: Commands = {
         const folder = requireRecycledFolder(context, 'change', key);
         const target = targetOf(folder);
         checkDepth(context, target, folders.height(folder.id));
-        context.rights.record(context.caller, { action: 'restored', item: folder });
+        context.rights.record(context.caller, { action: 'restored', item: folder, target });
         return recycleBin.restoreFolder(folder, target);
       }),
       file_list: yield* withResults(context, request.file_list, ({ recycle_file_id: key }) => {
         const file = requireRecycledFile(context, 'change', key);
-        context.rights.record(context.caller, { action: 'restored', item: file });
-        recycleBin.restoreFile(file, targetOf(file));
+        const target = targetOf(file);
+        context.rights.record(context.caller, { action: 'restored', item: file, target });
+        recycleBin.restoreFile(file, target);
       }),
     };
   },
 
   *DiskRecycleDirFileClear(context, request) {
-    const { recycleBin } = context.store;
+    const clear = (item: Item) => {
+      context.rights.record(context.caller, { action: 'cleared', item });
+      return context.store.recycleBin.clear(item.recycled!);
+    };
     return {
       dir_list: yield* withResults(context, request.dir_list, ({ dir_key }) =>
-        recycleBin.clear(requireRecycledFolder(context, 'manage', dir_key).recycled!),
+        clear(requireRecycledFolder(context, 'manage', dir_key)),
       ),
       file_list: yield* withResults(context, request.file_list, ({ file_id }) =>
-        recycleBin.clear(requireRecycledFile(context, 'manage', file_id).recycled!),
+        clear(requireRecycledFile(context, 'manage', file_id)),
       ),
     };
   },
 
   *DiskRecycleClear(context) {
-    yield* context.store.recycleBin.clearAll(spaceOfHead(context, 'manage').id);
+    const { folders, recycleBin } = context.store;
+    const space = spaceOfHead(context, 'manage');
+    const top = folders.byId(space.top_folder)!;
+    context.rights.record(context.caller, { action: 'cleared', item: top });
+    yield* recycleBin.clearAll(space.id);
     return {};
   },
-};
+} satisfies Commands;
 
 function* withResults<Named>(
   context: CommandContext,

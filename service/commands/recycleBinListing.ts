@@ -1,6 +1,8 @@
 import type { DiskRecycleListMsgReq, DiskRecycleListMsgRsp } from '@protocol';
+import type { Item } from '../rights';
 import type { Steps } from '../store/commits';
-import { spaceOfHead } from './access';
+import type { Space } from '../store/spaces';
+import { may, spaceOfHead } from './access';
 import type { CommandContext, SlowCommands } from './command';
 import { mapInSteps } from './inSteps';
 import { thumbnailAddresses } from './items';
@@ -10,17 +12,22 @@ const BY_TIME = 1;
 const EVERYTHING = 1_000_000_000;
 
 export const recycleBinListingCommands: SlowCommands = {
-  async DiskRecycleList(context, request) {
-    const { commits, recycleBin } = context.store;
-    const space = spaceOfHead(context, 'change').id;
-    await commits.inSlices(recycleBin.clearEnded(space));
-    return readInTurns(context, (reader) => listEntries(reader, space, request));
-  },
+  DiskRecycleList: listRecycleBin,
 };
+
+export async function listRecycleBin(
+  context: CommandContext,
+  request: DiskRecycleListMsgReq,
+): Promise<DiskRecycleListMsgRsp> {
+  const { commits, recycleBin } = context.store;
+  const space = spaceOfHead(context, 'read');
+  await commits.inSlices(recycleBin.clearEnded(space.id));
+  return readInTurns(context, (reader) => listEntries(reader, space, request));
+}
 
 function* listEntries(
   context: CommandContext,
-  space: number,
+  { id: space, top_folder }: Space,
   request: DiskRecycleListMsgReq,
 ): Steps<DiskRecycleListMsgRsp> {
   const { recycleBin } = context.store;
@@ -28,23 +35,25 @@ function* listEntries(
   const reverse = request.reverse_order ?? false;
   const start = request.start ?? 0;
   const count = request.count || EVERYTHING;
-  const folderCount = recycleBin.countFolders(space);
+  const hidden = yield* hiddenEntries(context, space, top_folder);
+  const folderCount = recycleBin.countFolders(space, hidden);
 
   const folders = yield* mapInSteps(
-    recycleBin.listFolders(space, order, reverse, start, count),
+    recycleBin.listFolders(space, order, reverse, start, count, hidden),
     (entry) => ({
       dir_key: entry.key,
       dir_name: entry.name,
       dir_dtime: entry.deleted,
       dir_ttl: entry.expires,
       space: entry.size,
+      team_info: levelOn(context, space, () => context.store.folders.byKey(entry.key)!),
     }),
   );
   const firstFile = Math.max(0, start - folderCount);
   const wantedFiles = count - folders.length;
   // One more than wanted tells whether anything follows.
   const files = yield* mapInSteps(
-    recycleBin.listFiles(space, order, reverse, firstFile, wantedFiles + 1),
+    recycleBin.listFiles(space, order, reverse, firstFile, wantedFiles + 1, hidden),
     (entry) => {
       const picture = entry.thumb_key && context.store.files.byKey(entry.key);
       const { thumb_url, https_url } = picture ? thumbnailAddresses(context, picture) : {};
@@ -56,6 +65,7 @@ function* listEntries(
         file_ttl: entry.expires,
         abstract_url: thumb_url,
         https_url,
+        team_info: levelOn(context, space, () => context.store.files.byKey(entry.key)!),
       };
     },
   );
@@ -64,4 +74,24 @@ function* listEntries(
     file_list: files.slice(0, wantedFiles),
     finish_flag: start + folders.length >= folderCount && files.length <= wantedFiles,
   };
+}
+
+/** Who doesn't manage the space sees what they may restore, and nothing else. */
+function* hiddenEntries(context: CommandContext, space: number, top: number): Steps<number[]> {
+  const { recycleBin, folders, files } = context.store;
+  if (may(context, 'manage', folders.byId(top)!)) return [];
+  const isSeen = (item: Item) => may(context, 'change', item);
+  return [
+    ...(yield* mapInSteps(recycleBin.listFolders(space), ({ id, key }) =>
+      isSeen(folders.byKey(key)!) ? undefined : id,
+    )),
+    ...(yield* mapInSteps(recycleBin.listFiles(space), ({ id, key }) =>
+      isSeen(files.byKey(key)!) ? undefined : id,
+    )),
+  ];
+}
+
+/** In a team. */
+function levelOn({ store, drive, caller }: CommandContext, space: number, find: () => Item) {
+  return space === drive ? undefined : { auth_level: store.teamLevels.of(caller.uin, find()) };
 }

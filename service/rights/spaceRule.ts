@@ -48,8 +48,20 @@ export interface Question {
 
 /** What somebody did to an item. */
 export interface Deed {
-  action: keyof typeof ActivityAction | 'replaced' | 'copied' | 'moved' | 'deleted' | 'restored';
+  action:
+    | keyof typeof ActivityAction
+    | 'replaced'
+    | 'copied'
+    | 'moved'
+    | 'deleted'
+    | 'restored'
+    /** Deleted for ever. Of a space's top folder: the whole recycle bin. */
+    | 'cleared';
+  /** As it was before. */
   item: Item;
+  newName?: string;
+  /** The folder into which it was moved or restored. */
+  target?: Folder;
   /** Deeds of one batch belong together. */
   batch?: string;
 }

@@ -3,6 +3,7 @@ import { WrongTries } from '../accounts/wrongTries';
 import type { Actor } from '../commands/command';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
+import type { Item } from '../rights';
 import type { Share } from '../store/shares';
 import { isSame } from '../transfer/accessKeys';
 import { requireUse } from './linkLevels';
@@ -34,9 +35,12 @@ export class ShareGate {
       throw new Refusal(resultCodes.shareGone, '分享者的账号受限，暂时无法访问');
     }
     if (isExpired(share, this.core.now())) throw new Refusal(resultCodes.shareExpired);
-    const first = shares.folders(share.id, 0, 1)[0] ?? shares.files(share.id, 0, 1)[0];
-    if (!first && notes.ofShare(share.id).length === 0)
+    const items = [...shares.folders(share.id, 0, 50), ...shares.files(share.id, 0, 50)];
+    if (items.length === 0 && notes.ofShare(share.id).length === 0)
       throw new Refusal(resultCodes.sharedItemsGone);
+    const maker = { uin: share.maker, session: '', proof: {} };
+    const isLost = (item: Item) => !this.core.rights.allows(maker, 'read', item);
+    if (items.length > 0 && items.every(isLost)) throw new Refusal(resultCodes.shareGone);
     return share;
   }
 

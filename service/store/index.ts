@@ -24,6 +24,7 @@ import { Tasks } from './tasks';
 import { TeamInvitations } from './teamInvitations';
 import { TeamLevels } from './teamLevels';
 import { TeamNotices } from './teamNotices';
+import { TeamLog } from './teamLog';
 import { Teams } from './teams';
 import { Tickets } from './tickets';
 import { Trees } from './trees';
@@ -49,6 +50,7 @@ export class Store {
   readonly teamLevels: TeamLevels;
   readonly teamInvitations: TeamInvitations;
   readonly teamNotices: TeamNotices;
+  readonly teamLog: TeamLog;
   readonly inboxes: Inboxes;
   readonly trees: Trees;
   readonly recycleBin: RecycleBin;
@@ -83,6 +85,7 @@ export class Store {
     this.teamLevels = new TeamLevels(database, this.teams);
     this.teamInvitations = new TeamInvitations(database, now);
     this.teamNotices = new TeamNotices(database, now);
+    this.teamLog = new TeamLog(database, now);
     this.inboxes = new Inboxes(database);
     this.trees = new Trees(database, this.folders);
     this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, now);

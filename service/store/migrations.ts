@@ -670,6 +670,39 @@ const steps: readonly string[] = [
     WHERE id IN (SELECT share FROM share_items WHERE file = new.id);
   END;
   `,
+  `
+  CREATE TABLE team_log_places (
+    id INTEGER PRIMARY KEY,
+    space INTEGER NOT NULL REFERENCES teams ON DELETE CASCADE,
+    path TEXT NOT NULL,
+    UNIQUE (space, path)
+  ) STRICT;
+  CREATE TABLE team_records (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    space INTEGER NOT NULL REFERENCES teams ON DELETE CASCADE,
+    uin INTEGER NOT NULL,
+    member TEXT NOT NULL,
+    action TEXT NOT NULL,
+    type INTEGER NOT NULL,
+    batch TEXT NOT NULL,
+    place INTEGER NOT NULL REFERENCES team_log_places,
+    created INTEGER NOT NULL,
+    modified INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX records_of_team ON team_records (space, id);
+  CREATE INDEX records_of_batch ON team_records (space, uin, batch, place);
+  CREATE INDEX records_of_place ON team_records (place);
+  CREATE TABLE team_record_items (
+    id INTEGER PRIMARY KEY,
+    record INTEGER NOT NULL REFERENCES team_records ON DELETE CASCADE,
+    key TEXT NOT NULL,
+    name TEXT NOT NULL,
+    detail TEXT NOT NULL,
+    is_file INTEGER NOT NULL,
+    is_own INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX items_of_team_record ON team_record_items (record, id);
+  `,
 ];
 
 /**

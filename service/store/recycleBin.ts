@@ -30,6 +30,7 @@ export type RecycledFile = RecycledFolder & { thumb_key: string | null };
 
 const LIFETIME_OF_DRAFTS = 24 * 60 * 60 * 1000;
 
+const notHidden = 'recycle_bin.id NOT IN (SELECT value FROM json_each(?))';
 const orders = {
   name: ['name_order, recycle_bin.id', 'name_order DESC, recycle_bin.id DESC'],
   time: ['deleted DESC, recycle_bin.id DESC', 'deleted, recycle_bin.id'],
@@ -77,46 +78,49 @@ export class RecycleBin {
 
   listFolders(
     space: number,
-    order: 'name' | 'time',
-    reverse: boolean,
-    start: number,
-    count: number,
+    order: 'name' | 'time' = 'name',
+    reverse = false,
+    start = 0,
+    count = -1,
+    hidden: number[] = [],
   ): Iterable<RecycledFolder> {
     return this.database
-      .prepare<[number, number, number], RecycledFolder>(
+      .prepare<[number, string, number, number], RecycledFolder>(
         `SELECT recycle_bin.*, folders.key, folders.name FROM recycle_bin
          JOIN folders ON folders.recycled = recycle_bin.id AND folders.parent IS NULL
-         WHERE recycle_bin.space = ? AND state = 'kept'
+         WHERE recycle_bin.space = ? AND state = 'kept' AND ${notHidden}
          ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
       )
-      .iterate(space, count, start);
+      .iterate(space, JSON.stringify(hidden), count, start);
   }
 
   listFiles(
     space: number,
-    order: 'name' | 'time',
-    reverse: boolean,
-    start: number,
-    count: number,
+    order: 'name' | 'time' = 'name',
+    reverse = false,
+    start = 0,
+    count = -1,
+    hidden: number[] = [],
   ): Iterable<RecycledFile> {
     return this.database
-      .prepare<[number, number, number], RecycledFile>(
+      .prepare<[number, string, number, number], RecycledFile>(
         `SELECT recycle_bin.*, files.key, files.name, files.thumb_key FROM recycle_bin
          JOIN files ON files.recycled = recycle_bin.id AND files.folder IS NULL
-         WHERE recycle_bin.space = ? AND state = 'kept'
+         WHERE recycle_bin.space = ? AND state = 'kept' AND ${notHidden}
          ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
       )
-      .iterate(space, count, start);
+      .iterate(space, JSON.stringify(hidden), count, start);
   }
 
-  countFolders(space: number): number {
+  countFolders(space: number, hidden: number[] = []): number {
     return this.database
-      .prepare<[number]>(
-        `SELECT count(*) FROM recycle_bin JOIN folders
-         ON folders.recycled = recycle_bin.id AND folders.parent IS NULL WHERE recycle_bin.space = ? AND state = 'kept'`,
+      .prepare<[number, string]>(
+        `SELECT count(*) FROM recycle_bin
+         JOIN folders ON folders.recycled = recycle_bin.id AND folders.parent IS NULL
+         WHERE recycle_bin.space = ? AND state = 'kept' AND ${notHidden}`,
       )
       .pluck()
-      .get(space) as number;
+      .get(space, JSON.stringify(hidden)) as number;
   }
 
   /** What clearing the bin would free. */

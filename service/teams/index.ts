@@ -6,10 +6,12 @@ import { contentCommands, teamListingCommands } from './contentCommands';
 import { invitationCommands } from './invitationCommands';
 import { showTeamInvitation } from './invitationPage';
 import { levelCommands } from './levelCommands';
+import { logCommands } from './logCommands';
 import { memberCommands } from './memberCommands';
 import { newTeamRoutes } from './newTeamPage';
 import { noticeCommands } from './notices';
 import { PhoneProofs } from './phoneProofs';
+import { teamRecycleBinCommands, teamRecycleBinListing } from './recycleBinCommands';
 import { teamCommands } from './teamCommands';
 import { teamRule } from './teamRule';
 import { verifyCommands } from './verifyCodes';
@@ -27,11 +29,14 @@ export function startTeams(core: ServiceCore, roads: ServicePart[]): ServicePart
       levelCommands,
       contentCommands(roadCommands),
       noticeCommands,
+      teamRecycleBinCommands,
     ]),
     slowCommands: joinCommands([
       teamListingCommands,
       invitationCommands(core),
       verifyCommands(core, phoneProofs),
+      logCommands,
+      teamRecycleBinListing,
     ]),
     handle: serveRoutes(core, { ...newTeamRoutes, 'GET /invite/*': showTeamInvitation }).handle,
     tidy() {
