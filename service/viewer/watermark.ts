@@ -11,7 +11,7 @@ export function watermarkLayer(text: string): Markup {
       font-size="15"
       font-family="system-ui, sans-serif"
       fill="#1d2129"
-      fill-opacity="0.14"
+      fill-opacity="0.18"
     >
       ${text}
     </text>

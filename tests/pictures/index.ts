@@ -18,6 +18,7 @@ import { takeShares } from './shares';
 import { takeTeamPages } from './teamPages';
 import { takeTeams } from './teams';
 import { takeTeamPeople } from './teamPeople';
+import { takeTeamLinks } from './teamLinks';
 import { takeTransfers } from './transfers';
 import { takeNotes } from './notes';
 import { takeNoteEditors } from './noteEditors';
@@ -66,6 +67,7 @@ const areas: Record<string, (take: Camera) => Promise<void>> = {
   account: takeAccount,
   settings: takeSettings,
   shares: (camera) => takeShares(camera, target),
+  teamLinks: takeTeamLinks,
   components: takeComponents,
 };
 for (const name of wanted.length > 0 ? wanted : Object.keys(areas)) await areas[name](take);

@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { registerTeamView } from '../recipe';
+import { teamRecordModule } from './teamRecordModule';
+import TeamRecordPage from './TeamRecordPage.vue';
 
-export default placeholderPage('操作记录');
+registerTeamView('teamRecord', teamRecordModule);
+
+export default TeamRecordPage;

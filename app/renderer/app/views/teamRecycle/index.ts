@@ -1,3 +1,7 @@
-import { placeholderPage } from '../recipe/placeholderPage';
+import { registerTeamView } from '../recipe';
+import { teamRecycleModule } from './teamRecycleModule';
+import TeamRecyclePage from './TeamRecyclePage.vue';
 
-export default placeholderPage('团队回收站');
+registerTeamView('teamRecycle', teamRecycleModule);
+
+export default TeamRecyclePage;
