@@ -1418,6 +1418,7 @@ export interface NoteAddMsgReq {
   item_markdown?: NoteMarkdown;
   group_id?: number;
   thumb_url?: string;
+  note_id?: string;
 }
 
 export interface NoteAddMsgRsp {

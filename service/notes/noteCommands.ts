@@ -1,4 +1,4 @@
-import { resultCodes, type NoteAddMsgReq } from '@protocol';
+import { resultCodes, type NoteAddMsgReq, type NoteModifyMsgRsp } from '@protocol';
 import type { Actor, CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { RECYCLE_BIN_DAYS } from '../commands/limits';
@@ -25,24 +25,16 @@ const blank: NoteFields = {
 
 export const noteCommands: Commands = {
   NoteAdd(context, request) {
+    // The sender never heard that its note was made.
+    const made = findNote(context, request.note_id);
+    if (made) return { note_id: made.key, ...change(context, made, request) };
     const fields = fieldsOf(context, request, blank);
     const text = textOf(fields, contentOf(request) ?? '');
-    const note = context.store.notes.add(context.account.uin, fields, text);
+    const note = context.store.notes.add(context.account.uin, fields, text, request.note_id);
     return { note_id: note.key, ...written(context, note) };
   },
 
-  NoteModify(context, request) {
-    const { notes } = context.store;
-    const note = requireNote(context, request.note_id);
-    const fields = fieldsOf(context, request, note);
-    const before = notes.textOf(note).content;
-    const content = contentOf(request) ?? before;
-    const names = Object.keys(fields) as (keyof NoteFields)[];
-    if (content === before && names.every((name) => fields[name] === note[name])) {
-      return { diff_version: note.version, note_mtime: note.modified };
-    }
-    return written(context, notes.change(note, fields, textOf(fields, content)));
-  },
+  NoteModify: (context, request) => change(context, requireNote(context, request.note_id), request),
 
   NoteDetail(context, request) {
     const note = requireNote(context, request.note_id, request.is_from_recycle);
@@ -116,6 +108,18 @@ export function copyNotes(actor: Actor, notes: Note[]): void {
     const fields = { group_id: UNGROUPED, type, subtype, title, summary, thumb };
     written(actor, store.notes.add(caller.uin, fields, store.notes.textOf(note)));
   }
+}
+
+function change(context: CommandContext, note: Note, request: NoteAddMsgReq): NoteModifyMsgRsp {
+  const { notes } = context.store;
+  const fields = fieldsOf(context, request, note);
+  const before = notes.textOf(note).content;
+  const content = contentOf(request) ?? before;
+  const names = Object.keys(fields) as (keyof NoteFields)[];
+  if (content === before && names.every((name) => fields[name] === note[name])) {
+    return { diff_version: note.version, note_mtime: note.modified };
+  }
+  return written(context, notes.change(note, fields, textOf(fields, content)));
 }
 
 function fieldsOf(

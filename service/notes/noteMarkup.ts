@@ -7,13 +7,16 @@ const KEPT_TAGS = /^(p|div|br|h[1-6]|[ou]l|li|blockquote|pre|code|strong|em|[bis
 
 const markdown = new MarkdownIt({ breaks: true, linkify: true });
 
-/** A note for strangers to read. Nothing of its own markup is passed on: it is written anew. */
-export function noteMarkup(type: number, content: string): Markup {
-  if (type === NoteType.markdown) return new Markup(markdown.render(wordsOf(type, content)));
+/**
+ * A note for strangers to read, as safe markup. Nothing of its own is passed on: it is written anew.
+ * Some texts take minutes, so only readers do it.
+ */
+export function noteMarkup(type: number, content: string): string {
+  if (type === NoteType.markdown) return markdown.render(wordsOf(type, content));
   const pieces = content.split(/(<[^<>]*>)/);
   return join(
     pieces.map((piece, place) => (place % 2 ? tagOf(piece) : html`${decodeEntities(piece)}`)),
-  );
+  ).text;
 }
 
 function tagOf(tag: string): Markup {

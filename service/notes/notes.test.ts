@@ -39,6 +39,23 @@ it('gives the content back as sent, and a new version for a change only', async 
   expect((await user.command('NoteDetail', { note_id })).item).toMatchObject(text(content));
 });
 
+it('makes one note of a repeated request, and gives no id away', async () => {
+  const note_id = 'a'.repeat(32);
+  expect([await add('first', { note_id }), await add('last', { note_id })]).toEqual([
+    note_id,
+    note_id,
+  ]);
+  const other = await service.addUser('noor');
+  const taken = await other.command('NoteAdd', { note_id, note_title: 'theirs' });
+  expect(taken.note_id).not.toBe(note_id);
+  expect(await titles()).toEqual(['last']);
+  await user.command('NoteDelete', { note_ids: [note_id] });
+  expect([await add('new', { note_id }), await add('odd', { note_id: '../' })]).not.toContain(
+    note_id,
+  );
+  expect(await titles()).toEqual(['odd', 'new']);
+});
+
 it("keeps others from a user's notes and groups", async () => {
   const group_id = await addGroup('mine');
   const note_id = await add('secret', { group_id });

@@ -49,6 +49,10 @@ export const readings = {
     limits: usual,
     load: async () => (await import('../offline/readTorrent')).readMagnet,
   },
+  noteMarkup: {
+    limits: usual,
+    load: async () => (await import('../notes/noteMarkup')).noteMarkup,
+  },
   pictureTags: {
     limits: usual,
     load: async () => (await import('../contents/pictureTags')).pictureTags,

@@ -92,7 +92,11 @@ export class Notes {
     );
   }
 
-  add(uin: number, fields: NoteFields, text: NoteText): Note {
+  /** Under the key that the writer chose, unless that is taken. */
+  add(uin: number, fields: NoteFields, text: NoteText, wanted = ''): Note {
+    const isFree =
+      /^[0-9a-f]{32}$/.test(wanted) && this.countWhere('key = @wanted', { wanted }) === 0;
+    const key = isFree ? wanted : newKey();
     return this.database
       .prepare<object, Note>(
         `INSERT INTO notes (key, uin, group_id, type, subtype, title, summary, thumb, md5, version,
@@ -100,7 +104,7 @@ export class Notes {
          VALUES (@key, @uin, @group_id, @type, @subtype, @title, @summary, @thumb, @md5, @now,
            @now, @now, @words, @content) RETURNING ${head}`,
       )
-      .get({ ...fields, ...text, key: newKey(), uin, md5: md5Of(text), now: this.now() })!;
+      .get({ ...fields, ...text, key, uin, md5: md5Of(text), now: this.now() })!;
   }
 
   change({ id }: Note, fields: NoteFields, text: NoteText): Note {

@@ -176,8 +176,9 @@ it('puts a pasted picture into its own note, also after the user has left it', a
 
   await richText(page).getByText('别的').click();
   const inHtml = `<img src="data:image/png;base64,${await pictureOf('green')}">`;
-  await paste(page, { html: `<b>附图</b>${inHtml}` });
-  await expect.poll(other).toMatch(/附图.*\/notepic\//);
+  const table = '<table><tr><th>地点</th><th>时间</th></tr></table>';
+  await paste(page, { html: `<b>附图</b>${table}${inHtml}` });
+  await expect.poll(other).toMatch(/附图.*>地点<\/td><td>时间<.*\/notepic\//);
   const temporary = await page.evaluate<string>('ZyvoJSBridge.env.tempPath');
   await expect.poll(() => readdirSync(temporary).filter((name) => /png$/.test(name))).toEqual([]);
 });

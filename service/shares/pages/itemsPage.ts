@@ -22,7 +22,7 @@ const PAGE_LENGTH = 200;
 const VIEWED_KINDS = ['pdf', 'docx', 'xlsx', 'pptx', 'txt', 'md'];
 
 /** The top of a link, or one of its folders. */
-export function showItems(visit: LinkVisit, folder?: Folder): void {
+export async function showItems(visit: LinkVisit, folder?: Folder): Promise<void> {
   const { share, guest, url } = visit;
   const upload = uploadArea(visit, folder);
   const manner = {
@@ -36,7 +36,7 @@ export function showItems(visit: LinkVisit, folder?: Folder): void {
   const page = Math.min(1e6, Math.max(1, Math.trunc(Number(url.searchParams.get('page'))) || 1));
   const start = (page - 1) * PAGE_LENGTH;
   const { folders, files, total } = sharedItems(guest, share, folder, start, PAGE_LENGTH);
-  const notes = folder || page > 1 ? html`` : sharedNotes(visit);
+  const notes = folder || page > 1 ? html`` : await sharedNotes(visit);
   const hasNotes = notes.text !== '';
   if (total === 0 && hasNotes) {
     return showPage(visit, share.name, html`${head(visit, saveButton(visit))} ${notes}`, manner);

@@ -65,9 +65,9 @@ function byTaker(visit: LinkVisit): LinkVisit {
   return { ...visit, guest: taking(visit.guest, visit.share) };
 }
 
-function openFolder(visit: LinkVisit, key: string): void {
+function openFolder(visit: LinkVisit, key: string): Promise<void> {
   const isSeen = linkAllows(visit.share, 'view');
-  showItems(
+  return showItems(
     visit,
     isSeen ? requireFolder(visit.guest, 'read', key) : requireDropFolder(visit, key),
   );

@@ -1,5 +1,5 @@
-import { noteMarkup } from '../../notes/noteMarkup';
-import { html, join, type Markup } from '../../pages/html';
+import { html, join, Markup } from '../../pages/html';
+import { Unreadable } from '../../readers';
 import type { LinkVisit } from './linkVisit';
 
 export const noteStyle = `
@@ -13,11 +13,20 @@ export const noteStyle = `
 `;
 
 /** The link's notes as they are now. */
-export function sharedNotes({ share, guest }: LinkVisit): Markup {
-  const { notes } = guest.store;
-  const articles = notes.ofShare(share.id).map((note) => {
-    const text = noteMarkup(note.type, notes.textOf(note).content);
-    return html`<article class="note" aria-label="${note.title}">${text}</article>`;
-  });
+export async function sharedNotes({ core, share, guest }: LinkVisit): Promise<Markup> {
+  const { notes, spaces } = guest.store;
+  const articles: Markup[] = [];
+  for (const note of notes.ofShare(share.id)) {
+    const space = spaces.driveOf(note.uin).id;
+    const text = await core.readers
+      .read(space, 'noteMarkup', note.type, notes.textOf(note).content)
+      .then((markup) => new Markup(markup), showUnreadable);
+    articles.push(html`<article class="note" aria-label="${note.title}">${text}</article>`);
+  }
   return join(articles);
+}
+
+function showUnreadable(error: unknown): Markup {
+  if (error instanceof Unreadable) return html`<p>这篇笔记无法在网页中显示</p>`;
+  throw error;
 }

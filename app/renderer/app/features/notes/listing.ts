@@ -12,7 +12,7 @@ import {
   type NoteState,
 } from './noteState';
 import { isAheadOfService, openNote, showNote, takeHead } from './opening';
-import { sorted } from './saving';
+import { sorted, takeId } from './saving';
 
 /** The last group chosen wins. */
 export function switchGroup(state: NoteState, groupId: number): Promise<void> {
@@ -105,10 +105,6 @@ async function fetchPage(state: NoteState, start: number): Promise<NoteNode[] | 
   state.loadFailed = false;
   try {
     const { items, isLast } = await askService(state.curGroupId, start);
-    // A note that is listed before its first save is answered would get a second node.
-    if (items.some((item) => !state.known.has(item.note_basic_info?.note_id ?? ''))) {
-      await Promise.allSettled(state.additions);
-    }
     if (!isLatest()) return undefined;
     if (listChanges !== state.listChanges) {
       return await fetchPage(state, start && state.noteList.length);
@@ -134,13 +130,14 @@ async function askService(groupId: number, start: number) {
   return { items: note_item_list, isLast: Boolean(finish_flag) };
 }
 
-function adopt({ known }: NoteState, item: NoteItem): NoteNode {
+function adopt(state: NoteState, item: NoteItem): NoteNode {
   const stored = new NoteNode(item);
-  const note = known.get(stored.getId()) ?? stored;
-  known.set(note.getId(), note);
-  takeHead(note, stored);
+  const note = state.known.get(stored.getId()) ?? stored;
   // Unsaved text outlives a deletion elsewhere: its next save makes a new note of it.
   if (stored.hasDeleted() && isAheadOfService(note)) return stored;
+  if (note.getId() !== stored.getId()) takeId(state, note, stored.getId());
+  state.known.set(note.getId(), note);
+  takeHead(note, stored);
   note.setGroupId(stored.getGroupId());
   note.setDeleted(stored.hasDeleted());
   note.setClearTime(stored.getClearTime());

@@ -1,4 +1,4 @@
-import type { NoteItem, NoteModifyMsgReq } from '@protocol';
+import type { NoteAddMsgReq, NoteItem, NoteModifyMsgReq } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 
 interface StoredNote {
@@ -36,9 +36,10 @@ export class ModelService {
           note_count: this.items((note) => isLiveIn(note, group_id)).length,
         })),
       })),
-    'sdk.note.addNote': (request: NoteModifyMsgReq) =>
+    'sdk.note.addNote': (request: NoteAddMsgReq) =>
       this.slowly(() => {
-        const note_id = this.add(textOf(request), request.note_type, request.group_id);
+        const note_id = this.addOnce(request);
+        if (this.random() < this.failureRate) throw new Error('The answer is lost');
         return { note_id, diff_version: this.clock, note_mtime: this.clock };
       }),
     'sdk.note.modifyNote': (request: NoteModifyMsgReq) =>
@@ -49,7 +50,9 @@ export class ModelService {
         return { diff_version: this.clock, note_mtime: this.clock };
       }),
     'sdk.note.deleteNote': ({ note_ids: [id] }: RawCommand['data']) =>
-      this.slowly(() => (this.find(id).isDeleted = true)),
+      this.slowly(() => {
+        if (this.notes.has(id!)) this.notes.get(id!)!.isDeleted = true;
+      }),
     'sdk.note.moveNoteToGroup': ([id]: string[], group: number) =>
       this.slowly(() => {
         this.find(id).group = group;
@@ -58,14 +61,19 @@ export class ModelService {
     'relq.invoke': (command: RawCommand) => this.slowly(() => this.carryOut(command)),
   };
 
-  add(text: string, type = 2, group = 1): string {
-    const id = String(this.notes.size + 1);
+  add(text: string, type = 2, group = 1, id = String(this.notes.size + 1)): string {
     this.notes.set(id, { text, type, group, version: ++this.clock, isDeleted: false });
     return id;
   }
 
   liveTexts(): string[] {
     return [...this.notes.values()].filter((note) => !note.isDeleted).map((note) => note.text);
+  }
+
+  private addOnce(request: NoteAddMsgReq): string {
+    const { note_id = '', note_type, group_id } = request;
+    const isTaken = this.notes.get(note_id)?.isDeleted;
+    return this.add(textOf(request), note_type, group_id, isTaken ? undefined : note_id);
   }
 
   private carryOut({ name, data }: RawCommand): object {

@@ -48,8 +48,8 @@ export function noteState() {
     edited: new Set<NoteNode>(),
     /** One node for each note, whatever list shows it: unsaved text lives in it. */
     known: markRaw(new Map<string, NoteNode>()),
-    /** The first saves that are under way. */
-    additions: markRaw(new Set<Promise<unknown>>()),
+    /** The ids that new notes ask for. The service may have such a note though no answer says so. */
+    wantedIds: markRaw(new Map<NoteNode, string>()),
     /** Each counts requests; an answer to an earlier one than the last is dropped. */
     turns: markRaw({ opening: 0, list: 0, groups: 0, total: 0, deleted: 0 }),
     /** Counts what makes a list that is under way out of date. */

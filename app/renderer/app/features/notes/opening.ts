@@ -1,7 +1,7 @@
 import { NoteNode } from '@shared/model/noteNode';
 import { countDraft, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
-import { inTurn, saveNote } from './saving';
+import { inTurn, saveNote, takeId } from './saving';
 
 /** The last call wins. Unsaved text is never replaced by what the service has. */
 export async function openNote(state: NoteState, note: NoteNode | undefined): Promise<void> {
@@ -46,6 +46,8 @@ export function removeLocalNote(state: NoteState, note: NoteNode): void {
 /** A note of the service goes to the recycle bin with its last saved text; a draft just goes. */
 export async function discard(state: NoteState, note: NoteNode): Promise<void> {
   if (note.hasDeleted()) return;
+  const wantedId = state.wantedIds.get(note);
+  if (wantedId) takeId(state, note, wantedId);
   if (note.getId()) await noteService.deleteNote({ note_ids: [note.getId()] });
   note.setDeleted(true);
   forgetEdits(state, note);

@@ -113,20 +113,29 @@ async function write(state: NoteState, note: NoteNode) {
       if ((failure as { ret?: number }).ret !== resultCodes.noteGone) throw failure;
     }
   }
-  const addition = add(state, note, request);
-  state.additions.add(addition);
-  return addition.finally(() => state.additions.delete(addition));
+  return add(state, note, request);
 }
 
+/** Asks for the same id until an answer comes, so that a lost one leaves no second note. */
 async function add(state: NoteState, note: NoteNode, request: NoteAddMsgReq) {
-  const answer = await noteService.addNote(request);
-  const id = answer.note_id ?? '';
-  state.known.delete(note.getId());
-  state.drafts.delete(note);
-  state.known.set(id, note);
+  const { known, wantedIds } = state;
+  const note_id = wantedIds.get(note) ?? crypto.randomUUID().replaceAll('-', '');
+  wantedIds.set(note, note_id);
+  known.set(note_id, note);
+  const answer = await noteService.addNote({ ...request, note_id });
+  takeId(state, note, answer.note_id ?? note_id);
+  return answer;
+}
+
+/** The service has the note under this id now. */
+export function takeId(state: NoteState, note: NoteNode, id: string): void {
+  const { known, wantedIds, drafts } = state;
+  for (const former of [note.getId(), wantedIds.get(note) ?? '']) known.delete(former);
+  known.set(id, note);
+  wantedIds.delete(note);
+  drafts.delete(note);
   note.setId(id);
   recount(state);
-  return answer;
 }
 
 function requestOf(note: NoteNode) {

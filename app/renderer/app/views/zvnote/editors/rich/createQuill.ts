@@ -10,7 +10,9 @@ const UPLOADED_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((type) => `imag
 /** Of what is embedded in HTML only pictures of the web stay; one given as data is uploaded. */
 class NoteClipboard extends Clipboard {
   protected override convertHTML(html: string): Delta {
-    return new Delta(super.convertHTML(html).ops.flatMap(withWebPicture));
+    // The editor knows no heading cells, and would run their texts together.
+    const cells = html.replace(/<(\/?)th\b/gi, '<$1td');
+    return new Delta(super.convertHTML(cells).ops.flatMap(withWebPicture));
   }
 
   override onPaste(range: Range, pasted: { text?: string; html?: string }): void {

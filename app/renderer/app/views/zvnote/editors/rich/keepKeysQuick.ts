@@ -5,11 +5,17 @@ import TextBlot from 'quill/blots/text';
 
 const CURSOR = '\ufeff';
 
+/** Left alone, the editor spends more on a key the longer the note is. */
+export function keepKeysQuick(quill: Quill): void {
+  readLittle(quill);
+  setCursorOnce(quill);
+}
+
 /**
- * Left alone, the editor reads and compares the whole note at each key in a line that is not plain
- * ASCII, and reading copies all earlier lines for each line.
+ * The editor reads and compares the whole note at each key in a line that is not plain ASCII, and
+ * reading copies all earlier lines for each line.
  */
-export function keepKeysQuick({ editor, scroll }: Quill): void {
+function readLittle({ editor, scroll }: Quill): void {
   const update = editor.update.bind(editor);
   editor.getDelta = () => appendLines(new Delta(), scroll);
   editor.update = (given, mutations = [], selections) => {
@@ -36,6 +42,19 @@ export function keepKeysQuick({ editor, scroll }: Quill): void {
     }
     editor.delta = editor.delta.compose(change.chop());
     return change;
+  };
+}
+
+/**
+ * The editor takes the cursor away before it sets it anew, and the browser works through the note
+ * for both.
+ */
+function setCursorOnce({ selection }: Quill): void {
+  const setNativeRange = selection.setNativeRange.bind(selection);
+  selection.setNativeRange = (start, offset, end = start, endOffset = offset, force) => {
+    const isCursor = start === end && offset === endOffset && start instanceof Text;
+    if (isCursor && selection.hasFocus()) document.getSelection()?.collapse(start, offset);
+    else setNativeRange(start, offset, end, endOffset, force);
   };
 }
 
