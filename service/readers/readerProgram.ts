@@ -25,11 +25,12 @@ process.on('message', (order: Order) => void carryOut(order));
 process.on('disconnect', () => process.kill(ownGroup, 'SIGKILL'));
 
 async function carryOut({ name, values, limits }: Order): Promise<void> {
-  const read = (await readings[name].load()) as (...values: unknown[]) => Promise<unknown>;
+  const read = (await readings[name].load()) as (...values: unknown[]) => unknown;
   await isWatched;
   await report({ kind: 'begun' });
   Atomics.store(memoryLimit, 0, limits.megabytes);
-  const outcome = await read(...values).then(
+  const reading = Promise.resolve(values).then((given) => read(...given));
+  const outcome = await reading.then(
     (result) => ({ kind: 'done' as const, result }),
     (error: Error) => ({ kind: 'failed' as const, reason: error.message }),
   );
