@@ -124,6 +124,12 @@ it('keeps every format of rich text, takes Chinese whole, and lets no attack thr
     note_html_content: '<p>你好<strong>世界</strong></p><p><input type="checkbox">mai</p>',
   });
   expect(await stored()).toBe(original);
+
+  await page.getByRole('button', { name: '笔记类型' }).click();
+  await page.getByRole('menuitem', { name: 'Markdown' }).click();
+  await page.locator('.CodeMirror-focused').waitFor();
+  // A field without the cursor has the focus, but takes no real keys.
+  expect(await page.evaluate('getSelection().type')).toBe('Caret');
 });
 
 it('puts a pasted picture into its own note, also after the user has left it', async () => {

@@ -98,7 +98,8 @@ export class RichEditor {
     this.quill.root.blur();
     this.quill.scroll.batchEnd();
     this.quill.update();
-    this.quill.setSelection(null, 'silent');
+    // Another field may have the cursor by now, and would take no more keys without it.
+    if (this.quill.getSelection()) this.quill.setSelection(null, 'silent');
   }
 
   private write(): void {
