@@ -134,9 +134,9 @@ it('shows the note that was asked for last, also when it is the shown one', asyn
 
 it('tells a new note nothing of the saving of another new one', async () => {
   answer = () => Promise.reject({ ret: -1, msg: 'x' });
-  store.dispatch('note/createNote');
+  void store.dispatch('note/createNote');
   write('one');
-  store.dispatch('note/createNote');
+  void store.dispatch('note/createNote');
   await settle();
   answer = () => undefined;
   editor.told = undefined;
