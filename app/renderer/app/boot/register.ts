@@ -17,6 +17,7 @@ export function register(): void {
   store
     .dispatch('userInfo/loadUserInfo')
     .then(() => store.dispatch('team/loadUserTeamList'))
+    .then(() => window.addEventListener('focus', () => void store.dispatch('team/catchUp')))
     // The actions have told the user.
     .catch(() => undefined);
 }

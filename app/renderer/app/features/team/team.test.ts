@@ -21,16 +21,18 @@ const member = (member_uin: number, ...group_id_list: number[]) => ({
 /** What each team's member request answers, once it is let go. */
 let letMembersCome: Record<number, () => void>;
 let usedSpace = 0;
+let teams: TeamItem[];
 
 beforeEach(() => {
   localStorage.clear();
   letMembersCome = {};
+  teams = [team(8), team(9)];
   startTestWindow({
     loginInfo: { uin: '1' },
     'sdk.user.fetchUserConfig': () => Promise.resolve({}),
     'sdk.inSpace': ({ teamUin = 0 }: RequestSpace) => ({
       team: {
-        getTeamList: () => Promise.resolve({ user_team_data_list: [team(8), team(9)] }),
+        getTeamList: () => Promise.resolve({ user_team_data_list: teams }),
         fetchTeamUserAndGroupList: () =>
           new Promise((resolve) => {
             letMembersCome[teamUin] = () =>
@@ -67,6 +69,10 @@ it('counts each member once, in the groups that are known and in the built-in on
   expect([node.getGroupAll().getName(), counts()]).toEqual(['all', [4, 2, 1, 7]]);
   node.removeMembers(['2', '4', '77']);
   expect([counts(), node.getMemberCount()]).toEqual([[2, 1, 0, 7], 2]);
+  const third = node.getMember(3);
+  node.updateMembers({ team_member_info_list: [member(3, 99), member(5)] });
+  expect(uins(node)).toEqual([3, 5]);
+  expect(node.getMember(3)).toBe(third);
 });
 
 it.each([
@@ -115,4 +121,22 @@ it('tells how much space the team uses whenever the drive asks for its own', asy
   await store.dispatch('userInfo/loadSpaceFlowInfo');
   const used = () => store.state.team.curTeamNode?.getTeamData().used_space;
   await vi.waitFor(() => expect(used()).toBe(500));
+});
+
+it('follows what happens to teams elsewhere, and keeps the one that is open', async () => {
+  const all = teams;
+  teams = [];
+  await store.dispatch('team/loadUserTeamList');
+  expect(store.state.control.hasTeam).toBe(false);
+  teams = all.slice(0, 1);
+  await store.dispatch('team/catchUp');
+  const open = store.state.team.curTeamNode!;
+  expect([open.getTeamUin(), open.hasTeamAuth('TEAM_MANAGE')]).toEqual([8, true]);
+  expect(store.state.control.hasTeam).toBe(true);
+
+  teams = [{ ...team(8), zyvo_team_dir_info: { auth_level: 40 } }, team(9)];
+  await store.dispatch('team/catchUp');
+  expect(store.state.team.teamList.map((each) => each.getTeamUin())).toEqual([8, 9]);
+  expect(store.state.team.teamList[0]).toBe(open);
+  expect(open.hasTeamAuth('TEAM_MANAGE')).toBe(false);
 });

@@ -101,12 +101,29 @@ export const teamModule = defineModule({
     async loadUserTeamList() {
       try {
         const answer = await teamServices('ZYVO_TEAM').fetchUserTeamList();
-        const teams = answer.user_team_data_list;
-        await this.dispatch('initTeam', teams);
-        if (teams.length > 0) this.root.commit('control/setHasTeam', true);
+        await this.dispatch('initTeam', answer.user_team_data_list);
       } catch (error) {
         zvToast.error(failureText(error));
       }
+    },
+
+    /** Teams are joined in the browser, and managers change what the user may do meanwhile. */
+    async catchUp({ state }): Promise<void> {
+      const answer = await teamServices('ZYVO_TEAM')
+        .fetchUserTeamList()
+        .catch(() => undefined);
+      if (!answer) return;
+      const records = answer.user_team_data_list;
+      if (!state.loaded) {
+        await this.dispatch('initTeam', records);
+        return;
+      }
+      state.teamList = records.map((record) => {
+        const team = withUin(state.teamList, record.team_uin ?? 0);
+        team?.setRecord(record);
+        return team ?? new TeamNode(record);
+      });
+      await this.dispatch('catchUpMembers');
     },
 
     /** Chooses the first current team. Whoever has no such team is shown the own drive. */
@@ -121,6 +138,7 @@ export const teamModule = defineModule({
 
       workFor(state.curTeamNode);
       state.loaded = true;
+      this.root.commit('control/setHasTeam', true);
       void this.dispatch('loadAllMemberGroup');
       void this.dispatch('loadUreadNoticeCount');
       emitter.emit('team:ready', state.curTeamNode);
@@ -162,6 +180,15 @@ export const teamModule = defineModule({
         if (isCurrent()) zvToast.error(failureText(error));
       }
       if (isCurrent()) state.memberLoadDone = true;
+    },
+
+    /** Takes over who has come into the current team since, and who has left it. */
+    async catchUpMembers({ state: { curTeamNode: team } }) {
+      const isLoaded = () => team!.getMemberCount() > 0;
+      if (!team || !isLoaded()) return;
+      const service = teamServices.ofTeam(team.getTeamUin());
+      const answer = await service.fetchMemberGroupInfo().catch(() => undefined);
+      if (answer && isLoaded()) team.updateMembers(answer);
     },
 
     async loadUreadNoticeCount({ state, commit }) {

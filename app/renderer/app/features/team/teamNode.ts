@@ -61,6 +61,13 @@ export class TeamNode extends FileNode {
   setTeamData<Key extends keyof TeamData>(key: Key, value: TeamData[Key]): void {
     this.teamData[key] = value;
   }
+  /** Takes over what a newer record of the same team says. */
+  setRecord(record: TeamItem): void {
+    Object.assign(this.record, record);
+    Object.assign(this.teamData, record.team_data);
+    this.setName(record.team_data?.team_name ?? record.team_name ?? this.getName());
+    if (record.zyvo_team_dir_info) this.setTeamInfo(record.zyvo_team_dir_info);
+  }
   hasSetWatermarkAuth(): boolean {
     return Boolean(this.record.can_change_watermark);
   }
@@ -81,6 +88,12 @@ export class TeamNode extends FileNode {
       if (group.getId() === ALL_MEMBERS) this.allMembers = group;
     }
     for (const record of answer.team_member_info_list ?? []) this.addMember(new TeamMember(record));
+  }
+  /** Adds who has come, and takes away who is gone. Whoever stays is the same object as before. */
+  updateMembers(answer: MemberAnswer): void {
+    const uins = new Set(answer.team_member_info_list?.map((record) => record.member_uin));
+    this.removeMembers(this.getMembers().filter((member) => !uins.has(member.getUin())));
+    this.formatMemberGroupInfo(answer);
   }
   removeMembers(members: readonly (TeamMember | string)[]): void {
     for (const member of members) this.removeMember(member);
