@@ -48,8 +48,11 @@ function endOf(text: string, place: number): number {
     return next + 1;
   }
   const start = after(text, ':', place);
-  const end = start + Number(text.slice(place, start - 1));
-  if (!(end <= text.length)) throw new Error('The tracker sends no bencoded answer');
+  const length = text.slice(place, start - 1);
+  const end = start + Number(length);
+  // A length below zero would lead back, and round for ever.
+  if (!/^\d+$/.test(length) || end > text.length)
+    throw new Error('The tracker sends no bencoded answer');
   return end;
 }
 

@@ -79,14 +79,16 @@ async function receive(
   const { url, response } = await outside.get(task.input.url, { headers, signal });
   try {
     const start = startOf(response, present);
-    const length = response.headers['content-length'];
-    const size = length === undefined ? undefined : start + Number(length);
+    const size = sizeOfWhole(response, start);
     const name = fittedName(nameOfAnswer(url, response.headers['content-disposition']));
-    task.note({ count: 0, ahead: [], content: { name, size, version: versionOf(response) } });
+    const content = { name, size, version: versionOf(response) };
+    task.note({ count: 0, ahead: [], content });
     task.progress = start;
     await checkFits(task, start, size ?? start);
     const target = createWriteStream(path, { flags: start > 0 ? 'a' : 'w', mode: 0o600 });
     await pipeline(response, (source) => measured(task, source, size), target);
+    if (size !== undefined && task.progress < size) throw new Error('The host sends only a part');
+    task.note({ count: 0, ahead: [], content: { ...content, size: task.progress } });
   } finally {
     response.destroy();
   }
@@ -102,6 +104,14 @@ function startOf({ statusCode = 0, headers }: IncomingMessage, present: number):
     throw new Refusal(resultCodes.linkDead, text);
   }
   throw new Error(`The host answers ${statusCode}`);
+}
+
+/** A host may answer with less than the rest that it was asked for. */
+function sizeOfWhole({ statusCode, headers }: IncomingMessage, start: number): number | undefined {
+  const [, whole] = /\/(\d+)$/.exec(headers['content-range'] ?? '') ?? [];
+  if (statusCode === 206 && whole) return Number(whole);
+  const length = headers['content-length'];
+  return length === undefined ? undefined : start + Number(length);
 }
 
 /** Only a strong mark proves that two answers are parts of one content. */

@@ -48,7 +48,7 @@ export function startOffline(core: ServiceCore): ServicePart {
         const { torrent_hex: key = '', pdir_key: folderKey, dir_name: name } = request;
         const torrent = await shelf.take(key);
         const files = (request.file_list ?? []).map((file) => file.torrent_index ?? -1);
-        if (!files.every((index) => torrent.files[index]))
+        if (files.length === 0 || !files.every((index) => torrent.files[index]))
           throw new Refusal(resultCodes.badRequest);
         if (!request.is_default_dir) requireFolder(context, 'add', folderKey);
         const newFolder = fittedName(name || torrent.name);
@@ -63,6 +63,9 @@ export function startOffline(core: ServiceCore): ServicePart {
 
       async OdAddUrlTask(context, { url = '' }) {
         const link = url.trim();
+        // Read as one address, they would lead to something that nobody asked for.
+        if (/[\r\n]\s*(https?|magnet):/i.test(link))
+          throw new Refusal(resultCodes.linkNotSupported, '一次只能添加一个链接');
         if (/^https?:/i.test(link) && URL.canParse(link)) {
           await start(context, { kind: 'link', url: link });
           return {};

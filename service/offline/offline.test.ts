@@ -98,6 +98,35 @@ it('fetches a web link, and goes on where a restart broke it off', async () => {
   expect(contents(user.mainFolder)).toEqual({ '离线下载/b.bin': sha });
 });
 
+it('goes on until all is there when a host sends only parts, and keeps it while the drive is full', async () => {
+  await start();
+  const content = files['a.bin'];
+  const parts = await host({}, ({ headers }, response) => {
+    const from = Number(/^bytes=(\d+)-/.exec(headers.range ?? '')?.[1] ?? 0);
+    const end = Math.min(from + 20_000, content.length);
+    const range = `bytes ${from}-${end - 1}/${content.length}`;
+    response.writeHead(206, { etag: '"one"', 'content-range': range });
+    response.end(content.subarray(from, end));
+  });
+  const unmeasured = await host({}, (_, response) => {
+    response.writeHead(200, { etag: '"one"' }).write(content);
+    response.end();
+  });
+  await restart([parts.name, unmeasured.name]);
+  await user.command('OdAddUrlTask', { url: `${parts.address}/parts` });
+  await taskThat(isOver);
+  expect(contents(user.mainFolder)).toEqual({ '离线下载/parts': hash('sha1', content) });
+
+  const setQuota = service.store.database.prepare('UPDATE accounts SET total_space = ?');
+  setQuota.run(60_000);
+  await user.command('OdAddUrlTask', { url: `${unmeasured.address}/whole` });
+  const { task_id } = await taskThat(({ retmsg }) => retmsg === '空间不足');
+  setQuota.run(1e9);
+  await user.command('OdContinueTask', { sub_task_list: [task_id!] });
+  await taskThat((task) => task.task_id === task_id && task.task_status);
+  expect(unmeasured.requests).toHaveLength(1);
+});
+
 it('fetches the chosen file of a torrent in spite of a restart, and nothing from other hosts', async () => {
   await start();
   web.pauses = true;
@@ -226,6 +255,9 @@ it.each([
   ['ftp://example.org/x', resultCodes.linkNotSupported],
   ['example.org', resultCodes.linkNotSupported],
   ['magnet:?xt=urn:other:1', resultCodes.linkNotSupported],
+  // Forty characters that the torrent program would read as a second address.
+  [`magnet:?xt=urn:btih:${'\thttp://127.0.0.1:1/'.padEnd(40, 'a')}`, resultCodes.linkNotSupported],
+  ['http://example.org/a\nhttp://example.org/b', resultCodes.linkNotSupported],
 ])('refuses %s at once', async (url, ret) => {
   await start();
   await expect(user.command('OdAddUrlTask', { url })).rejects.toMatchObject({ ret });
@@ -242,4 +274,11 @@ it.each([
   await expect(addTorrent(torrent.subarray(9), [0])).rejects.toMatchObject({
     ret: resultCodes.torrentUnreadable,
   });
+});
+
+it('takes no order for none of the files of a torrent', async () => {
+  await start();
+  const refused = addTorrent(torrentOf('stuff', files), []);
+  await expect(refused).rejects.toMatchObject({ ret: resultCodes.badRequest });
+  expect(await tasks()).toEqual([]);
 });

@@ -62,6 +62,8 @@ export async function readTorrent(bytes: Uint8Array): Promise<Torrent | 'unsafe'
 
 export async function readMagnet(link: string): Promise<MagnetLink> {
   const { infoHash, announce = [], urlList = [] } = await parseTorrent(link);
+  // It becomes a part of an address and of a path; the parser takes any forty characters.
+  if (!/^[0-9a-f]{40}$/.test(infoHash)) throw new Error('The link names no torrent');
   return { infoHash, ...sourcesOf(announce, urlList) };
 }
 
