@@ -8,11 +8,12 @@ import { zvDownload } from '@transfer/download';
 import { taskRecordService } from '@transfer/records';
 import { followMainProcess } from './mainProcessMessages';
 
-it('confirms a quit only when the records of the transfers are stored', async () => {
+it('confirms a quit only when the records of the transfers are stored, and writes no more', async () => {
   vi.useFakeTimers();
   const setRenderFinish = vi.fn();
   const main = startTestWindow({
     'download.setTotalCallback': () => {},
+    'sdk.disk.checkDownloadFile': () => new Promise(() => {}),
     'shellUploadService.on': () => {},
     'ui.setRenderFinish': setRenderFinish,
   });
@@ -24,7 +25,8 @@ it('confirms a quit only when the records of the transfers are stored', async ()
   registerManager();
   followMainProcess();
   const nodes = Array.from({ length: 500 }, (_, index) => new FileNode({ file_id: `${index}` }));
-  store.commit('manager/addTasks', zvDownload.submitDownload('/to', nodes));
+  const tasks = zvDownload.submitDownload('/to', nodes);
+  store.commit('manager/addTasks', tasks);
   await store.dispatch('manager/pauseAll');
 
   main.send('zv:renderQuit');
@@ -35,4 +37,10 @@ it('confirms a quit only when the records of the transfers are stored', async ()
   expect(setRenderFinish).toHaveBeenCalledOnce();
   const keys = write.mock.calls.flatMap(([, records]) => records.map((row) => row.uniqueId_));
   expect(new Set(keys).size).toBe(500);
+
+  const writeEach = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(true);
+  tasks[0]!.start();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(tasks[0]!.isPause()).toBe(false);
+  expect(writeEach).not.toHaveBeenCalled();
 });

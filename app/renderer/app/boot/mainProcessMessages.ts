@@ -38,6 +38,7 @@ export function followMainProcess(): void {
 async function prepareQuit(): Promise<void> {
   await lastWork.finish();
   if (store.hasModule('manager')) await store.dispatch('manager/storeRecordList');
+  store.commitIfLoaded('manager/closeRecordList');
   bridge().ui.setRenderFinish();
 }
 

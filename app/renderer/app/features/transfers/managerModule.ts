@@ -151,6 +151,9 @@ const managerModule = defineModule({
     saveRecordList() {
       void taskRecorder.flush();
     },
+    closeRecordList() {
+      taskRecorder.close();
+    },
   },
   actions: {
     async loadCloudConfig({ commit }) {

@@ -30,6 +30,7 @@ class TaskRecorder {
   private rows = new TaskRows();
   private treeDelay = SHORTEST_TREE_DELAY;
   private lastWrite: Promise<unknown> = Promise.resolve();
+  private isClosed = false;
 
   /** From now on the task's row follows it and its children. */
   follow(task: RecordedTask): void {
@@ -90,6 +91,11 @@ class TaskRecorder {
     await this.lastWrite;
   }
 
+  /** Writes nothing more: what the client's end does to running tasks is no news of them. */
+  close(): void {
+    this.isClosed = true;
+  }
+
   private newFollower(): TaskFollower {
     return {
       changed: (task) => this.record(task as RecordedTask),
@@ -133,6 +139,7 @@ class TaskRecorder {
   /** What a full disk refuses is tried again. */
   private write(tasks: readonly RecordedTask[]): void {
     for (const task of tasks) this.backlog.delete(task);
+    if (this.isClosed) return;
     const kept = tasks.filter((task) => this.follows(task) && !task.isStop());
     if (kept.length === 0) return;
     const storing =
