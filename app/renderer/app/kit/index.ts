@@ -11,6 +11,7 @@ export { createItemClicks, type ItemEvents } from './items/itemClicks';
 export { itemDrag, SELECTED_NODE_KEY } from './items/itemDrag';
 export { useItem } from './items/useItem';
 export { useItemList, type ItemList, type ItemListEvents } from './list/itemList';
+export { keepFilled } from './list/keepFilled';
 export type { FilterItem, ListColumn, ListHeader, SortChoice } from './list/listHeader';
 export type { RowLayout } from './list/rowLayout';
 export { default as ZvListFooter } from './list/ZvListFooter.vue';

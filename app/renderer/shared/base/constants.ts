@@ -25,6 +25,8 @@ export const constants = {
   get IS_DESKTOP_SHELL(): boolean {
     return window.__desktop_shell__ === true;
   },
+  /** A chat program hosts the page; never the client's own. */
+  IS_LUMBOX: false,
   /** The service's older native client hosts the page. */
   get IS_ZV_CLIENT(): boolean {
     return cookie.get('zv_client_ver') !== undefined;

@@ -11,14 +11,7 @@ export interface CookieOptions {
 }
 
 export const cookie = {
-  /** Undefined when there is no such cookie. */
-  get(name: string): string | undefined {
-    return readCookies().find(([found]) => found === name)?.[1];
-  },
-
-  all(): Record<string, string> {
-    return Object.fromEntries(readCookies());
-  },
+  get,
 
   /** What is set here reads back the same. */
   set(name: string, value = '', options: CookieOptions = {}): void {
@@ -41,6 +34,15 @@ export const cookie = {
     for (const name of loginCookies) cookie.remove(name);
   },
 };
+
+/** A cookie, or undefined when there is none of that name; without a name all of them. */
+function get(name: string): string | undefined;
+function get(): Record<string, string>;
+function get(name?: string): string | undefined | Record<string, string> {
+  const cookies = readCookies();
+  if (name === undefined) return Object.fromEntries(cookies);
+  return cookies.find(([found]) => found === name)?.[1];
+}
 
 const loginCookies =
   'clientuin p_lskey lskey skey p_skey uin luin p_uin p_luin Vantor5K indep indep_token openid tl_login_ticket access_token refresh_token tl_uid zv_appid zv_uf login_appid login_apptoken_type login_apptoken login_apptoken_uid key_type'.split(

@@ -12,7 +12,7 @@ let answer: () => Promise<unknown>;
 let main: FakeBridge;
 
 beforeEach(() => {
-  for (const name of Object.keys(cookie.all())) cookie.set(name, '', { expires: -1 });
+  for (const name of Object.keys(cookie.get())) cookie.set(name, '', { expires: -1 });
   answer = async () => record;
   main = startTestWindow({ 'relq.invoke': () => answer(), loginInfo: { uin: '7' } });
   provideDialogs({

@@ -1,5 +1,6 @@
 import { cookie } from '@shared/base/cookie';
 import { serviceAddress } from '@shared/base/serviceAddress';
+import { translateCgi } from '@shared/base/urlTranslator';
 import type { ErrorInfo } from '../tasks/vocabulary';
 import { engineCodes } from './retMsgs';
 import type { Uploader } from './uploadConfig';
@@ -45,7 +46,7 @@ export class FormUploader implements Uploader {
   private prepareForm(): HTMLFormElement {
     const node = this.task.getFileNode();
     const form = node.getRawForm()!;
-    const action = serviceAddress('/diffsync/');
+    const action = translateCgi(serviceAddress('/diffsync/'));
     if (!document.getElementById(FRAME_NAME)) addFrame(new URL(action).origin);
     Object.assign(form, { method: 'post', action, target: FRAME_NAME });
     form.enctype = 'multipart/form-data';

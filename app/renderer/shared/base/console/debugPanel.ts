@@ -152,7 +152,7 @@ export class DebugPanel {
   }
 
   private switchDebugging(state: 'on' | 'off'): void {
-    cookie.set('debug', state, { domain: constants.DOMAIN, expires: 24 * 60 * 60 });
+    cookie.set('debug', state, { domain: constants.DOMAIN, expires: 86_400_000 });
     this.logger.log(`调试模式 ${state}`);
     setTimeout(() => window.location.reload(), 500);
   }
