@@ -96,11 +96,26 @@ it('gives F2, Space and the menu keys to the row that has the keyboard, selected
   expect(list.emitted('itemContextmenu')).toHaveLength(2);
 });
 
+it('goes on by keyboard from where the rows that left have been', async () => {
+  const leave = async (...places: number[]) => {
+    folder.removeNodes(places.map((place) => folder.getKidNodes()[place]!));
+    await list.setProps({ nodeList: folder.getKidNodes() });
+  };
+  await press('End');
+  await press('ArrowUp', { shiftKey: true });
+  await leave(178, 179);
+  await press('ArrowUp');
+  expect(selected()).toEqual([176]);
+  await leave(176);
+  await press('ArrowUp');
+  expect(selected()).toEqual([175]);
+});
+
 it('names only a row that is drawn as the active one', async () => {
   const active = () => list.get('[role=listbox]').attributes('aria-activedescendant');
   await press('ArrowDown');
   expect(active()).toBe(rows()[0]!.attributes('id'));
-  await list.setProps({ nodeList: folder.getKidNodes().slice(1) });
+  await list.setProps({ nodeList: [new FileNode({ file_id: 'of another folder' })] });
   expect(active()).toBeUndefined();
 });
 

@@ -132,6 +132,16 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     },
   );
 
+  // The keyboard stays where it was when its item leaves the list: the next one takes over.
+  watch(nodes, (now, before) => {
+    const place = before.indexOf(selection.current.value as Item);
+    if (place < 0 || now.includes(before[place]!)) return;
+    const staying = new Set(now);
+    const stays = (node: Item) => staying.has(node);
+    selection.current.value =
+      before.slice(place).find(stays) ?? before.slice(0, place).findLast(stays);
+  });
+
   function focus(startingAt?: Item): void {
     if (startingAt) selection.lastItemSelect(startingAt);
     scrollBox.value?.focus({ preventScroll: true });
