@@ -17,7 +17,17 @@ export function register(): void {
   store
     .dispatch('userInfo/loadUserInfo')
     .then(() => store.dispatch('team/loadUserTeamList'))
-    .then(() => window.addEventListener('focus', () => void store.dispatch('team/catchUp')))
+    .then(followTeams)
     // The actions have told the user.
     .catch(() => undefined);
+}
+
+/** The user joins teams in the browser, too, and a start that needed a second try has missed them all. */
+function followTeams(): void {
+  const catchUp = () => void store.dispatch('team/catchUp');
+  window.addEventListener('focus', catchUp);
+  store.watch(
+    ({ userInfo }) => userInfo.loaded,
+    (loaded) => loaded && catchUp(),
+  );
 }
