@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
-import { openDrive } from './harness';
+import { Faults } from '@service/faults';
+import { fillDrive, itemNamed, openDrive } from './harness';
 
 it('shows the drive with the user that was fetched ahead', async () => {
   const { client, page: window } = await openDrive();
@@ -15,4 +16,21 @@ it('keeps the user signed in, and the view, over a reload', async () => {
   await window.reload();
   await window.getByText('mira').first().waitFor();
   expect(new URL(window.url()).hash).toBe('#/disk/recycle');
+});
+
+it('comes up by a refresh when the service was out of reach at first', async () => {
+  const faults = new Faults();
+  const { page: window } = await openDrive({
+    intercept: faults.intercept,
+    fill: (desktop) => fillDrive(desktop, { 'letter.txt': 'Dear Mira' }),
+  });
+  await itemNamed(window, 'letter.txt').waitFor();
+  faults.plan('/command', { kind: 'cut' }, Infinity);
+  await window.reload();
+  await window.getByText('重试').waitFor();
+  await window.locator('.zv-toast-close').click();
+
+  faults.clear();
+  await window.getByRole('button', { name: '刷新' }).first().click();
+  await itemNamed(window, 'letter.txt').waitFor();
 });
