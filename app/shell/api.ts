@@ -330,10 +330,7 @@ export interface Shell {
   setProxy(proxy: Proxy | undefined): void;
   /** Without a place for tray icons on this system: a tray that shows nothing. */
   createTray(icon: string, tooltip: string, menu: MenuItem[]): Tray;
-  /**
-   * Local paths of `File` objects that a page got by a drop or a file field. Fetched before the
-   * page's own handler runs; `desktop.filePath(file)` in the page answers it.
-   */
+  /** There is no display: the windows can only be seen by a debugger. */
   readonly headless: boolean;
 }
 
@@ -346,8 +343,6 @@ export interface ShellOptions {
   pagesFolder: string;
   /** Origin of those pages; they share the cookies of its parent domain. */
   origin: string;
-  /** The program's own schemes ("name" for name://): the browser never hands them to the system. */
-  schemes?: string[];
   /** Opens the program from outside, for example for a link; without it, this process's command. */
   startCommand?: string[];
   /** Addresses of local services that pages may load pictures and films from. */

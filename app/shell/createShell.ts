@@ -149,7 +149,6 @@ class ChromiumShell implements Shell {
       servedOrigin: this.options.origin,
       localServices: this.options.localServices ?? [],
       proxyAddress: await this.relay.open(),
-      schemes: this.options.schemes ?? [],
       // Only where nobody sees its window before it is wanted.
       startPage: this.headless || native ? await startPage : undefined,
     };

@@ -18,6 +18,13 @@ const objecting = `<button>go</button><script>onclick = () => {
   setTimeout(() => fetch('/objected'));
 }</script>`;
 
+/** A refused address loads a page that says so; one that goes to the system loads nothing. */
+const leaving = `<body><script>{
+  const frame = Object.assign(document.createElement('iframe'), { src: location.hash.slice(1) });
+  frame.onload = () => top.postMessage('refused', '*');
+  document.body.append(frame);
+}</script>`;
+
 const asked: string[] = [];
 let isDown = false;
 let server: Server;
@@ -36,6 +43,7 @@ beforeAll(async () => {
     else if (url === '/mail') response.writeHead(302, { location: 'mailto:a@b.test' }).end();
     else if (url === '/take-over') response.writeHead(200, html).end(takeOver);
     else if (url === '/objecting') response.writeHead(200, html).end(objecting);
+    else if (url === '/leaving') response.writeHead(200, html).end(leaving);
     else if (url === '/picture') {
       response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture);
     } else if (url === '/locked') {
@@ -146,15 +154,15 @@ test('a call is told with the origin that made it, wherever the page only set ou
 });
 
 test.each(['test://call', 'mailto:a@b.test'])(
-  'a frame of a foreign page does not leave the web by %s',
+  'no frame leaves the web by %s, however deep it lies',
   async (address) => {
     const window = await openWebPage(`${friend}/page`);
-    const refused = await window.evaluate(`new Promise((resolve) => {
-    addEventListener('securitypolicyviolation', ({ effectiveDirective }) => resolve(effectiveDirective));
-    setTimeout(resolve, ${patiently.timeout}, 'nothing');
-    document.body.append(Object.assign(document.createElement('iframe'), { src: '${address}' }));
-  })`);
-    expect(refused).toBe('frame-src');
+    const outcome = await window.evaluate(`new Promise((resolve) => {
+      onmessage = ({ data }) => resolve(data);
+      setTimeout(resolve, ${patiently.timeout}, 'nothing');
+      document.body.append(Object.assign(document.createElement('iframe'), { src: '${stranger}/leaving#${address}' }));
+    })`);
+    expect(outcome).toBe('refused');
   },
 );
 

@@ -9,6 +9,8 @@ import { join } from 'node:path';
 export interface Settings {
   /** Address of the drive service. */
   serviceAddress: string;
+  /** Host whose service takes the place of the drive service in development mode; empty: none. */
+  debugService: string;
   /** Origin of the client's own pages: a sub-domain of the service's, so that both share cookies. */
   pagesOrigin: string;
   /** The user's application-data folder, in which the client's local data folder lies. */
@@ -78,6 +80,7 @@ export interface Settings {
 
 const environmentNames: Record<keyof Settings, string> = {
   serviceAddress: 'ZYVO_SERVICE',
+  debugService: 'ZYVO_DEBUG_SERVICE',
   pagesOrigin: 'ZYVO_PAGES_ORIGIN',
   applicationData: 'ZYVO_DATA',
   serviceData: 'ZYVO_SERVICE_DATA',
@@ -123,6 +126,7 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     environment.ZYVO_DATA || environment.XDG_CONFIG_HOME || join(homedir(), '.config');
   const settings: Settings = {
     serviceAddress: 'http://zyvo.localhost:21080',
+    debugService: '',
     pagesOrigin: '',
     applicationData,
     serviceData: join(applicationData, 'ZyvoService'),

@@ -152,6 +152,17 @@ it('asks once for another account after a switch, but not when the session had r
   expect(await signInAnew()).toBe(1);
 });
 
+it('needs no screen for the account of the settings, however often the service was out of reach', async () => {
+  for (let start = 0; start < 3; start++) {
+    await startProgram(lin);
+    await conversation.login();
+    await conversation.error({ isUnreachable: true });
+    await conversation.quit();
+    await vi.waitFor(() => expect(channel.isReady_).toBe(false));
+  }
+  expect(screen.ask).not.toHaveBeenCalled();
+});
+
 it('keeps the proxy that the client sets', async () => {
   const proxy = { proxy_type: 'http', url: '10.0.0.1', net_port: 3128, user: 'a', password: 'b' };
   await startProgram(lin);

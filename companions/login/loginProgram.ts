@@ -37,8 +37,8 @@ const noProxy: NetProxyData = {
 
 const done = { errcode: 0, errmsg: '' };
 const SIGN_OUT_PATIENCE = 1_000;
-/** While everything starts at once, the service may need longer than the login program. */
-const SERVICE_START_PATIENCE = 10_000;
+/** While everything starts at once, the service may need longer than one request's patience. */
+const SERVICE_START_PATIENCE = 20_000;
 const RETRY_INTERVAL = 500;
 
 /** The login program's side of the conversation with the client. */
@@ -154,13 +154,14 @@ export class LoginProgram {
 
   /**
    * The client could not reach the service. The session stays, but the next start asks the service
-   * first, and shows the screen with its proxy form when that fails or has not helped before.
+   * first, and shows the screen with its proxy form when that fails or has not helped before. An
+   * account of the settings needs no screen.
    */
   private doubtSession(): void {
-    const { memory } = this.parts;
+    const { credentials, memory } = this.parts;
     this.keeper.release();
     if (memory.session) memory.remember({ ...memory.session, expires: 0 }, true);
-    if (this.wasDoubted) memory.switchAccount();
+    if (this.wasDoubted && !credentials) memory.switchAccount();
   }
 
   private rememberedSession(): Session | undefined {

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import type { Application } from '@shell/api';
 import { delay, enviroment, logger, relaunchOptions, within } from '../common';
 import type { ManagedWindow } from '../windows';
-import { switchFeedToX64 } from './updateFeed';
+import { changeUpdateYMLToX64 } from './changeUpdateYMLToX64';
 
 export interface QuitParts {
   application: Application;
@@ -99,7 +99,7 @@ export class QuitSequence {
   private switchFeed_(): Promise<void> {
     const feedFile = join(dirname(process.execPath), 'resources', 'app-update.yml');
     const architecture = { platform: this.platform_, system: machine(), process: process.arch };
-    return switchFeedToX64(feedFile, this.parts_.feedAddress, architecture);
+    return changeUpdateYMLToX64(feedFile, this.parts_.feedAddress, architecture);
   }
 
   private async closeSafely_(close: () => Promise<unknown>): Promise<void> {

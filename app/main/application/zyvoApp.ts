@@ -15,7 +15,7 @@ import { parseJsApi } from './jsApi';
 import { mainWindowSize } from './mainWindowSize';
 import { applicationMenu, trayMenu, type MenuActions } from './menus';
 import { ModalWindow } from './modalWindow';
-import { offerToRemoveOutdated, type SkipPreference } from './outdatedVersion';
+import { checkOutdatedVersion, type SkipPreference } from './checkOutdatedVersion';
 import { UnsavedWork } from './unsavedWork';
 import { QuitSequence, type QuitParts } from './quitSequence';
 
@@ -244,7 +244,7 @@ export class ZyvoApp extends Disposable {
 
   /** Offers to remove an older client that is installed beside this one. */
   checkOutdatedVersion(): Promise<void> {
-    return offerToRemoveOutdated(this.parts_.shell.dialogs, this.parts_.skipOutdatedCheck);
+    return checkOutdatedVersion(this.parts_.shell.dialogs, this.parts_.skipOutdatedCheck);
   }
 
   /** One question at a time: whoever asks meanwhile gets a no. */

@@ -33,8 +33,7 @@ export class CompanionProcess {
   /** A program that is verified serves the whole run, and is started again when it dies. */
   start(needVerify: boolean): void {
     this.isKeptRunning_ = needVerify;
-    const startTime = (globalThis as { startTime?: number }).startTime ?? Date.now();
-    logger.info(`[ipc] create process: ${this.command_} cost ${Date.now() - startTime}`);
+    logger.info(`[ipc] create process: ${this.command_} cost ${Math.round(performance.now())}`);
     this.spawnProcess_();
     if (needVerify) this.verification_ = setTimeout(() => void this.verify_(), VERIFY_DELAY);
   }

@@ -23,7 +23,7 @@ export interface SignInResult {
 }
 
 export interface Bounds {
-  /** For a login program that doesn't connect, or has gone, while a sign-in waits. */
+  /** Longest silence of the login program during a sign-in, the user's own time apart. */
   connection: number;
   answer: number;
   /** Fresh tickets come from the service. */
@@ -40,7 +40,7 @@ const defaultBounds: Bounds = { connection: 30_000, answer: 5_000, refresh: 30_0
 /**
  * The main process's side of the conversation with the login program. Only one request for the
  * same notification can wait at a time. A request fails when the login program doesn't answer in
- * time; `quit`, `error` and `orderFront` then simply resolve.
+ * time; `quit` and `orderFront` then simply resolve.
  */
 export class IPCInteraction {
   private readonly listeners_ = new Map<number, Handler>();
@@ -74,18 +74,18 @@ export class IPCInteraction {
     ).finally(() => (this.resumption_ = undefined));
     if (rsp.cmd === CLIENT_QUIT) throw failureOfQuit(rsp.data as { errmsg?: string } | null);
     this.resumption_ = { cmd: IPCMessageCommand.REFRESH_TOKEN, data: null };
-    const proxy = await this.requestNetProxy();
+    const proxy = await this.requestNetProxy(this.bounds_.connection);
     return { rsp: rsp as Notification<SignInData>, proxy: toProxyRecord(proxy.data) };
   }
 
   /** Callers at the same time share one request. */
-  requestNetProxy(): Promise<Notification<NetProxyData | null>> {
+  requestNetProxy(bound = this.bounds_.answer): Promise<Notification<NetProxyData | null>> {
     const { REQUSET_NET_PROXY, NOTIFY_NET_PROXY } = IPCMessageCommand;
     this.proxyRequest_ ??= this.request_<NetProxyData | null>(
       REQUSET_NET_PROXY,
       null,
       [NOTIFY_NET_PROXY],
-      this.bounds_.answer,
+      bound,
     ).finally(() => (this.proxyRequest_ = undefined));
     return this.proxyRequest_;
   }
@@ -105,7 +105,7 @@ export class IPCInteraction {
   }
 
   error(data: LoginErrorData | null = null): Promise<unknown> {
-    return this.ask_(IPCMessageCommand.SERVER_LOGIN_ERROR, data).catch(() => undefined);
+    return this.ask_(IPCMessageCommand.SERVER_LOGIN_ERROR, data);
   }
 
   /** Callers at the same time share one request. Rejects with `SessionRefused`, or another error. */

@@ -129,7 +129,7 @@ export class NativeBridge {
     return this.parts_.ipc.logout();
   }
 
-  /** Tells the login program that the service was out of reach; it keeps the account. */
+  /** Tells the login program that the sign-in failed through no fault of the account, which it keeps. */
   reportUnreachable(): Promise<unknown> {
     return this.parts_.ipc.error({ isUnreachable: true });
   }
@@ -267,7 +267,7 @@ export class NativeBridge {
 
   /** The tickets no longer count, so the login program must not hand them to the next start. */
   private async relogin_(): Promise<void> {
-    const forgotten = this.parts_.ipc.error();
+    const forgotten = this.parts_.ipc.error().catch(() => undefined);
     await this.parts_.dialogs.showMessageBox({
       message: '提示',
       detail: '登录态已失效，请重新登录',

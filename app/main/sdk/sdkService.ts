@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import { readFileSync } from 'node:fs';
+import { readSettings } from '@base/settings';
 import type { HttpProxy } from '@bridge/records';
 import {
   loadCoreSdk,
@@ -143,10 +144,11 @@ export class SDKService extends EventEmitter {
     return info;
   }
 
-  /** A file in the local data folder may name another address of the service. */
+  /** In development mode a setting, else a file in the local data folder may name another service. */
   private useDebugAddress_(): void {
     try {
-      const address = readDebugAddress(this.enviroment_.relqPath);
+      const { devMode, relqPath } = this.enviroment_;
+      const address = (devMode && readSettings().debugService) || readDebugAddress(relqPath);
       if (address) this.relq_.setDebugIP(address, DEBUG_PORT);
       this.enviroment_.reqDebugEnv = address ? `${address}:${DEBUG_PORT}` : null;
     } catch (error) {

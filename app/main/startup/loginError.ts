@@ -10,9 +10,9 @@ export interface LoginProblem {
 
 export interface LoginErrorParts {
   shell: Pick<Shell, 'application' | 'dialogs' | 'headless'>;
-  /** Has the login program forget the account, so that the next start asks for one. */
+  /** Has the login program forget an account that the service refused: the next start asks for one. */
   switchAccount(): Promise<unknown>;
-  /** In its place when the network failed, which is no reason to forget anybody. */
+  /** In its place after any other failure, which is no reason to forget anybody. */
   keepAccount(): Promise<unknown>;
   /** Passes on what the next start must not lose. */
   beforeRelaunch(): void;
@@ -35,9 +35,8 @@ export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts
   const text = textFor(problem);
   if (headless) console.error(text);
   await dialogs.showErrorBox('登录', text);
-  const isAnswered = await (
-    problem.isUnreachable ? parts.keepAccount() : parts.switchAccount()
-  ).then(
+  const isRefused = from === 'relq' && !problem.isUnreachable;
+  const isAnswered = await (isRefused ? parts.switchAccount() : parts.keepAccount()).then(
     () => true,
     () => false,
   );

@@ -36,8 +36,8 @@ export async function startApp(): Promise<void> {
   }, fail);
   try {
     if (process.platform === 'darwin') {
-      const { handleBetaCopies } = await import('./betaVersion');
-      await handleBetaCopies(shell);
+      const { checkBetaVersion } = await import('./checkBetaVersion');
+      await checkBetaVersion(shell);
     }
     await checkSingletonAndLaunch(shell, gate, fail);
   } catch (error) {
@@ -102,7 +102,6 @@ function openShell(): Shell {
     dataFolder: join(enviroment.localPath, 'shell'),
     pagesFolder: join(execPath(), '..', 'renderer'),
     origin: pagesOrigin,
-    schemes: ['zyvo'],
     startCommand: clientCommand(),
     localServices: [serviceAddress],
     browser,

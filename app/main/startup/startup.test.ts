@@ -22,7 +22,10 @@ describe('a failed sign-in', () => {
     desktop.headless = headless;
     await onLoginError(problem, {
       shell: desktop.shell,
-      switchAccount: () => (isAnswered ? Promise.resolve() : Promise.reject(new Error('gone'))),
+      switchAccount: async () => {
+        if (!isAnswered) throw new Error('gone');
+        desktop.application.steps.push('forget account');
+      },
       keepAccount: () => Promise.resolve(),
       beforeRelaunch: () => void desktop.application.steps.push('hand over'),
       closes: [async () => void desktop.application.steps.push('close')],
@@ -37,13 +40,15 @@ describe('a failed sign-in', () => {
   });
 
   it.each([
-    [{ from: 'relq', error: '网络不可用[-1]' }, '登录遇到问题，请检查网络(relq: 网络不可用[-1])'],
-    [{ from: 'relq' }, '登录遇到问题，请检查网络()'],
-    [{ from: 'login', error: '密码错误' }, '密码错误'],
-  ])('%j tells the user and starts again', async (problem, expected) => {
+    [{ from: 'relq', error: '票据无效[7]' }, '登录遇到问题，请检查网络(relq: 票据无效[7])', true],
+    [{ from: 'relq', isUnreachable: true }, '登录遇到问题，请检查网络()', false],
+    [{ from: 'login', error: '登录程序没有响应' }, '登录程序没有响应', false],
+    [{}, '登录遇到问题，请检查网络()', false],
+  ])('%j tells the user and starts again', async (problem, expected, isForgotten) => {
     const { text, steps } = await fail(problem);
     expect(text).toBe(expected);
-    expect(steps).toEqual(['close', 'hand over', expect.stringMatching(/^relaunch/), 'exit 0']);
+    const restart = ['close', 'hand over', expect.stringMatching(/^relaunch/), 'exit 0'];
+    expect(steps).toEqual(isForgotten ? ['forget account', ...restart] : restart);
   });
 
   it('does not start again when the login program could not forget the account', async () => {

@@ -25,8 +25,6 @@ export interface BrowserSettings {
   localServices: string[];
   /** The proxy for all that is not this machine. */
   proxyAddress: string;
-  /** The program's own schemes. */
-  schemes: string[];
 }
 
 /** The browser refuses this port by itself, so what is sent there never opens a connection. */
@@ -47,6 +45,7 @@ const unwantedFeatures = [
   'PreloadTopChromeWebUI',
   'SpareRendererForSitePerProcess',
 ];
+const shownAddresses = ['http://*', 'https://*', 'data:*', 'blob:*', 'devtools:*'];
 const WAIT_FOR_FORMER_BROWSER = 10_000;
 
 /** The browser's process. It ends when its pipes close, so it never outlives this one. */
@@ -77,7 +76,7 @@ export class BrowserProcess {
   static async start(settings: BrowserSettings): Promise<BrowserProcess> {
     const executable = settings.executable || findBrowser(settings.environment);
     await formerBrowserEnded(settings.profileFolder);
-    prepareProfile(settings.profileFolder, settings.schemes);
+    prepareProfile(settings.profileFolder);
     return new BrowserProcess(executable, settings);
   }
 
@@ -161,6 +160,7 @@ export class BrowserProcess {
       '--password-store=basic',
       ...(headless ? ['--headless=new'] : []),
       ...(!headless && environment.DISPLAY ? ['--ozone-platform=x11'] : []),
+      ...(process.platform === 'win32' ? ['--use-angle=gl-egl'] : []),
       ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
       // Or the browser lays a bar over the window that warns of these very switches.
       '--test-type',
@@ -171,9 +171,9 @@ export class BrowserProcess {
 
 /**
  * The browser's preferences: windows with the system's own frame, no offers to keep passwords or to
- * translate, and no question whether the system should open an address of the program's schemes.
+ * translate. Only what it shows by itself may be opened, so no page or frame starts another program.
  */
-function prepareProfile(folder: string, schemes: string[]): void {
+function prepareProfile(folder: string): void {
   const file = join(folder, 'Default', 'Preferences');
   mkdirSync(join(folder, 'Default'), { recursive: true, mode: 0o700 });
   // The browser notes there what its pages showed, to restore them. A file in its way ends that.
@@ -199,7 +199,7 @@ function prepareProfile(folder: string, schemes: string[]): void {
     credentials_enable_service: false,
     autofill: { ...preferences.autofill, profile_enabled: false, credit_card_enabled: false },
     translate: { ...preferences.translate, enabled: false },
-    policy: { ...preferences.policy, url_blocklist: schemes.map((scheme) => `${scheme}:*`) },
+    policy: { ...preferences.policy, url_blocklist: ['*'], url_allowlist: shownAddresses },
   };
   writeFileSync(file, JSON.stringify(wanted));
 }

@@ -11,7 +11,6 @@ import { pressedKeys } from '../menus';
 import type { PageNote } from '../page/desktop';
 import { drawCloseButton } from '../page/drawCloseButton';
 import { drawOutline } from '../page/drawOutline';
-import { keepFramesInTheWeb } from '../page/keepFramesInTheWeb';
 import { callInPage, pageScript } from '../page/pageScript';
 import { resizeEdges } from '../page/resizeEdges';
 import { silenceBrowserKeys } from '../page/silenceBrowserKeys';
@@ -397,8 +396,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     session.post('Runtime.addBinding', { name: binding, executionContextName: world });
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       worldName: world,
-      source:
-        callInPage(keepFramesInTheWeb) + callInPage(watchWebPage, JSON.stringify(binding)) + button,
+      source: callInPage(watchWebPage, JSON.stringify(binding)) + button,
     });
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: callInPage(limitWebPage),

@@ -24,8 +24,9 @@ export class WindowPlace {
   /** Nothing until the window is opened, moved or resized. */
   private known?: Rectangle;
   private windowId?: number;
-  /** What the browser keeps of the height for itself; only without a display. */
+  /** Only without a display: what the browser keeps of the height for itself, and a page that knows. */
   private toolbarHeight = 0;
+  private pageBelowToolbar?: Session;
   private placing = Promise.resolve();
   private reading?: Promise<void>;
   private isOutdated = false;
@@ -123,7 +124,11 @@ export class WindowPlace {
       targetId,
     });
     this.windowId = windowId;
-    if (headless) this.toolbarHeight = await measureToolbar(page);
+    if (headless) {
+      this.pageBelowToolbar = page;
+      page.on('Page.domContentEventFired', () => this.changedOutside());
+      await this.measureToolbar();
+    }
     this.known = this.bounds;
     await this.applyBounds(this.known);
     if (this.state !== 'normal') this.setState(this.state);
@@ -148,8 +153,23 @@ export class WindowPlace {
     });
     this.state = bounds.windowState;
     if (bounds.windowState === 'minimized') return;
+    if (bounds.windowState === 'normal' && (await this.measureToolbar())) {
+      return this.applyBounds(this.bounds);
+    }
     const { left: x, top: y, width, height } = bounds;
     this.known = { x, y, width, height: height - this.toolbarHeight };
+  }
+
+  /** A new page may not know its size yet. Answers whether the toolbar's height was another one before. */
+  private async measureToolbar(): Promise<boolean> {
+    if (!this.pageBelowToolbar) return false;
+    const before = this.toolbarHeight;
+    const { result } = await this.pageBelowToolbar.send<{ result: { value: number } }>(
+      'Runtime.evaluate',
+      { expression: 'outerHeight - innerHeight' },
+    );
+    this.toolbarHeight = result.value;
+    return this.toolbarHeight !== before;
   }
 
   private applyBounds({ x, y, width, height }: Partial<Rectangle>): Promise<void> {
@@ -168,11 +188,4 @@ export class WindowPlace {
     const { scaleFactor } = this.display();
     return { width: Math.round(width * scaleFactor), height: Math.round(height * scaleFactor) };
   }
-}
-
-async function measureToolbar(page: Session): Promise<number> {
-  const { result } = await page.send<{ result: { value: number } }>('Runtime.evaluate', {
-    expression: 'outerHeight - innerHeight',
-  });
-  return result.value;
 }

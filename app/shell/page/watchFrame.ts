@@ -7,7 +7,9 @@ export function watchFrame(binding: string): void {
   const handOver = (event: MouseEvent): void => {
     const link = (event.target as Element).closest?.<HTMLAnchorElement>('a[href]');
     if (!link || !event.isTrusted || event.defaultPrevented || event.button > 1) return;
-    if (!/^https?:$/.test(link.protocol)) return;
+    if (/^(javascript|blob|data):$/.test(link.protocol)) return;
+    // The browser would refuse it, and show that in the frame's place.
+    if (!/^https?:$/.test(link.protocol)) return event.preventDefault();
     const wantsWindow = event.ctrlKey || event.shiftKey || event.button === 1;
     const staysHere = link.origin === location.origin && /^(_self)?$/.test(link.target);
     if (staysHere && !wantsWindow) return;

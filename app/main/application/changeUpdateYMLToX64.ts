@@ -10,7 +10,7 @@ export interface Architecture {
 }
 
 /** Lets a 32-bit client on a 64-bit Windows become a 64-bit one with its next update. */
-export async function switchFeedToX64(
+export async function changeUpdateYMLToX64(
   feedFile: string,
   feedAddress: string,
   architecture: Architecture,

@@ -1,12 +1,12 @@
 import type { Shell } from '@shell';
 import { delay, endProcess, findProcesses, logger } from '../common';
-import { findMacBundles, removeMacBundle } from '../application/outdatedVersion';
+import { checkMacOutdatedVersion, removeMacBundle } from '../application/checkOutdatedVersion';
 import { productPage } from './productPages';
 
 const LATER = 5000;
 
 /** macOS: ends running beta copies of the client, and removes installed ones later. */
-export async function handleBetaCopies(shell: Shell): Promise<void> {
+export async function checkBetaVersion(shell: Shell): Promise<void> {
   let isBeta = false;
   try {
     for (const { pid, ppid, bin } of await findProcesses('ZyvoApp')) {
@@ -29,7 +29,7 @@ function leaveBeta(shell: Shell): void {
 }
 
 async function removeCopies(shell: Shell): Promise<void> {
-  const copies = await findMacBundles('/Applications', process.execPath).catch(() => []);
+  const copies = await checkMacOutdatedVersion('/Applications', process.execPath).catch(() => []);
   await Promise.all(
     copies.map(async (path) => {
       try {

@@ -16,7 +16,7 @@ export interface SkipPreference {
 }
 
 /** Looks for an older client that is installed beside this one and removes it when the user agrees. */
-export async function offerToRemoveOutdated(
+export async function checkOutdatedVersion(
   dialogs: Dialogs,
   skip: SkipPreference,
   platform: NodeJS.Platform = process.platform,
@@ -45,20 +45,20 @@ export async function offerToRemoveOutdated(
     });
     if (checkboxChecked) await skip.set(true);
     if (response !== 0) return;
-    if (platform === 'darwin') await removeMacBundles(found, tellItStays);
-    else runUninstallers(found, tellItStays);
+    if (platform === 'darwin') await doMacUinstallAction(found, tellItStays);
+    else doWinUninstallAction(found, tellItStays);
   } catch (error) {
     logger.error(`Checkout Outdated Version ERROR: ${String(error)}`);
   }
 }
 
 function findOutdated(platform: NodeJS.Platform): Promise<string[]> {
-  if (platform === 'darwin') return findMacBundles('/Applications', process.execPath);
-  return platform === 'win32' ? findWindowsUninstaller() : Promise.resolve([]);
+  if (platform === 'darwin') return checkMacOutdatedVersion('/Applications', process.execPath);
+  return platform === 'win32' ? checkWinOutdateVersion() : Promise.resolve([]);
 }
 
 /** Bundles of an older client in the folder; the one that runs is never among them. */
-export async function findMacBundles(folder: string, ownPath: string): Promise<string[]> {
+export async function checkMacOutdatedVersion(folder: string, ownPath: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true });
   const bundles: string[] = [];
   for (const entry of entries) {
@@ -71,7 +71,7 @@ export async function findMacBundles(folder: string, ownPath: string): Promise<s
 }
 
 /** The command that uninstalls an older client, when the registry names one. */
-export async function findWindowsUninstaller(): Promise<string[]> {
+export async function checkWinOutdateVersion(): Promise<string[]> {
   logger.info('checkWinOutdateVersion start');
   try {
     const query = ['query', uninstallKey, '/v', 'UninstallString', '/reg:32'];
@@ -84,7 +84,7 @@ export async function findWindowsUninstaller(): Promise<string[]> {
 }
 
 /** Ends the bundles' programs and deletes them; `failed` is called once for each that stays. */
-export async function removeMacBundles(paths: string[], failed: () => void): Promise<void> {
+export async function doMacUinstallAction(paths: string[], failed: () => void): Promise<void> {
   for (const { pid, bin } of await findProcesses('ZyvoApp')) {
     if (pid === process.pid || !paths.some((path) => bin.startsWith(path))) continue;
     endProcess(pid);
@@ -113,7 +113,7 @@ export async function removeMacBundle(path: string): Promise<void> {
 }
 
 /** Starts each uninstaller silently; `failed` is called once for each that doesn't start. */
-export function runUninstallers(commands: string[], failed: () => void): void {
+export function doWinUninstallAction(commands: string[], failed: () => void): void {
   for (const command of commands) {
     const child = spawn(command, ['/S'], { detached: true, stdio: 'ignore' });
     child.once('error', (error) => {
