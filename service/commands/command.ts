@@ -22,6 +22,8 @@ export interface CommandContext extends Actor {
   drive: number;
   /** Session of the ticket with which the command came. */
   session: string;
+  /** From where the command came, as `networkOf` tells it. */
+  network: string;
   head: ExtReqHead;
   /** Address under which clients reach this service, without a slash at the end. */
   address: string;

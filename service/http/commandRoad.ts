@@ -6,6 +6,7 @@ import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { Account } from '../store/accounts';
 import { answer, HttpError, readBody } from './bodies';
+import { networkOf } from './networkOf';
 
 const LONGEST_BODY = 32 * 1024 * 1024;
 const LONGEST_BODY_WITHOUT_SESSION = 64 * 1024;
@@ -42,11 +43,12 @@ export class CommandRoad {
     // Asked before the body, which costs memory, and after it, as the session may have ended since.
     signIn.sessionOf(authorization);
     const body = await readBody(request, LONGEST_BODY);
-    return this.runFor(signIn.sessionOf(authorization), name, body);
+    return this.runFor(request, signIn.sessionOf(authorization), name, body);
   }
 
   /** Runs a command for somebody who is known to be signed in. */
   runFor(
+    request: IncomingMessage,
     { account, session }: { account: Account; session: string },
     name: CommandName,
     body: Uint8Array,
@@ -60,6 +62,7 @@ export class CommandRoad {
       account,
       drive: store.transaction(() => store.spaces.driveOf(account.uin)).id,
       session,
+      network: networkOf(request),
       address: address(),
       now,
       wrongTries: signIn.wrongTries,

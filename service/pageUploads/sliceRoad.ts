@@ -54,7 +54,7 @@ export class SliceRoad {
     if (!account) throw new Refusal(NOT_SIGNED_IN, resultText(resultCodes.sessionEnded));
     const { head, body, bytes } = await readCommand(request, 'PreUpload', LONGEST_ANNOUNCEMENT);
     const run: RunCommand = (name, message) =>
-      this.commands.runFor({ account, session: ticket.session }, name, message);
+      this.commands.runFor(request, { account, session: ticket.session }, name, message);
     return this.slices.preUpload({ uin: account.uin, run, head }, body, bytes);
   }
 }

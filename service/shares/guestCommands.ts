@@ -12,7 +12,7 @@ import { clippedItems } from './clipboard';
 import { requireUse } from './linkLevels';
 import type { Saving } from './saving';
 import { sharedItems, type SharedItems } from './sharedItems';
-import { countUse, taking, through, type ShareGate } from './shareGate';
+import { taking, through, type ShareGate } from './shareGate';
 
 const LONGEST_PAGE = 500;
 
@@ -22,7 +22,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
 
   function byPassword(context: CommandContext, key?: string, password?: string) {
     const share = gate.find(key);
-    gate.checkPassword(share, context.account.uin, password);
+    gate.checkPassword(share, { uin: context.account.uin, network: context.network }, password);
     gate.admit(context, share);
     return { share, guest: through(context, share) };
   }
@@ -102,14 +102,14 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
         const file_list = yield* mapInSteps(request.file_list, ({ file_id }) =>
           downloadItem(guest, guest.keys, requireFile(guest, 'read', file_id), false),
         );
-        countUse(guest, share, 'downloads');
+        gate.countDownload(guest, share);
         return { file_list };
       },
 
       ZyvoSharePartDownload(context, request) {
         const { share, guest } = takeBy(asKnown(context, request.share_key));
         const file = requireFile(guest, 'read', request.file_list?.[0]?.file_id);
-        countUse(guest, share, 'downloads');
+        gate.countDownload(guest, share);
         const item = downloadItem(guest, guest.keys, file, false);
         const address = item.download_url!.replace('/download?', '/play?');
         return {

@@ -60,14 +60,14 @@ export function ownerCommands(passwords: SharePasswords): Commands {
       const space = spaceOfHead(context, 'read');
       // A member of a team has only their own links, for a link tells of folders and has a password.
       const maker = managesLinksOf(context, space) ? null : context.account.uin;
-      const { all, secret } = shares.count(space.id, maker);
+      const { all, secret, ended } = shares.count(space.id, maker);
       const page = shares.list(space.id, maker, offset, size || -1);
       return {
         item: yield* mapInSteps(page, (share) => shareItem(context, share, passwords.of(share))),
         total: all,
         done: offset + page.length >= all,
         private_num: secret,
-        expired_time_link_count: 0,
+        expired_time_link_count: ended,
       };
     },
 

@@ -14,10 +14,14 @@ import type { SharePasswords } from './sharePasswords';
 export const NOBODY = 0;
 
 export const ADMITTED_FOR = 24 * 60 * 60 * 1000;
+/** A client asks for each file of a folder by itself, and for a film again and again. */
+const LONGEST_GAP = 60 * 60 * 1000;
 
 /** Says who is let into a link, for commands and pages alike. */
 export class ShareGate {
   private readonly wrongTries: WrongTries;
+  /** When a person last took something of a link, the latest at the end. */
+  private readonly lastTaken = new Map<string, number>();
 
   constructor(
     private readonly core: ServiceCore,
@@ -59,6 +63,18 @@ export class ShareGate {
     if (uin !== NOBODY) this.core.store.shares.admit(share, uin);
   }
 
+  /** Counts a client's download, however many requests it takes. */
+  countDownload(guest: Actor, share: Share): void {
+    const now = this.core.now();
+    for (const [name, time] of this.lastTaken) {
+      if (now - time < LONGEST_GAP) break;
+      this.lastTaken.delete(name);
+    }
+    const name = `${share.id} ${guest.caller.uin}`;
+    if (!this.lastTaken.delete(name)) countUse(guest, share, 'downloads');
+    this.lastTaken.set(name, now);
+  }
+
   /** The link's maker, and who was let in within a day. */
   isInside(share: Share, uin: number): boolean {
     if (share.maker === uin) return true;
@@ -67,10 +83,14 @@ export class ShareGate {
     return isRecent && guest.password_version === share.password_version;
   }
 
-  /** Wrong tries count against the link, since anybody can come under many names or none. */
-  checkPassword(share: Share, uin: number, given = ''): void {
+  /**
+   * Wrong tries count against the network from which they come: anybody can come under many names or
+   * none, and whoever guesses there keeps nobody else out.
+   */
+  checkPassword(share: Share, from: { uin: number; network: string }, given = ''): void {
+    const { uin, network } = from;
     if (!share.sealed_password || share.maker === uin) return;
-    const name = `${share.key} ${share.password_version}`;
+    const name = `${share.key} ${share.password_version} ${network}`;
     const mayBeGuess = given !== '' && !this.knows(share, uin);
     if (mayBeGuess && this.wrongTries.waitFor(name) > 0)
       throw new Refusal(resultCodes.tooManyTries);

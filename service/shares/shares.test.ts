@@ -1,4 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
+import { get } from 'node:http';
 import { join } from 'node:path';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
 import { resultCodes, type ZyvoShareAddV2MsgReq, type ZyvoShareAuthInfo } from '@protocol';
@@ -68,7 +69,9 @@ it('opens a protected link for a day to who gave its password, and counts their 
     finish_flag: true,
   });
   expect(await guest.command('ClipBoardView', { trans_key: share_key })).toMatchObject({ pwd });
-  await guest.command('ZyvoSharePartDownload', { share_key, file_list: [{ file_id: keys.photo }] });
+  for (const file_id of [keys.photo, keys.plan]) {
+    await guest.command('ZyvoShareBatchDownload', { share_key, pwd, file_list: [{ file_id }] });
+  }
   expect(await owner.command('ZyvoShareView', { share_key })).toMatchObject({
     is_share_owner: true,
   });
@@ -80,7 +83,7 @@ it('opens a protected link for a day to who gave its password, and counts their 
   await expect(listTrip()).rejects.toMatchObject(refusal(resultCodes.wrongSharePassword));
 });
 
-it('takes few guesses in an hour by all roads together, and keeps who is in', async () => {
+it('takes few guesses in an hour by all roads together, and keeps nobody else out', async () => {
   await lock();
   const cookie = cookieOf(await page(`?pwd=${pwd}`));
   const file_list = [{ file_id: keys.plan }];
@@ -103,6 +106,11 @@ it('takes few guesses in an hour by all roads together, and keeps who is in', as
   await roads[0]();
   await expect(view(pwd)).rejects.toMatchObject(refusal(resultCodes.tooManyTries));
   expect(await (await page('', { headers: { cookie } })).text()).toContain('plan.txt');
+  const entered = new Promise((resolve) => {
+    const address = `${service.address}/s/${share_key}?pwd=${pwd}`;
+    get(address, { localAddress: '127.0.0.2' }, (answer) => resolve(answer.headers['set-cookie']));
+  });
+  expect(await entered).toBeDefined();
 });
 
 it.each<[string, () => Promise<unknown>]>([

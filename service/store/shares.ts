@@ -108,13 +108,14 @@ export class Shares {
       .all(space, maker, count, start);
   }
 
-  count(space: number, maker: number | null): { all: number; secret: number } {
+  count(space: number, maker: number | null): { all: number; secret: number; ended: number } {
     return this.database
-      .prepare<unknown[], { all: number; secret: number }>(
-        `SELECT count(*) AS "all", count(sealed_password) AS secret FROM shares
-         WHERE space = ? AND maker = coalesce(?, maker)`,
+      .prepare<unknown[], { all: number; secret: number; ended: number }>(
+        `SELECT count(*) AS "all", count(sealed_password) AS secret,
+           count(*) FILTER (WHERE expires BETWEEN 1 AND ?) AS ended
+         FROM shares WHERE space = ? AND maker = coalesce(?, maker)`,
       )
-      .get(space, maker)!;
+      .get(Math.floor(this.now() / 1000), space, maker)!;
   }
 
   /** In the order in which they were shared. */

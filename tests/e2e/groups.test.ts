@@ -122,6 +122,10 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   await tom.frameLocator('iframe').getByText('coast.txt').waitFor();
   await tom.keyboard.press('Escape');
   await chooseFromMenu(tom, 'first', '保存到Zyvo');
+  await press(tom, '新建文件夹');
+  await tom.getByRole('textbox', { name: '新建文件夹' }).waitFor();
+  await press(tom, '取消');
+  await chooseFromMenu(tom, 'first', '保存到Zyvo');
   await press(tom, '确定');
   await tom.getByText('保存成功').waitFor();
   expect(Object.keys(cloudTree(service, tomsDrive))).toEqual(['first', 'first/route.bin']);

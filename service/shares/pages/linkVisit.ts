@@ -1,5 +1,6 @@
 import { resultCodes } from '@protocol';
 import type { Actor } from '../../commands/command';
+import { networkOf } from '../../http/networkOf';
 import { browserTicket, setCookie } from '../../pages/webSignIn';
 import { Refusal } from '../../refusal';
 import { sendOn, type Visit } from '../../site/visit';
@@ -33,7 +34,7 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   if (!isBack && !gate.knows(share, uin)) {
     if (!password) return void showPasswordForm(visit, share);
     try {
-      gate.checkPassword(share, uin, password.trim());
+      gate.checkPassword(share, { uin, network: networkOf(request) }, password.trim());
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       const status = error.code === resultCodes.tooManyTries ? 429 : 403;

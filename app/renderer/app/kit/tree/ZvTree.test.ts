@@ -54,6 +54,8 @@ it('tells a new folder its name once, with the folder in which it stands', async
 
   const field = tree.get('input');
   field.element.focus();
+  // As when another window gets the keyboard.
+  await field.trigger('blur');
   await field.setValue('');
   await field.trigger('keydown', { key: 'Enter' });
   field.element.blur();

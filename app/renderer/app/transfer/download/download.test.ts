@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { DownloadInfo, TransferCallback, TransferEvent } from '@bridge';
 import type { FakeBridge } from '@bridge/fake';
 import { startTestWindow } from '@core/testWindow';
+import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { zvTaskQueue } from '../tasks';
 import type { DownloadOptions } from './downloadOptions';
@@ -14,6 +15,7 @@ let jobs: Map<string, TransferCallback>;
 let listing: () => Promise<object>;
 let outages: number;
 let shareAnswer: object;
+let shareRequest: (name: string) => Promise<object>;
 let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string | undefined;
@@ -32,6 +34,7 @@ beforeEach(() => {
   arrived = undefined;
   outages = 0;
   shareAnswer = {};
+  shareRequest = () => Promise.resolve(shareAnswer);
   address = Promise.resolve({ download_url: 'http://address' });
   batchAnswer = () => Promise.resolve({});
   listing = () =>
@@ -40,7 +43,7 @@ beforeEach(() => {
     'sdk.disk.checkDownloadFile': () => (outages-- > 0 ? Promise.reject({ ret: -101 }) : address),
     'sdk.disk.fetchDirFileListAll': () => listing(),
     'relq.invoke': ({ name }: { name: string }) =>
-      name === 'DiskFileBatchDownload' ? batchAnswer() : Promise.resolve(shareAnswer),
+      name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name),
     'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
     'fs.createDirectory': (_path: string, made: (error: null) => void) => made(null),
     'download.createDownload'(...call: [string, string, DownloadInfo, boolean, TransferCallback]) {
@@ -192,6 +195,17 @@ it("fails a share's folder whose pages never end, and records no plain password"
   expect(callsOf('createDirectory')).toEqual([]);
   expect(JSON.stringify(task.toRecord())).not.toContain('secret');
   expect(restoreDownload(task.toRecord())!.toRecord().protocol_).toEqual(task.toRecord().protocol_);
+});
+
+it('goes on with a folder of a share link whose password the service has forgotten', async () => {
+  let isKnown = false;
+  shareRequest = async (name) => {
+    if (name === 'ZyvoShareView') isKnown = true;
+    else if (!isKnown) throw { ret: resultCodes.wrongSharePassword };
+    return { file_list: [file] };
+  };
+  const protocol = { protocol: true, share_key: 'key', pwd: 'secret' } as const;
+  expect((await run(create(folder, { protocol }))).getSubTasks()).toHaveLength(1);
 });
 
 it.each([

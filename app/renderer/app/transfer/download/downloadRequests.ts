@@ -1,12 +1,14 @@
 import type { DownloadInfo } from '@bridge';
 import type { DownloadItem } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { driveOf } from '@shared/requests/diskServices';
 import { downloadUrlService } from '@shared/requests/downloadUrlService';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { spaceOf, type FolderPage } from '@shared/spaces';
+import { toErrorInfo } from '../tasks';
 import type { AddressBatches } from './addressBatches';
-import type { DownloadOptions } from './downloadOptions';
+import type { DownloadOptions, ShareProtocolInfo } from './downloadOptions';
 
 const DOWNLOAD_TYPE = 0;
 
@@ -86,11 +88,29 @@ async function requestListing({
       loadParams: { owner: shareDir.owner },
     });
   }
-  if (protocol) return drive.fetchWholeShareDirInfo(dirKey, fileNode.getName(), protocol.share_key);
+  if (protocol) {
+    return withPassword(protocol, () =>
+      drive.fetchWholeShareDirInfo(dirKey, fileNode.getName(), protocol.share_key),
+    );
+  }
   const [listing, details] = await Promise.all([
     (shareDir?.safebox && spaceOf('safebox').listAll?.(dirKey)) ??
       drive.disk().fetchDirFileListAll(dirKey),
     drive.fetchDirInfo([dirKey]),
   ]);
   return { ...listing, size: details.dir_info_list?.[0]?.total_file_size };
+}
+
+/** A listing brings no password: the service remembers for a day who gave it, a transfer lives longer. */
+async function withPassword<Answer>(
+  { share_key: shareKey, pwd: sharePwd }: ShareProtocolInfo,
+  list: () => Promise<Answer>,
+): Promise<Answer> {
+  try {
+    return await list();
+  } catch (failure) {
+    if (!sharePwd || toErrorInfo(failure).ret !== resultCodes.wrongSharePassword) throw failure;
+    await shareServices('PERSON').openShare({ shareKey, sharePwd });
+    return list();
+  }
 }

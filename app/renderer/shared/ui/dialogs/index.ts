@@ -1,3 +1,4 @@
+export { isHandedIn } from './isHandedIn';
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
 export { openDialog, type OpenDialog } from './openDialog';
 export { default as ZvDialog } from './ZvDialog.vue';

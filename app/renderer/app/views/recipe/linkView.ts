@@ -1,0 +1,74 @@
+import type { ItemCollection } from '@shared/model/itemCollection';
+import { ShareLinkNode } from '@shared/model/shareLinkNode';
+import type { ShareService } from '@shared/requests/shareService';
+import { failureText } from '@shared/base/failureText';
+import { zvToast, type MenuEntry, type Position } from '@shared/ui';
+import { Listing } from '@core/listing';
+import { store } from '@core/store';
+import { activatedAs, showAreaMenu } from './moduleParts';
+import { tellOutcome } from './tellOutcome';
+
+type LinkCollection = ItemCollection<ShareLinkNode>;
+
+export interface LinkViewState<Links extends LinkCollection> {
+  modAlias: string;
+  /** Newest first. None before it is known whose they are. */
+  links: Links | undefined;
+  listing: Listing<ShareLinkNode, Links>;
+  menuItems: MenuEntry[];
+}
+
+const PAGE = { size: 20, order: 0 };
+const ENOUGH_LINKS = 50;
+
+/** The parts of a store module that lists share links; `LinkViewPage` shows them. */
+export function linkView<Links extends LinkCollection>(
+  alias: string,
+  serviceOf: (links: Links) => ShareService,
+) {
+  type Context = { state: LinkViewState<Links> };
+
+  return {
+    state: (): LinkViewState<Links> => ({
+      modAlias: alias,
+      links: undefined,
+      listing: new Listing<ShareLinkNode, Links>({
+        async request(links, { start: offset }) {
+          const page = await serviceOf(links).fetchShareList({ loadParams: { ...PAGE, offset } });
+          const nodes = (page.item ?? []).map((item) => new ShareLinkNode(item));
+          return { nodes, finished: Boolean(page.done) || !page.total };
+        },
+        failed: (error) => zvToast.error(failureText(error)),
+      }),
+      menuItems: [{ name: '刷新', method: 'refresh' }],
+    }),
+
+    getters: { activated: activatedAs(alias) },
+
+    actions: {
+      async loadShares({ state: { listing, links } }: Context): Promise<void> {
+        if (links) await listing.load(links);
+      },
+      loadMoreShares: ({ state }: Context) => state.listing.loadMore(),
+      retryLoad: ({ state }: Context) => state.listing.retry(),
+      async refresh({ state: { listing, links } }: Context): Promise<void> {
+        if (links) await listing.reload(links);
+      },
+
+      async cancelShare({ state }: Context, nodes: ShareLinkNode[]): Promise<void> {
+        const links = state.links!;
+        const shareKeyList = nodes.map((node) => node.getId());
+        const request = serviceOf(links).cancelShare({ shareKeyList });
+        if (!(await tellOutcome(request, '已取消分享'))) return;
+        links.removeNodes(nodes);
+        store.commit('control/setRecentNeedUpdate', true);
+        const isShort = links.getKidNodes().length < ENOUGH_LINKS;
+        if (isShort && state.links === links) await state.listing.loadMore();
+      },
+
+      showEmptyContextMenu({ state }: Context, position: Position): void {
+        showAreaMenu(alias, state.menuItems, position);
+      },
+    },
+  };
+}
