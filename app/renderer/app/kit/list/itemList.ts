@@ -234,8 +234,8 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       mousedown: () => (showsKeyboard.value = false),
     },
     press(event) {
-      showsKeyboard.value = event.target === scrollBox.value;
-      pressKey(event);
+      // Shortcuts, and the keys held for a click, are used with the mouse, too.
+      if (pressKey(event)) showsKeyboard.value = true;
     },
   };
 }

@@ -24,10 +24,11 @@ type Step = (from: number) => number;
  * The keys of a focused list: arrows, Home, End and the page keys move and select (with Shift a
  * range, with Ctrl without selecting), Space toggles, Enter opens, F2 renames, Backspace or Alt+Up
  * goes to the parent folder, Ctrl+A selects everything, Shift+F10 or the menu key opens the menu.
+ * Answers whether the list has taken the key.
  */
 export function createListKeyboard<Item extends ListItem>(
   options: ListKeyboardOptions<Item>,
-): (event: KeyboardEvent) => void {
+): (event: KeyboardEvent) => boolean {
   const { selection } = options;
 
   function stepOf(key: string): Step | undefined {
@@ -97,8 +98,9 @@ export function createListKeyboard<Item extends ListItem>(
 
   return (event) => {
     const isOnList = event.target === event.currentTarget;
-    if (!isOnList || !act(event)) return;
+    if (!isOnList || !act(event)) return false;
     event.preventDefault();
     event.stopPropagation();
+    return true;
   };
 }
