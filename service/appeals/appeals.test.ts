@@ -1,7 +1,8 @@
 import { expect, it, onTestFinished } from 'vitest';
+import { manage } from '../manage';
 import { browserCookie, startTestService } from '../testing';
 
-it('keeps an appeal, as text, for its author alone', async () => {
+it('keeps an appeal, as text, for its author and whoever runs the service', async () => {
   const service = await startTestService();
   onTestFinished(() => service.remove());
   const author = await browserCookie(service, await service.addUser('author'));
@@ -19,4 +20,5 @@ it('keeps an appeal, as text, for its author alone', async () => {
   await send(author, '这是我的作品');
   expect(await listOf(author)).toMatch(/&#60;b&#62;a\.txt[^]*这是我的作品/);
   expect(await listOf(other)).toContain('暂无申诉记录');
+  expect(await manage(service.store, ['feedback'])).toMatch(/author.*<b>a\.txt\n这是我的作品$/);
 });

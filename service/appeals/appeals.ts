@@ -9,6 +9,8 @@ export interface Appeal {
   created: number;
 }
 
+const MOST_LISTED = 200;
+
 /** What users have objected to, kept for whoever runs the service. */
 export class Appeals {
   constructor(
@@ -30,5 +32,13 @@ export class Appeals {
     return this.database
       .prepare<[number], Appeal>('SELECT * FROM appeals WHERE uin = ? ORDER BY id DESC')
       .all(uin);
+  }
+  /** Everybody's, the newest first. */
+  newest(): (Appeal & { uin: number })[] {
+    return this.database
+      .prepare<[], Appeal & { uin: number }>(
+        `SELECT * FROM appeals ORDER BY id DESC LIMIT ${MOST_LISTED}`,
+      )
+      .all();
   }
 }

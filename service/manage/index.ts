@@ -1,3 +1,4 @@
+import { Appeals } from '../appeals/appeals';
 import type { Store } from '../store';
 import { describeAccount, setSpace, setState } from './accounts';
 import { setNotice, setPromotion } from './publishing';
@@ -13,7 +14,7 @@ const usage = `npm run manage …
   promotion link <address> <text>         a link beside the account
   promotion box | card <address> <picture file>
   promotion link | box | card [off]       its clicks, or its end
-  feedback                                what people wrote last
+  feedback                                what people wrote last, with their appeals
 An account whose name both kinds have is "kesh:<name>" or "tolli:<name>".`;
 
 type Order = (store: Store, ...words: string[]) => string | Promise<string>;
@@ -34,8 +35,17 @@ export async function manage(store: Store, [name = '', ...words]: string[]): Pro
   return order(store, ...words);
 }
 
-function listFeedback({ feedback, accounts }: Store): string {
-  const texts = feedback.newest().map(({ uin, subject, text, contact, created }) => {
+function listFeedback({ feedback, accounts, database }: Store): string {
+  const appeals = new Appeals(database, Date.now)
+    .newest()
+    .map(({ subject, reason, ...appeal }) => ({
+      ...appeal,
+      subject: `申诉 ${subject}`,
+      text: reason,
+      contact: '',
+    }));
+  const letters = [...feedback.newest(), ...appeals].sort((a, b) => b.created - a.created);
+  const texts = letters.map(({ uin, subject, text, contact, created }) => {
     const sender = [uin && accounts.byUin(uin)?.name, contact].filter(Boolean).join(', ');
     return `${new Date(created).toISOString()} (${sender || 'unknown'}): ${subject}\n${text}`;
   });
