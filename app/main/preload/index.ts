@@ -2,3 +2,4 @@ import { PreloadService } from './preloadService';
 
 export { PreloadService };
 export const preloadService = new PreloadService();
+export { rememberedSortField } from './rememberedSortField';

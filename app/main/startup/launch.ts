@@ -5,7 +5,7 @@ import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
 import { ipcInteraction, shellUpload } from '../companions';
 import { installShellUploadMenu } from '../companions/shellUploadMenu';
-import { preloadService } from '../preload';
+import { preloadService, rememberedSortField } from '../preload';
 import { reportWindowError } from '../reporters';
 import { installCrashHandlers } from './crashHandlers';
 import { Installation, sendPathsCommand } from '../updater';
@@ -126,9 +126,7 @@ function followActivations(shell: Shell, { monitor, nativeBridge }: Services): (
 
 /** The user's record and the first page of the drive are asked for before there is a window. */
 function startPreload({ preferences, sdkService, nativeBridge }: Services): Promise<void> {
-  const sortField = preferences
-    .getCommonField<number>('disk_sort_field', 2)
-    .then((stored) => stored || 2);
+  const sortField = rememberedSortField(preferences, enviroment.localPath);
   return preloadService.startPreload(sortField, nativeBridge.relq(), sdkService().disk);
 }
 
