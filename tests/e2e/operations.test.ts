@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -85,10 +85,14 @@ it('copies, cuts and pastes by keys and menus, also files of the desktop', async
 
   await chooseFromMenu(page, 'c.txt', '剪切');
   await page.locator('.is-cut').waitFor();
+  const { environment: env } = drive.client;
+  const offered = () =>
+    spawnSync('xclip', ['-selection', 'clipboard', '-t', 'TARGETS', '-o'], { env });
+  await expect.poll(() => String(offered().stdout)).toContain('zyvo-items');
   writeTree(drive.home, { '本地 1.txt': 'local', 'Trip/day.txt': 'sun' });
   const addresses = ['本地 1.txt', 'Trip'].map((name) => pathToFileURL(join(drive.home, name)));
   const owner = spawn('xclip', ['-quiet', '-selection', 'clipboard', '-t', 'text/uri-list'], {
-    env: drive.client.environment,
+    env,
   });
   onTestFinished(() => void owner.kill());
   owner.stdin.end(addresses.join('\r\n'));

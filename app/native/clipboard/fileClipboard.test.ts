@@ -9,6 +9,7 @@ const system = {
   offer(type: string, content: string, lost: () => void) {
     held = { type, content, lost };
   },
+  isOffering: () => held?.type === 'application/x-zyvo-items',
   release: () => (held = undefined),
   types: () => (held ? [held.type] : []),
   read: () => held?.content,

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import { fileURLToPath } from 'node:url';
 import type {
   ClipboardPaste,
@@ -18,8 +17,6 @@ type Placeholder = Extract<ClipboardPasteValue, { context: number }>;
  * placeholders of cloud items can be pasted inside the client only.
  */
 export class FileClipboard implements Clipboard {
-  /** Tells this run's placeholders from those that an earlier one left behind. */
-  private readonly run_ = randomUUID();
   private own_?: Placeholder;
 
   constructor(private readonly system_ = new SystemClipboard()) {}
@@ -33,13 +30,9 @@ export class FileClipboard implements Clipboard {
   }
 
   getPasteValue(): ClipboardPasteValue {
+    if (this.own_ && this.system_.isOffering()) return this.own_;
     const types = this.system_.types();
     if (!types) return this.own_ ?? { type: 'none' };
-    if (types.includes(PLACEHOLDER)) {
-      return this.own_ && this.system_.read(PLACEHOLDER) === this.run_
-        ? this.own_
-        : { type: 'none' };
-    }
     const paths = types.includes(FILES) ? localPaths(this.system_.read(FILES) ?? '') : [];
     return paths.length > 0 ? { type: 'file', context: paths } : { type: 'none' };
   }
@@ -59,7 +52,7 @@ export class FileClipboard implements Clipboard {
 
   private offer_(placeholder: Placeholder, abandoned: () => void): void {
     this.own_ = placeholder;
-    this.system_.offer(PLACEHOLDER, this.run_, () => {
+    this.system_.offer(PLACEHOLDER, 'items', () => {
       this.own_ = undefined;
       abandoned();
     });

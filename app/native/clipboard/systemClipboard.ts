@@ -29,6 +29,11 @@ export class SystemClipboard {
     holder.unref();
   }
 
+  /** Until another program takes the clipboard. */
+  isOffering(): boolean {
+    return this.holder !== undefined;
+  }
+
   /** Gives up what this program offers. */
   release(): void {
     const { holder } = this;
