@@ -174,6 +174,8 @@ export interface PreviewRequest {
   currentId?: string;
   /** The team space in which the item lies. */
   teamUin?: number;
+  /** Written all over the pictures. */
+  watermarkText?: string;
 }
 
 export interface ModalOptions {

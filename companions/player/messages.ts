@@ -6,6 +6,8 @@ export interface Video {
   number: number;
   fileid: string;
   title: string;
+  /** Written all over the picture. */
+  watermark?: string;
   /** At least one. The file as it is stored comes first, if it is there. */
   streams: { quality: Quality; address: string }[];
 }

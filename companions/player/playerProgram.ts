@@ -114,8 +114,8 @@ export class PlayerProgram implements PlayerDesk, StreamFinder {
       quality,
       address: this.parts.addressOf(`${number}/${quality}`),
     }));
-    const { fileid, filename: title } = request;
-    this.playing = { sources, video: { number, fileid, title, streams } };
+    const { fileid, filename: title, watermark } = request;
+    this.playing = { sources, video: { number, fileid, title, watermark, streams } };
     this.parts.screen.show(this.playing.video);
     this.parts.screen.bringForward();
     return true;

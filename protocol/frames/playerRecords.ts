@@ -11,4 +11,6 @@ export interface VideoPlayRequest {
   filesize: number;
   viptype: number;
   cookie: string;
+  /** Written all over the picture. */
+  watermark?: string;
 }

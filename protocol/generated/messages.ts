@@ -2936,6 +2936,7 @@ export interface ZyvoSharePartDownloadMsgRsp {
   file_size?: number;
   cookie_name?: string;
   cookie_value?: string;
+  watermark?: string;
 }
 
 export interface ZyvoSharePartSaveDataMsgReq {

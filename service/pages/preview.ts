@@ -36,16 +36,14 @@ export class Previewer {
 
   async showDocument(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.access(request, url);
-    const visit = { request, response, url, isFramed: true };
+    const visit = { request, response, url, isFramed: true, watermark: this.watermark(access) };
     if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
-    const { space } = access.file;
-    const watermark = this.core.store.teams.watermark(space, access.caller.uin);
-    await showDocument(this.core, { ...visit, watermark }, { ...access, space });
+    await showDocument(this.core, visit, { ...access, space: access.file.space });
   }
 
   async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     const access = this.access(request, url);
-    const visit = { request, response, url, isFramed: true };
+    const visit = { request, response, url, isFramed: true, watermark: this.watermark(access) };
     if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
     try {
       const content = await contentOf(this.core, { ...access.file, sha: access.sha });
@@ -54,6 +52,10 @@ export class Previewer {
       if (!(error instanceof Refusal)) throw error;
       showNotice(visit, 200, `无法预览：${error.message}`);
     }
+  }
+
+  private watermark(access?: Access): string | undefined {
+    return access && this.core.store.teams.watermark(access.file.space, access.caller.uin);
   }
 
   private access(request: IncomingMessage, url: URL): Access | undefined {

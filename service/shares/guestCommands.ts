@@ -117,6 +117,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
           cloud_play_retcode: resultCodes.done,
           cloud_play_url: address,
           https_cloud_play_url: address,
+          watermark: core.store.teams.linkWatermark(share.space, share.maker),
         };
       },
 

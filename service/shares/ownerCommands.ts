@@ -191,14 +191,18 @@ function requireGroup(context: CommandContext, { dir_list = [] }: ZyvoShareAddV2
   return top;
 }
 
-/** A link that the caller may change: an own one, or any of a space that they manage. */
+/**
+ * A link that the caller may change: an own one, or any of a space that they manage. Whoever has
+ * left a space has left the links behind that they made there.
+ */
 function requireLink(context: CommandContext, key = ''): Share {
   const { store, account } = context;
   const share = store.shares.byKey(key);
   if (!share) throw new Refusal(resultCodes.shareGone);
-  if (share.maker !== account.uin && !managesLinksOf(context, store.spaces.byId(share.space)!)) {
-    throw new Refusal(resultCodes.notAllowed);
-  }
+  const space = store.spaces.byId(share.space)!;
+  const isOwn =
+    share.maker === account.uin && may(context, 'read', store.folders.byId(space.top_folder)!);
+  if (!isOwn && !managesLinksOf(context, space)) throw new Refusal(resultCodes.notAllowed);
   return share;
 }
 

@@ -113,6 +113,12 @@ export class Teams {
     return isWanted ? this.member(space, uin)?.name : undefined;
   }
 
+  /** The name of the member who shares, over all that others see of it, where the team wants that. */
+  linkWatermark(space: number, maker: number): string | undefined {
+    const isWanted = this.ofSpace(space)?.share_watermark === 1;
+    return isWanted ? this.member(space, maker)?.name : undefined;
+  }
+
   /** The creator first, then the managers, then the others; those who came earlier first. */
   members(space: number): TeamMember[] {
     return this.database

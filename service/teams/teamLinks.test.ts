@@ -195,4 +195,29 @@ it('shares team items by link, each member their own, and the managers all', asy
   expect((await page()).status).toBe(200);
   await creator.command('ZyvoShareDelete', { share_key_list: [own] }, team.head);
   expect((await page()).status).toBe(404);
+
+  const left = { share_key: await share(member, open), share_pwd: 'secret' };
+  const people = { user_uin_list: [member.tickets.uin] };
+  await creator.command('ZyvoTeamUserBatchDelete', people, team.head);
+  for (const command of ['ZyvoSharePwdCreate', 'ZyvoShareTraceInfoList'] as const) {
+    await expect(member.command(command, { ...left, type: 1 })).rejects.toMatchObject({
+      ret: resultCodes.notAllowed,
+    });
+  }
+});
+
+it("lays the sharer's name in the team over what a link shows, where the team wants that", async () => {
+  const { teams } = service.store;
+  teams.renameMember(teams.member(team.uin, member.tickets.uin)!, "O'Neil");
+  const file_list = [{ file_id: service.addFile(open, 'plan.txt', Buffer.from('plan')).key }];
+  const { share_key } = await member.command('ZyvoShareAddV2', { file_list }, team.head);
+  const shown = async () => {
+    const page = await fetch(`${service.address}/s/${share_key}?view=${file_list[0].file_id}`);
+    const film = await stranger.command('ZyvoSharePartDownload', { share_key, file_list });
+    const picture = /svg\+xml,([^']+)/.exec(await page.text())?.[1] ?? '';
+    return [decodeURIComponent(picture).includes("O'Neil"), film.watermark];
+  };
+  expect(await shown()).toEqual([false, undefined]);
+  await creator.command('ZyvoTeamModifyTeam', { share_watermark_flag: true }, team.head);
+  expect(await shown()).toEqual([true, "O'Neil"]);
 });

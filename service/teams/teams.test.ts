@@ -57,8 +57,7 @@ it("lays the member's name over a document where the team wants that", async () 
     const page = await member.command('ZyvoTeamFileDocDownloadAbs', request, team.head);
     const headers = { cookie: `${page.cookie_name}=${page.cookie}` };
     const text = await (await fetch(page.download_url!, { headers })).text();
-    const picture = /svg\+xml;base64,([\w+/=]+)/.exec(text)?.[1] ?? '';
-    return Buffer.from(picture, 'base64').toString();
+    return decodeURIComponent(/svg\+xml,([^']+)/.exec(text)?.[1] ?? '');
   };
   expect(await preview()).toBe('');
   await manager.command('ZyvoTeamModifyTeam', { view_watermark_flag: true }, team.head);

@@ -77,8 +77,7 @@ function showFile(visit: Visit, name: string, body: Markup, content: string): vo
     ${visit.isOnlyShown ? '' : download}
   </header>`;
   const page = html`${visit.isFramed ? '' : bar}
-    <main>${body}</main>
-    ${visit.watermark ? watermarkLayer(visit.watermark) : ''}`;
+    <main>${body}</main>`;
   answerViewerPage(visit, 200, name, page);
 }
 
@@ -108,7 +107,7 @@ function notice(text: string): Markup {
 }
 
 export function answerViewerPage(visit: Visit, status: number, title: string, body: Markup): void {
-  const { response, url, isFramed } = visit;
+  const { response, url, isFramed, watermark } = visit;
   const page = html`<!doctype html>
     <html lang="zh-CN" class="${isFramed ? 'is-framed' : ''}">
       <meta charset="utf-8" />
@@ -117,6 +116,7 @@ export function answerViewerPage(visit: Visit, status: number, title: string, bo
       <title>${title}</title>
       <link rel="stylesheet" href="${ASSETS}page.css" />
       ${isFramed ? html`<script src="${ASSETS}keys.js"></script>` : ''} ${body}
+      ${watermark ? watermarkLayer(watermark) : ''}
     </html>`;
   answer(response, status, 'text/html; charset=utf-8', Buffer.from(page.text), {
     'content-security-policy': `${policy}; frame-ancestors ${isFramed ? ownPages(url) : "'none'"}`,

@@ -164,7 +164,7 @@ it('gives a member rights on a folder, and then the folder itself', async () => 
 
   await tom.getByRole('navigation', { name: '路径' }).getByText('全部').click();
   await select(tom, 'briefs');
-  await button(tom, '设置权限').waitFor();
+  await button(tom, '移交').waitFor();
   await button(tom, '删除').click();
   await press(tom, '确定');
   await tom.getByText('没有文件夹或管理员未分配权限').waitFor();

@@ -6,7 +6,13 @@ import { installContextMenu } from './contextMenu';
 import { PageController } from './controller';
 import type { WindowsService } from './windowsService';
 
-const previewFields = ['fileItem', 'currentIndex', 'currentId', 'teamUin'] as const;
+const previewFields = [
+  'fileItem',
+  'currentIndex',
+  'currentId',
+  'teamUin',
+  'watermarkText',
+] as const;
 const previewRequests = new WeakMap<ShellWindow, PreviewRequest>();
 
 /** A request that finds the window open takes it over. */

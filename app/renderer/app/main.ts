@@ -32,6 +32,7 @@ setTimeout(loadDelayedModules, DELAY_BEFORE_OTHER_MODULES);
 addViewRoutes(ZvMain);
 router.afterEach(async ({ name }, _from, failure) => {
   if (failure) return;
+  if (name) store.commit('nav/setCurModAlias', String(name));
   await nextTick();
   emitter.emit(`module:${String(name)}:active`);
   report.hot(`module_${String(name)}`);

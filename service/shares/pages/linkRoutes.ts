@@ -79,19 +79,11 @@ function viewFile(visit: LinkVisit, key: string): void | Promise<void> {
   const shown = {
     ...visit,
     isOnlyShown: !linkAllows(share, 'download'),
-    watermark: watermarkOf(visit),
+    watermark: guest.store.teams.linkWatermark(share.space, share.maker),
   };
   return file.library === Library.pictures
     ? showPicture(shown, file.name, pictureAddress(visit, file))
     : showDocument(core, shown, file);
-}
-
-/** A team may want its name and the visitor's all over what is shown of its files. */
-function watermarkOf({ share, guest }: LinkVisit): string | undefined {
-  const { teams, accounts } = guest.store;
-  const team = teams.ofSpace(share.space);
-  if (!team?.share_watermark) return undefined;
-  return [team.name, accounts.byUin(guest.caller.uin)?.nickname].filter(Boolean).join(' ');
 }
 
 /** Downloads everything, or plays the file. The client learns a password only through the account. */

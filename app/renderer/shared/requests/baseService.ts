@@ -10,6 +10,7 @@ import { headOf } from '@protocol/commands';
 import { bridge } from '../bridge';
 import { bussType } from '../base/businessTypes';
 import { noticingTokenEnd } from './safeTokenEnd';
+import { noticed, noticingRefusals } from './teamRefusals';
 
 /** Requests for one space: the user's own drive, or the team space that is current. */
 export class BaseService {
@@ -48,7 +49,8 @@ export class BaseService {
     data: CommandRequest<Name> = {},
     extReqHead: ExtReqHead = headOf(this.space()),
   ): Promise<CommandAnswer<Name>> {
-    return noticingTokenEnd(bridge().relq.invoke({ name, extReqHead, data }));
+    const answer = noticingTokenEnd(bridge().relq.invoke({ name, extReqHead, data }));
+    return extReqHead.buss_type === bussType.ZYVO_TEAM ? noticed(answer) : answer;
   }
 
   /** Another user's share belongs to none of this user's spaces, so its head names only a saved one. */
@@ -59,12 +61,16 @@ export class BaseService {
   /** The typed calls of the drive, for this object's space as it is now. */
   disk(): DiskBridge {
     const { sdk } = bridge();
-    return this._buss_type ? sdk.inSpace(this.space()).disk : sdk.disk;
+    return this._buss_type ? this.heard(sdk.inSpace(this.space()).disk) : sdk.disk;
   }
 
   /** The typed calls of this object's team. */
   team(): SpaceSdkBridge['team'] {
-    return bridge().sdk.inSpace(this.space()).team;
+    return this.heard(bridge().sdk.inSpace(this.space()).team);
+  }
+
+  private heard<Calls extends object>(calls: Calls): Calls {
+    return this._buss_type === bussType.ZYVO_TEAM ? noticingRefusals(calls) : calls;
   }
 
   private space(): RequestSpace {

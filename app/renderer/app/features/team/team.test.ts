@@ -1,10 +1,13 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { RequestSpace, TeamItem } from '@protocol';
+import type { Store } from 'vuex';
+import { resultCodes, type RequestSpace, type TeamItem } from '@protocol';
 import { router } from '@core/router';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
-import { TeamGroup, teamModule, TeamNode } from './index';
+import { namespace as teamServices } from '@shared/requests/teamServices';
+import { zvToast } from '@shared/ui';
+import { registerTeamSpaces, TeamGroup, teamModule, TeamNode } from './index';
 
 const team = (team_uin: number): TeamItem => ({
   team_uin,
@@ -39,6 +42,7 @@ beforeEach(() => {
               resolve({ team_member_info_list: [member(1), member(teamUin)] });
           }),
         fetchUnreadNoticeCount: () => Promise.resolve({ unread_notice_count: teamUin }),
+        addTeamGroup: () => Promise.reject({ ret: resultCodes.notInTeam, msg: '' }),
         fetchTeamData: () => Promise.resolve({ team_data: { used_space: usedSpace } }),
       },
     }),
@@ -139,4 +143,23 @@ it('follows what happens to teams elsewhere, and keeps the one that is open', as
   expect(store.state.team.teamList.map((each) => each.getTeamUin())).toEqual([8, 9]);
   expect(store.state.team.teamList[0]).toBe(open);
   expect(open.hasTeamAuth('TEAM_MANAGE')).toBe(false);
+});
+
+it('leads out of the open team once a refusal shows that the user is in it no more', async () => {
+  const switchModule = vi.fn();
+  (store as unknown as Store<unknown>).registerModule('nav', {
+    namespaced: true,
+    mutations: { switchModule },
+  });
+  vi.spyOn(zvToast, 'warn').mockImplementation(() => {});
+  registerTeamSpaces();
+  await store.dispatch('team/loadUserTeamList');
+  await store.dispatch('team/switchTeam', store.state.team.teamList[1]);
+  teams = [team(8)];
+  await expect(teamServices.ofTeam(9).createGroup({ groupName: 'a' })).rejects.toBeDefined();
+  await vi.waitFor(() => expect(switchModule).toHaveBeenCalled());
+  expect([store.state.control.diskMode, store.state.team.curTeamNode]).toEqual([
+    'person',
+    undefined,
+  ]);
 });

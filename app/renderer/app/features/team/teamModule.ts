@@ -1,5 +1,6 @@
 import type { TeamItem } from '@protocol';
 import { failureText } from '@shared/base/failureText';
+import { shownName } from '@shared/base/shownName';
 import { storage } from '@shared/base/storage';
 import { account } from '@shared/requests/account';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -123,7 +124,20 @@ export const teamModule = defineModule({
         team?.setRecord(record);
         return team ?? new TeamNode(record);
       });
-      await this.dispatch('catchUpMembers');
+      const isStillIn = !state.curTeamNode || state.teamList.includes(state.curTeamNode);
+      await this.dispatch(isStillIn ? 'catchUpMembers' : 'leaveLostTeam');
+    },
+
+    /** The user has been put out of the current team: from where it was shown, the way leads home. */
+    leaveLostTeam({ state }): void {
+      const name = state.curTeamNode?.getName() ?? '';
+      const wasShown = this.root.state.control.diskMode === 'team';
+      void this.dispatch('switchTeam');
+      if (!wasShown) return;
+      this.root.commit('control/triggerSearching', { searching: false });
+      this.root.commit('control/triggerSelectionMode', false);
+      this.root.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
+      zvToast.warn(`你已不在团队“${shownName(name)}”中`);
     },
 
     /** Chooses the first current team. Whoever has no such team is shown the own drive. */

@@ -71,6 +71,11 @@ export class TeamNode extends FileNode {
   hasSetWatermarkAuth(): boolean {
     return Boolean(this.record.can_change_watermark);
   }
+  /** What lies over all that the member looks at; none where the team doesn't want that. */
+  getWatermark(uin: number | string): string | undefined {
+    if (!this.teamData.view_watermark_flag) return undefined;
+    return this.getMember(uin)?.getName() ?? this.record.record_name;
+  }
   /** Days until its plan ends when 30 or fewer are left, else 0. */
   getNearExpiredDay(): number {
     return this.nearExpiredDay;
@@ -89,10 +94,20 @@ export class TeamNode extends FileNode {
     }
     for (const record of answer.team_member_info_list ?? []) this.addMember(new TeamMember(record));
   }
-  /** Adds who has come, and takes away who is gone. Whoever stays is the same object as before. */
+  /**
+   * Adds who has come, and takes away who is gone. Whoever stays is the same object as before, with
+   * the name and level of now.
+   */
   updateMembers(answer: MemberAnswer): void {
-    const uins = new Set(answer.team_member_info_list?.map((record) => record.member_uin));
-    this.removeMembers(this.getMembers().filter((member) => !uins.has(member.getUin())));
+    const records = new Map(answer.team_member_info_list?.map((each) => [each.member_uin, each]));
+    for (const member of this.getMembers()) {
+      const record = records.get(member.getUin());
+      if (!record) this.removeMember(member);
+      else {
+        member.setName(record.record_name ?? '');
+        member.setAuthLevel(record.auth_level ?? 0);
+      }
+    }
     this.formatMemberGroupInfo(answer);
   }
   removeMembers(members: readonly (TeamMember | string)[]): void {

@@ -11,6 +11,7 @@ import type { Space } from '@shared/spaces';
 import { showNativeNotice, zvToast } from '@shared/ui';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
+import { teamWatermark } from '@features/team';
 import { nativePlayerEnable } from './nativePlayerEnable';
 
 let cloudVideoPlayer: CloudVideoPlayer | undefined;
@@ -52,7 +53,9 @@ class CloudVideoPlayer {
     const playing = this.playing_!;
     try {
       const answer = await fetchPlayData(playing.film, playing.space);
-      if (playing === this.playing_) await this.player_.play(playRequest(playing.film, answer));
+      if (playing !== this.playing_) return;
+      const watermark = teamWatermark(playing.space.downloadContext.team_uin);
+      await this.player_.play({ ...playRequest(playing.film, answer), watermark });
     } catch (error) {
       zvToast.error(failureText(error, '播放失败，请重试'));
     }

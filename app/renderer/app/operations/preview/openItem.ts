@@ -5,6 +5,7 @@ import type { GroupOwner } from '@shared/requests/shareService';
 import { emitter } from '@core/emitter';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { reportPreview } from '@features/preview';
+import { teamWatermark } from '@features/team';
 import { callerSpace } from '../operatorOptions';
 import { playInCloud } from './cloudPlay';
 import { openPreviewer, type Options } from './openPreviewer';
@@ -26,7 +27,10 @@ export async function openTeamItem(node: FileNode, options: Options): Promise<vo
   if (!node.canPreview()) await offerDownload(node, options);
   else if (node.isVideo()) await playInCloud(node, space);
   else if (node.isMorvaneDoc()) openOnlineDocument(node, options);
-  else bridge().ui.preview({ ...windowRequest(node), teamUin });
+  else {
+    const watermarkText = teamWatermark(teamUin);
+    bridge().ui.preview({ ...windowRequest(node), teamUin, watermarkText });
+  }
 }
 
 function windowRequest(node: FileNode) {

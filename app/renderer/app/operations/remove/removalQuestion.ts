@@ -28,6 +28,10 @@ export function removalQuestion(nodes: FileNode[], options: OperatorOptions): Qu
     return { type: 'alert', title: '移除文件', msg: `确定要移除${items}？`, desc };
   }
   if (nodes.some((node) => node.isNote())) return noteQuestion(nodes, mod);
+  if (nodes[0]!.isBelongTeam()) {
+    const desc = '已删除的文件可以在回收站找回';
+    return { type: 'info', title: '删除文件', msg: `确定要删除${items}？`, desc };
+  }
   const kind = kinds[mod];
   const named = kind ? `${isSingle ? '这个' : '这些'}${kind}` : items;
   const title = `删除${kind ?? '文件'}`;

@@ -40,5 +40,6 @@ async function fetchPlayRequest(
     original_url:
       answer.https_cloud_play_url || answer.https_download_url || answer.cloud_play_url || '',
     filesize: film.getSize() || answer.file_size || 0,
+    watermark: answer.watermark,
   };
 }

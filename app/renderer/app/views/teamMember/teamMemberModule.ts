@@ -227,7 +227,10 @@ function ask(title: string, msg: string, act: () => Promise<void>): void {
 
 async function changeLevel(team: TeamNode, member: TeamMember, authLevel: number, success: string) {
   const request = serviceOf(team).modifyMember({ uin: member.getUin(), authLevel });
-  if (await tellOutcome(request, success)) member.setAuthLevel(authLevel);
+  if (!(await tellOutcome(request, success))) return;
+  member.setAuthLevel(authLevel);
+  // The user's own level decides what the window offers.
+  if (member === store.getters['team/curMember']) void store.dispatch('team/catchUp');
 }
 
 function isNameFit(entry: TeamGroup | TeamMember): boolean {

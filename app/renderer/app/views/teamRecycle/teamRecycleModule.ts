@@ -63,9 +63,11 @@ export const teamRecycleModule = defineModule({
     },
 
     /** Answers whether they are gone. */
-    async realRemove({ state, commit }, nodes: FileNode[]): Promise<boolean> {
-      const gone = await deleteForEver('teamRecycle', serviceOf(state.rootNode!), nodes);
+    async realRemove({ commit }, nodes: FileNode[]): Promise<boolean> {
+      const bin = nodes[0]!.getParent() as TeamBin;
+      const gone = await deleteForEver('teamRecycle', serviceOf(bin), nodes);
       commit('remove', gone);
+      void this.root.dispatch('team/loadUsedSpace');
       return gone.length === nodes.length;
     },
 

@@ -1,0 +1,47 @@
+import type { SdkError } from '@bridge';
+import { resultCodes } from '@protocol/resultCodes';
+
+/** Items of a team don't exist for those who are out of it. */
+const signs: (number | undefined)[] = [
+  resultCodes.notInTeam,
+  resultCodes.folderGone,
+  resultCodes.fileGone,
+];
+
+let listener = () => {};
+
+/** Whichever request to a team is refused as if the user were no member, its store is to know. */
+export function whenTeamRefuses(refused: () => void): void {
+  listener = refused;
+}
+
+/** The same calls, whose refusals are noticed on their way to the caller. */
+export function noticingRefusals<Calls extends object>(calls: Calls): Calls {
+  return new Proxy(calls, {
+    get(target, name) {
+      const call = Reflect.get(target, name) as unknown;
+      if (typeof call !== 'function') return call;
+      return (...args: unknown[]) =>
+        noticed(Reflect.apply(call, target, args) as PromiseLike<unknown>);
+    },
+  });
+}
+
+/** A promise, or a list that may answer twice. */
+export function noticed<Answer extends PromiseLike<unknown>>(answer: Answer): Answer {
+  if (answer instanceof Promise) {
+    answer.catch(notice);
+    return answer;
+  }
+  return {
+    then: (received: () => void, failed?: (failure: unknown) => void) =>
+      answer.then(received, (failure) => {
+        notice(failure);
+        failed?.(failure);
+      }),
+  } as unknown as Answer;
+}
+
+function notice(failure: unknown): void {
+  if (signs.includes((failure as SdkError | undefined)?.ret)) listener();
+}
