@@ -42,7 +42,10 @@ async function compose(page: Page, letters: string, word?: string): Promise<void
     const text = letters.slice(0, end);
     await session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
   }
-  if (word) await session.send('Input.insertText', { text: word });
+  if (!word) return;
+  await session.send('Input.insertText', { text: word });
+  // The editor puts the caret back a millisecond later, sooner than any hand finds the next key.
+  await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 10)));
 }
 
 function paste(page: Page, content: { html: string } | { picture: string }): Promise<void> {
