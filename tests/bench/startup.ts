@@ -1,14 +1,7 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
-import { mkdtemp, rm } from 'node:fs/promises';
-import { createServer, type AddressInfo } from 'node:net';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { findBrowser } from '@shell/chromium/findBrowser';
-import { DebuggedBrowser } from '../e2e/harness/debuggedBrowser';
-import { freePort, startDesktop, type ClientOptions, type TestDesktop } from '../e2e/harness';
+import { startDesktop, type ClientOptions, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
+import { createBareBrowser, type BareBrowser } from './startup/bareBrowser';
 
 const STARTS = 5;
 const CALLS = 300;
@@ -16,16 +9,16 @@ const CALLS = 300;
 /** How soon a signed-in user sees the client, and what a call across the bridge costs. */
 export async function measure(): Promise<Figure[]> {
   const desktop = await startDesktop();
-  const bare = await createBareStart();
+  const bare = await createBareBrowser();
   try {
     await startAndPaint(desktop, {});
-    await bare.paint();
+    await startAndPaintBare(bare);
     const ratios: number[] = [];
     const calls: number[] = [];
     const times: string[] = [];
     for (let start = 0; start < STARTS; start++) {
       const client = await startAndPaint(desktop);
-      const browser = await bare.paint();
+      const browser = await startAndPaintBare(bare);
       ratios.push(client.paint / browser);
       calls.push(client.call);
       times.push(`${Math.round(client.paint)}/${Math.round(browser)}`);
@@ -65,42 +58,12 @@ async function startAndPaint(
   return { paint, call };
 }
 
-/** A browser that shows one small page in a window of its own, with a profile it knows. */
-async function createBareStart(): Promise<{ paint(): Promise<number>; remove(): Promise<void> }> {
-  const profile = await mkdtemp(join(tmpdir(), 'bare-'));
-  const pages = createServer((socket) => {
-    socket.on('error', () => {});
-    const body = '<!doctype html><title>bare</title><h1>bare</h1>';
-    const head = `content-type: text/html\r\ncontent-length: ${body.length}\r\nconnection: close`;
-    socket.once('data', () => socket.end(`HTTP/1.1 200 OK\r\n${head}\r\n\r\n${body}`));
-  });
-  await new Promise<void>((resolve) => pages.listen(0, '127.0.0.1', resolve));
-  const address = `http://127.0.0.1:${(pages.address() as AddressInfo).port}/bare/`;
-  return {
-    async paint() {
-      const port = await freePort();
-      const started = Date.now();
-      const child = spawn(findBrowser(process.env), [
-        `--app=${address}`,
-        `--user-data-dir=${profile}`,
-        `--remote-debugging-port=${port}`,
-        '--no-first-run',
-        ...(process.env.DISPLAY ? [] : ['--headless=new', address]),
-        ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
-      ]);
-      const browser = new DebuggedBrowser(port);
-      const page = await browser.window('bare', () => child.exitCode !== null);
-      const paint = (await firstPaint(page)) - started;
-      await browser.close();
-      child.kill();
-      await once(child, 'exit');
-      return paint;
-    },
-    async remove() {
-      pages.close();
-      await rm(profile, { recursive: true, force: true, maxRetries: 5 });
-    },
-  };
+async function startAndPaintBare(bare: BareBrowser): Promise<number> {
+  const started = Date.now();
+  const { page, close } = await bare.start();
+  const paint = (await firstPaint(page)) - started;
+  await close();
+  return paint;
 }
 
 /** Epoch milliseconds at which the page first showed something. */

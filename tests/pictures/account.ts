@@ -16,7 +16,7 @@ import {
   type TestDesktop,
 } from '../e2e/harness';
 import { commitInPage, dispatchInPage, endTeamPlans } from '../e2e/harness/storeInPage';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const entry = (page: Page, name: string) => page.getByRole('menuitem', { name });

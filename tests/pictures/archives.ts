@@ -4,7 +4,7 @@ import { archivePageAddress } from '@shared/previewers/archivePageAddress';
 import { startDesktop, startWebBrowser, itemNamed, type TestDesktop } from '../e2e/harness';
 import { forgedZip, packed } from '../samples/archives';
 import { printedPdf, REPORT } from '../samples/pdfs';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const material = {
   '设计稿/首页.png': 'x'.repeat(480_000),

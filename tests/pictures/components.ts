@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 import { openGallery } from './openGallery';
 
 interface Picture {

@@ -8,7 +8,7 @@ import { addGroup } from '@service/groups/testing';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD, type TestService } from '@service/testing';
 import { chooseFromMenu, itemNamed, startDesktop, startWebBrowser } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const faults = new Faults();
 

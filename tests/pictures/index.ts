@@ -5,30 +5,7 @@
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { takeArchives } from './archives';
-import type { Page, ViewportSize } from 'playwright-core';
-import { takeAccount } from './account';
-import { takeComponents } from './components';
-import { takeDrive } from './drive';
-import { takeFeeds } from './feeds';
-import { takeGroups } from './groups';
-import { takeLibraries } from './libraries';
-import { takeSettings } from './settings';
-import { takeShares } from './shares';
-import { takeTeamPages } from './teamPages';
-import { takeTeams } from './teams';
-import { takeTeamPeople } from './teamPeople';
-import { takeTeamLinks } from './teamLinks';
-import { takeTransfers } from './transfers';
-import { takeNotes } from './notes';
-import { takeNoteEditors } from './noteEditors';
-import { takeOffline } from './offline';
-import { takeOperations } from './operations';
-import { takePreviews } from './previews';
-import { takeSafebox } from './safebox';
-
-/** Takes the page as it is now, in every size, or in the one that its window always has. */
-export type Camera = (page: Page, name: string, fixed?: ViewportSize) => Promise<void>;
+import { areas, type Camera } from './areas';
 
 const sizes = [
   { width: 1920, height: 1040 },
@@ -48,28 +25,6 @@ const take: Camera = async (page, name, fixed) => {
   }
 };
 
-const areas: Record<string, (take: Camera) => Promise<void>> = {
-  drive: takeDrive,
-  libraries: takeLibraries,
-  transfers: takeTransfers,
-  offline: takeOffline,
-  operations: takeOperations,
-  feeds: takeFeeds,
-  groups: takeGroups,
-  teamPeople: takeTeamPeople,
-  teamPages: takeTeamPages,
-  teams: takeTeams,
-  notes: takeNotes,
-  noteEditors: takeNoteEditors,
-  previews: takePreviews,
-  archives: takeArchives,
-  safebox: takeSafebox,
-  account: takeAccount,
-  settings: takeSettings,
-  shares: (camera) => takeShares(camera, target),
-  teamLinks: takeTeamLinks,
-  components: takeComponents,
-};
 for (const name of wanted.length > 0 ? wanted : Object.keys(areas)) await areas[name](take);
 console.log(`The pictures are in ${target}`);
 process.exit(0);

@@ -6,7 +6,7 @@ import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
 import { startDesktop } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const views = { doc: '文档', video: '视频', time: '照片', photo: '图片' };
 

@@ -3,7 +3,7 @@ import { Faults } from '@service/faults';
 import { NoteType } from '@service/notes/noteItems';
 import { startDesktop } from '../e2e/harness';
 import { addNote, EVERY_MARKDOWN, everyFormat } from '../samples/notes';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 /** Both editors with every format, a picture on its way, and a note that is only read. */
 export async function takeNoteEditors(take: Camera): Promise<void> {

@@ -1,7 +1,7 @@
 import { Faults } from '@service/faults';
 import { addSampleNotes } from '@service/seed/notes';
 import { startDesktop } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 /** The notes page with its groups, dialogs and recycle bin. */
 export async function takeNotes(take: Camera): Promise<void> {

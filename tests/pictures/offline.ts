@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { openTransferList, startDesktop, taskRow } from '../e2e/harness';
 import { torrentOf } from '../samples/torrents';
 import { startWebHost } from '../samples/webHost';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const files = {
   '公开课/第一讲 绪论.mp4': randomBytes(900_000),
@@ -65,7 +65,7 @@ async function chooseFiles(page: Page, take: Camera, address: string): Promise<v
   await page.getByRole('button', { name: '保存(6)' }).waitFor();
   await take(page, 'offline-files');
   await page.getByRole('checkbox', { name: '字幕' }).click();
-  await page.getByRole('button', { name: '修改' }).click();
+  await page.getByRole('button', { name: '修改', exact: true }).click();
   await take(page, 'offline-folder');
   await page.getByRole('button', { name: '保存(5)' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });

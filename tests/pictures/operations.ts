@@ -7,7 +7,7 @@ import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
 import { chooseFromMenu, itemNamed, startDesktop } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const faults = new Faults();
 

@@ -3,7 +3,7 @@ import { namedService, startDesktop, startWebBrowser, type TestDesktop } from '.
 import { presentation, wordDocument, workbook } from '../samples/officeDocuments';
 import { pdfWithoutFont, printedPdf, REPORT } from '../samples/pdfs';
 import { photo } from '../samples/photos';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 /** The previewers, the preview window and the service's pages of documents. */
 export async function takePreviews(take: Camera): Promise<void> {

@@ -8,7 +8,7 @@ import {
   enterPassword,
   goTo,
 } from '../e2e/harness/safebox';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 /** The safebox's screens and dialogs, from its creation to the day's lock. */
 export async function takeSafebox(take: Camera): Promise<void> {

@@ -1,6 +1,6 @@
 import type { UIUpdate } from '@main/windows/controllers';
 import { startDesktop } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 /** The two tabs of the settings window, and the update window. */
 export async function takeSettings(take: Camera): Promise<void> {

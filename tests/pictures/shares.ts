@@ -13,12 +13,12 @@ import {
   startWebBrowser,
   type TestDesktop,
 } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** The share dialog, the list of links, and a link in a browser and in another's client. */
-export async function takeShares(take: Camera, target: string): Promise<void> {
+export async function takeShares(take: Camera): Promise<void> {
   const faults = new Faults();
   const dataFolder = mkdtempSync(join(tmpdir(), 'share-pictures-'));
   await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
@@ -32,7 +32,7 @@ export async function takeShares(take: Camera, target: string): Promise<void> {
     await page.getByRole('heading', { name: '注册成功' }).waitFor();
     await page.keyboard.press('Enter');
     const address = await takeDialog(page, take);
-    await takeWebPages(address, take, target);
+    await takeWebPages(address, take);
     await takeSaving(page, take, desktop);
     await takeList(page, take, faults, await desktop.service.signInUser('lin'));
   } finally {
@@ -64,13 +64,12 @@ async function takeDialog(page: Page, take: Camera): Promise<string> {
   return address;
 }
 
-async function takeWebPages(address: string, take: Camera, target: string): Promise<void> {
+async function takeWebPages(address: string, take: Camera): Promise<void> {
   const browser = await startWebBrowser(process.env, new URL(address).origin);
   const web = await browser.open(`${address}?pwd=wrong1`);
   const takeAll = async (name: string) => {
     await take(web, name);
-    await web.setViewportSize({ width: 375, height: 798 });
-    await web.screenshot({ path: join(target, `${name}-375.png`) });
+    await take(web, name, { width: 375, height: 798 });
   };
   await takeAll('link-password');
   await web.goto(`${address}?pwd=k7x2mq`);

@@ -12,7 +12,7 @@ import {
   startWebBrowser,
   type TestDesktop,
 } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const faults = new Faults();
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });

@@ -1,7 +1,7 @@
 import { startTestService } from '@service/testing';
 import { addTeam } from '@service/teams/testing';
 import { startWebBrowser } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 /** The pages of the service on which people make a team and join one. */
 export async function takeTeamPages(take: Camera): Promise<void> {

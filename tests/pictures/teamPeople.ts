@@ -5,7 +5,7 @@ import { NoticeType, sendNotice } from '@service/teams/notices';
 import { addTeam, type TestTeam } from '@service/teams/testing';
 import type { TestService, TestUser } from '@service/testing';
 import { enterTeam, startDesktop } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const DAY = 24 * 60 * 60 * 1000;
 const faults = new Faults();
@@ -140,7 +140,7 @@ async function takeMembers(page: Page, take: Camera): Promise<void> {
 
 async function takeInformation(page: Page, take: Camera): Promise<void> {
   await goTo(page, '团队信息');
-  await page.getByText('存储空间').waitFor();
+  await page.getByRole('heading', { name: '存储空间' }).waitFor();
   await take(page, 'team-usage');
   await page.getByRole('tab', { name: '设置管理' }).click();
   await page.getByRole('switch', { name: '成员预览水印' }).click();

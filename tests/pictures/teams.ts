@@ -7,7 +7,7 @@ import { seedAccount } from '@service/seed';
 import { addTeam } from '@service/teams/testing';
 import { TEST_PASSWORD, type TestService } from '@service/testing';
 import { chooseFromMenu, itemNamed, startDesktop } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const faults = new Faults();
 

@@ -12,7 +12,7 @@ import {
   startDesktop,
   taskRow,
 } from '../e2e/harness';
-import type { Camera } from './index';
+import type { Camera } from './areas';
 
 const faults = new Faults();
 const MEGABYTE = 1 << 20;

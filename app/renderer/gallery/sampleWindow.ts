@@ -1,7 +1,8 @@
 import { createRouter, createMemoryHistory, type Router } from 'vue-router';
 import type { Store } from 'vuex';
 import { controlModule } from '@core/control';
-import { createWindowStore, type WindowStore } from '@core/store';
+import { store, type WindowStore } from '@core/store';
+import { adModule } from '@features/promotions/adModule';
 import { teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
@@ -9,11 +10,11 @@ import SampleDrive from './SampleDrive.vue';
 
 /** A signed-in window whose views all show the same folder. */
 export function sampleStore(): WindowStore {
-  const store = createWindowStore();
   store.registerModule('nav', navModule);
   store.registerModule('userInfo', userInfoModule);
   store.registerModule('layout', layoutModule);
   store.registerModule('control', controlModule);
+  store.registerModule('ad', adModule);
   store.registerModule('team', teamModule);
   (store as unknown as Store<unknown>).registerModule('manager', {
     namespaced: true,

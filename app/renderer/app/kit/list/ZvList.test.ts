@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { DOMWrapper, enableAutoUnmount, mount } from '@vue/test-utils';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
@@ -33,6 +33,11 @@ const rows = () => list.findAll('[role=option]');
 const press = (key: string, modifiers = {}) =>
   list.get('[role=listbox]').trigger('keydown', { key, ...modifiers });
 
+enableAutoUnmount(afterEach);
+
+const nameField = () =>
+  new DOMWrapper(document.querySelector<HTMLInputElement>('.item-name-field')!);
+
 it('selects by click, Ctrl and Shift from one anchor', async () => {
   await rows()[2]!.trigger('click');
   await rows()[5]!.trigger('click', { shiftKey: true });
@@ -61,7 +66,7 @@ it('selects everything by Ctrl+A, drawn or not, but leaves text fields alone', a
   folder.getKidNodes()[0]!.setSelected(true);
   folder.getKidNodes()[0]!.setRenaming(true);
   await nextTick();
-  await list.get('input').trigger('keydown', { key: 'a', ctrlKey: true });
+  await nameField().trigger('keydown', { key: 'a', ctrlKey: true });
   expect(selected()).toEqual([0]);
 });
 
@@ -158,7 +163,7 @@ it('hands a new name over for the renamed node, and nothing after Esc', async ()
   node.setSelected(true);
   node.setRenaming(true);
   await nextTick();
-  const field = list.get('input');
+  const field = nameField();
   field.element.focus();
   await field.setValue('neu.txt');
   await field.trigger('keyup', { key: 'Enter' });
@@ -181,7 +186,7 @@ it('only ends an edit in progress when another row is clicked', async () => {
   const temporary = new FileNode({ dir_key: '__temp__', dir_name: '新建文件夹', tempcreate: true });
   folder.unshiftNode(temporary);
   await list.setProps({ nodeList: folder.getKidNodes() });
-  list.get('input').element.focus();
+  nameField().element.focus();
   await rows()[5]!.trigger('click');
   expect(list.emitted('confirmCreate')).toEqual([[temporary]]);
   expect(temporary.getTempname()).toBe('新建文件夹');

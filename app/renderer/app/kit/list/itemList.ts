@@ -110,15 +110,12 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     },
   });
   const visibleItems = computed(() => {
-    const items = visible.rows.value.flatMap((row) => {
+    return visible.rows.value.flatMap((row) => {
       const start = layout.startOf(row);
       return nodes()
         .slice(start, layout.startOf(row + 1))
         .map((node, column) => ({ node, place: start + column, key: keyOf(node, row, column) }));
     });
-    // Moving its field in the page would take the keyboard from it, so it keeps the first place.
-    const edited = items.findIndex(({ node }) => node === editingNode.value);
-    return edited > 0 ? [items[edited]!, ...items.toSpliced(edited, 1)] : items;
   });
   function keyOf(node: Item, row: number, column: number): string | number {
     if (node === editingNode.value) return node.getId();
@@ -215,7 +212,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
         emit('itemClick', node);
       },
       blurEditingItem() {
-        scrollBox.value?.querySelector('input')?.blur();
+        if (document.activeElement instanceof HTMLInputElement) document.activeElement.blur();
         editingItemKey.value = '';
       },
       itemContextmenu(node, position) {
