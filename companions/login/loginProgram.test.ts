@@ -6,8 +6,13 @@ import { CompanionConnection } from '@protocol/frames/companionConnection';
 import { IPCInteraction } from '@main/companions/ipcInteraction';
 import { IPCService } from '@main/companions/ipcService';
 import { startTestService, TEST_PASSWORD, type TestService } from '@service/testing';
-import { AccountService } from './accountService';
-import { LoginProgram, SignInCancelled, type SignInScreen } from './loginProgram';
+import { AccountService, ServiceUnreachable } from './accountService';
+import {
+  LoginProgram,
+  SignInCancelled,
+  type LoginProgramParts,
+  type SignInScreen,
+} from './loginProgram';
 import { Memory } from './memory';
 import type { Credentials, Session } from './records';
 
@@ -42,7 +47,7 @@ afterEach(async () => {
 
 const accounts = () => new AccountService(service.address, () => undefined);
 
-async function startProgram(credentials?: Credentials) {
+async function startProgram(credentials?: Credentials, parts: Partial<LoginProgramParts> = {}) {
   const connection = await vi.waitFor(() => CompanionConnection.open(join(folder, 'login.sock')));
   new LoginProgram({
     connection,
@@ -52,6 +57,7 @@ async function startProgram(credentials?: Credentials) {
     credentials,
     log: () => undefined,
     end: ended as () => void,
+    ...parts,
   });
 }
 
@@ -150,6 +156,16 @@ it('asks once for another account after a switch, but not when the session had r
   await accounts().signOut(other);
   await leave();
   expect(await signInAnew()).toBe(1);
+});
+
+it('waits for a service of this machine that is just starting, and asks nobody', async () => {
+  const session = await signedInAs('lin');
+  new Memory(memoryPath).remember({ ...session, expires: 0 }, true);
+  const late = accounts();
+  vi.spyOn(late, 'refresh').mockRejectedValueOnce(new ServiceUnreachable());
+  await startProgram(undefined, { accounts: late, isServiceHere: true });
+  await conversation.login();
+  expect(screen.ask).not.toHaveBeenCalled();
 });
 
 it('needs no screen for the account of the settings, however often the service was out of reach', async () => {

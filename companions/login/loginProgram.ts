@@ -23,6 +23,8 @@ export interface LoginProgramParts {
   screen: SignInScreen;
   /** Signs in with these instead of the screen, unless the user has just left their account. */
   credentials?: Credentials;
+  /** The service runs on this machine, so one that is gone is about to be started again. */
+  isServiceHere?: boolean;
   log(line: string): void;
   end(): void;
 }
@@ -39,6 +41,8 @@ const done = { errcode: 0, errmsg: '' };
 const SIGN_OUT_PATIENCE = 1_000;
 /** While everything starts at once, the service may need longer than one request's patience. */
 const SERVICE_START_PATIENCE = 20_000;
+/** Somebody sits before an empty screen meanwhile. */
+const SERVICE_RESTART_PATIENCE = 5_000;
 const RETRY_INTERVAL = 500;
 
 /** The login program's side of the conversation with the client. */
@@ -115,7 +119,7 @@ export class LoginProgram {
   }
 
   private async findSession(): Promise<Session> {
-    const { credentials, memory, screen } = this.parts;
+    const { accounts, credentials, memory, screen } = this.parts;
     const isSwitching = memory.takeSwitch();
     const remembered = this.rememberedSession();
     let notice: string | undefined;
@@ -129,7 +133,8 @@ export class LoginProgram {
       }
     }
     if (credentials && !isSwitching) {
-      const session = await this.signInUnattended(credentials);
+      const signIn = () => accounts.signIn(credentials);
+      const session = await whileServiceStarts(signIn, SERVICE_START_PATIENCE);
       memory.remember(session, true);
       return session;
     }
@@ -176,21 +181,11 @@ export class LoginProgram {
   /** Tickets that last a while yet are used as they are, without asking anybody. */
   private async renew(session: Session): Promise<Session> {
     if (session.expires - Date.now() / 1000 > 60) return session;
-    const fresh = await this.parts.accounts.refresh(session);
-    this.parts.memory.remember(fresh, true);
+    const { accounts, memory, isServiceHere } = this.parts;
+    const refresh = () => accounts.refresh(session);
+    const fresh = await whileServiceStarts(refresh, isServiceHere ? SERVICE_RESTART_PATIENCE : 0);
+    memory.remember(fresh, true);
     return fresh;
-  }
-
-  private async signInUnattended(credentials: Credentials): Promise<Session> {
-    const end = Date.now() + SERVICE_START_PATIENCE;
-    for (;;) {
-      try {
-        return await this.parts.accounts.signIn(credentials);
-      } catch (error) {
-        if (!(error instanceof ServiceUnreachable) || Date.now() > end) throw error;
-        await wait(RETRY_INTERVAL);
-      }
-    }
   }
 
   /**
@@ -237,6 +232,19 @@ export class LoginProgram {
     this.parts.screen.close();
     await this.parts.connection.close();
     this.parts.end();
+  }
+}
+
+/** Asks until the service answers, and again for at most so many milliseconds. */
+async function whileServiceStarts(ask: () => Promise<Session>, patience: number): Promise<Session> {
+  const end = Date.now() + patience;
+  for (;;) {
+    try {
+      return await ask();
+    } catch (error) {
+      if (!(error instanceof ServiceUnreachable) || Date.now() >= end) throw error;
+      await wait(RETRY_INTERVAL);
+    }
   }
 }
 
