@@ -34,7 +34,15 @@ export const FIRST_PICTURE_GROUP = 1;
 
 /** Files of a whole space by what they are, and the groups into which people sort their pictures. */
 export class LibraryFiles {
+  /** Contents of which no small picture could be made. */
+  private readonly unreadable = new Set<string>();
+
   constructor(private readonly database: Database) {}
+
+  /** Whatever has this content can't be shown, so it is no group's cover until the next start. */
+  noteUnreadable(sha: string): void {
+    this.unreadable.add(sha);
+  }
 
   list(query: LibraryQuery): DriveFile[] {
     const { order, after } = query;
@@ -139,13 +147,18 @@ export class LibraryFiles {
       .get(space, group) as number;
   }
 
-  /** The chosen picture while it is still in the group, else the newest one. */
+  /** The chosen picture while it is still in the group, else the newest one that can be shown. */
   private coverOf(space: number, group: number): DriveFile | undefined {
-    const newest = this.database.prepare<[number, number], DriveFile>(
+    const chosen = this.chosenCover(space, group);
+    if (chosen && !this.unreadable.has(chosen.sha)) return chosen;
+    const newestFirst = this.database.prepare<[number, number], DriveFile>(
       `${selectFile} WHERE space = ? AND library = ${Library.pictures} AND library_group = ?
-         AND recycled IS NULL ORDER BY modified DESC, files.id DESC LIMIT 1`,
+         AND recycled IS NULL ORDER BY modified DESC, files.id DESC`,
     );
-    return this.chosenCover(space, group) ?? newest.get(space, group);
+    for (const file of newestFirst.iterate(space, group)) {
+      if (!this.unreadable.has(file.sha)) return file;
+    }
+    return undefined;
   }
 
   private chosenCover(space: number, group: number): DriveFile | undefined {

@@ -32,7 +32,10 @@ export class ThumbnailRoad {
     }
     const size = thumbnailSizes.find((each) => each >= wanted) ?? thumbnailSizes.at(-1)!;
     const path = await this.thumbnails.get({ ...file, path: original }, size);
-    if (!path) throw new HttpError(404, 'There is no small picture of this file');
+    if (!path) {
+      this.core.store.libraries.noteUnreadable(sha);
+      throw new HttpError(404, 'There is no small picture of this file');
+    }
     const small = { path, name: `${name}.webp`, sha: `${sha}-${size}`, ...manner };
     await sendContent(request, response, small);
   }

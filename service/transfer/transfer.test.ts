@@ -379,7 +379,10 @@ it('shows small pictures of pictures and videos to pages', async () => {
   const facts = await sharp(Buffer.from(await small.arrayBuffer())).metadata();
   expect([facts.width, facts.height]).toEqual([256, 171]);
   const broken = await upload(mira, 'broken.png', randomBytes(100));
+  const cover = async () => (await mira.command('LibGetPicGroup', {})).groups![0]!.file_item;
+  expect((await cover())?.filename).toBe('broken.png');
   expect((await fetch(`${broken!.ext_info!.thumb_url}?size=64`)).status).toBe(404);
+  expect((await cover())?.filename).toBe('red.png');
   const full = await addressOf(mira, 'red.png', 16);
   expect((await fetch(full.url)).headers.get('content-type')).toBe('image/png');
 

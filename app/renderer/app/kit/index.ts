@@ -14,7 +14,7 @@ export { useItemList, type ItemList, type ItemListEvents } from './list/itemList
 export { keepFilled } from './list/keepFilled';
 export type { FilterItem, ListColumn, ListHeader, SortChoice } from './list/listHeader';
 export type { RowLayout } from './list/rowLayout';
-export { default as ZvListFooter } from './list/ZvListFooter.vue';
+export { default as ZvItemBox } from './list/ZvItemBox.vue';
 export { default as ZvList } from './list/ZvList.vue';
 export { kitPlugin } from './plugin';
 export type { GroupNode } from './pops/groupNode';

@@ -2,6 +2,7 @@ import type { LoadParams, SdkError } from '@bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { mapAnswers } from '@shared/requests/answers';
 import type { FolderPage, Space } from '@shared/spaces';
+import { firstCount } from './firstCount';
 import type { ListingSource } from './listing';
 import type { ListingPage } from './pageChain';
 
@@ -24,11 +25,6 @@ export function folderSource(options: {
     },
     failed: (error) => options.failed(error),
   };
-}
-
-/** A folder that is listed again keeps its length, or the user would lose the place in it. */
-function firstCount(folder: FileNode, pageSize: number): number {
-  return Math.min(Math.max(pageSize, folder.getKidCount()), 10 * pageSize);
 }
 
 function read(page: FolderPage): ListingPage<FileNode> {

@@ -182,6 +182,17 @@ it('hands a new name over for the renamed node, and nothing after Esc', async ()
   expect([node.isRenaming(), node.getTempname(), node.isSelected()]).toEqual([false, '', false]);
 });
 
+it('keeps what is typed for a new folder when others come ahead of it', async () => {
+  const add = (dir_key: string, tempcreate?: boolean) => {
+    folder.unshiftNode(new FileNode({ dir_key, dir_name: dir_key, tempcreate }));
+    return list.setProps({ nodeList: folder.getKidNodes() });
+  };
+  await add('__temp__', true);
+  await list.get('input').setValue('照片');
+  await add('arrived');
+  expect(list.get('input').element.value).toBe('照片');
+});
+
 it('only ends an edit in progress when another row is clicked', async () => {
   const temporary = new FileNode({ dir_key: '__temp__', dir_name: '新建文件夹', tempcreate: true });
   folder.unshiftNode(temporary);

@@ -1,12 +1,13 @@
 import {
   computed,
   ref,
+  shallowRef,
   toValue,
-  useId,
   watch,
   type ComputedRef,
   type MaybeRefOrGetter,
   type Ref,
+  type ShallowRef,
 } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
@@ -15,7 +16,7 @@ import { rangesMeet, type Range } from '../selection/bandGeometry';
 import { createListKeyboard } from '../selection/listKeyboard';
 import { createNodeSelection, folderOf, type NodeSelection } from '../selection/nodeSelection';
 import type { SelectBoxBinding } from '../selection/selectBox';
-import './itemList.css';
+import { newListId } from './newListId';
 import { fullRows, type RowLayout } from './rowLayout';
 import { useVisibleRows, type VisibleRows } from './visibleRows';
 
@@ -44,37 +45,45 @@ type ItemListEmit<Item> = <Name extends keyof ItemListEvents>(
 
 export interface ItemListOptions<Item extends ListItem> {
   nodes: () => Item[];
-  scrollBox: Readonly<Ref<HTMLElement | null>>;
   hasLoadDone: () => boolean;
-  columns: () => number;
+  /** Items in a row; 1 when missing. */
+  columns?: () => number;
   /** Without it every row but the last is full. */
   layout?: RowLayout;
   rowHeight: MaybeRefOrGetter<number>;
-  /** Where an item lies in the scrolled content. */
-  itemRange: (place: number) => Range;
+  /** Where an item lies in the scrolled content. Without it each is a row, with a pixel below it. */
+  itemRange?: (place: number) => Range;
   selectable: () => boolean;
   clearsByOutsideClick: () => boolean;
   keepsOthers?: () => boolean;
   emit: ItemListEmit<Item>;
 }
 
-export interface ItemList<Item extends ListItem> extends VisibleRows {
+/** What the scrolling element of a list needs of it. `ZvItemBox` is that element. */
+export interface ItemBox extends Pick<VisibleRows, 'totalHeight'> {
+  scrollBox: ShallowRef<HTMLElement | null>;
+  count: () => number;
+  hasLoadDone: () => boolean;
+  selectBox: SelectBoxBinding;
+  press: (event: KeyboardEvent) => void;
+  /** The user works with the keyboard, so the list shows where that is. */
+  showsKeyboard: Readonly<Ref<boolean>>;
+  /** The element's own, with which the list knows that. */
+  focusEvents: { focus: () => void; blur: () => void; mousedown: () => void };
+  /** The id of the drawn item that has the keyboard. */
+  activeDescendant: ComputedRef<string | undefined>;
+}
+
+export interface ItemList<Item extends ListItem> extends ItemBox, VisibleRows {
   selection: NodeSelection<Item>;
   visibleItems: ComputedRef<VisibleItem<Item>[]>;
   /** The id of the node whose name is being edited, or empty. */
   editingItemKey: Readonly<Ref<string>>;
-  selectBox: SelectBoxBinding;
   itemEvents: { [Name in keyof ItemEvents]: (...values: ItemEvents<Item>[Name]) => void };
-  press: (event: KeyboardEvent) => void;
-  /** The user works with the keyboard, so the list shows where that is. */
-  showsKeyboard: Readonly<Ref<boolean>>;
-  /** The scrolling element's own, with which the list knows that. */
-  focusEvents: { focus: () => void; blur: () => void; mousedown: () => void };
   /** The keyboard is the list's and goes on from this item. */
   focus: (startingAt?: Item) => void;
-  /** The id of an item's element, and of the drawn one that has the keyboard. */
+  /** The id that an item's element must have. */
   elementId: (node: Item) => string;
-  activeDescendant: ComputedRef<string | undefined>;
 }
 
 export interface VisibleItem<Item> {
@@ -89,12 +98,14 @@ export interface VisibleItem<Item> {
 
 /** The inside of any list or grid of rows of one height: selection, keyboard, what is drawn. */
 export function useItemList<Item extends ListItem>(options: ItemListOptions<Item>): ItemList<Item> {
-  const { nodes, scrollBox, emit } = options;
-  const layout = options.layout ?? fullRows(() => nodes().length, options.columns);
+  const { nodes, hasLoadDone, columns = () => 1, itemRange = rowRange, emit } = options;
+  const scrollBox = shallowRef<HTMLElement | null>(null);
+  const count = () => nodes().length;
+  const layout = options.layout ?? fullRows(count, columns);
   const selection = createNodeSelection(nodes, { keepsOthers: options.keepsOthers });
 
-  const editingNode = computed(() =>
-    [selection.selected.value[0], selection.current.value, nodes()[0]].find(
+  const editingNode = computed<Item | undefined>((before) =>
+    [selection.selected.value[0], selection.current.value, nodes()[0], before].find(
       (node) => (node?.isRenaming?.() || node?.isTempcreate?.()) && nodes().includes(node),
     ),
   );
@@ -106,7 +117,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     height: options.rowHeight,
     keptRow: () => (editingNode.value ? layout.rowOf(nodes().indexOf(editingNode.value)) : -1),
     nearEnd: (scrolled) => {
-      if (scrolled || !options.hasLoadDone()) emit('loadMore');
+      if (scrolled || !hasLoadDone()) emit('loadMore');
     },
   });
   const visibleItems = computed(() => {
@@ -119,7 +130,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
   });
   function keyOf(node: Item, row: number, column: number): string | number {
     if (node === editingNode.value) return node.getId();
-    return (row % visible.rowLimit.value) * options.columns() + column;
+    return (row % visible.rowLimit.value) * columns() + column;
   }
 
   watch(
@@ -128,16 +139,6 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       if (folder && before && folder !== before && scrollBox.value) scrollBox.value.scrollTop = 0;
     },
   );
-
-  // The keyboard stays where it was when its item leaves the list: the next one takes over.
-  watch(nodes, (now, before) => {
-    const place = before.indexOf(selection.current.value as Item);
-    if (place < 0 || now.includes(before[place]!)) return;
-    const staying = new Set(now);
-    const stays = (node: Item) => staying.has(node);
-    selection.current.value =
-      before.slice(place).find(stays) ?? before.slice(0, place).findLast(stays);
-  });
 
   function focus(startingAt?: Item): void {
     if (startingAt) selection.lastItemSelect(startingAt);
@@ -148,7 +149,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
   const pressKey = createListKeyboard({
     nodes,
     selection,
-    columns: options.columns,
+    columns,
     layout,
     pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / toValue(options.rowHeight)),
     reveal: (place) => visible.scrollToRow(layout.rowOf(place)),
@@ -165,21 +166,27 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     selection.selectForMenu(node);
     visible.scrollToRow(layout.rowOf(place));
     const { left, top } = box.getBoundingClientRect();
-    const { x1, y2 } = options.itemRange(place);
+    const { x1, y2 } = itemRange(place);
     emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop });
   }
 
-  const listId = useId();
+  const listId = newListId();
   const elementId = (node: Item) => `${listId}-${node.getId()}`;
   const activeDescendant = computed(() => {
     const drawn = visibleItems.value.find(({ node }) => node === selection.current.value);
     return drawn && elementId(drawn.node);
   });
 
+  function rowRange(place: number): Range {
+    const height = toValue(options.rowHeight);
+    const x2 = scrollBox.value?.clientWidth ?? 0;
+    return { x1: 0, x2, y1: place * height, y2: (place + 1) * height - 1 };
+  }
+
   function selectCovered(range: Range): void {
     let last = -1;
     selection.selectWhere((place) => {
-      const covered = rangesMeet(options.itemRange(place), range);
+      const covered = rangesMeet(itemRange(place), range);
       if (covered) last = place;
       return covered;
     });
@@ -189,6 +196,9 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
 
   return {
     ...visible,
+    scrollBox,
+    count,
+    hasLoadDone,
     selection,
     visibleItems,
     editingItemKey,

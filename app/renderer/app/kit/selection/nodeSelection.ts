@@ -1,4 +1,4 @@
-import { computed, shallowRef, type ComputedRef, type ShallowRef } from 'vue';
+import { computed, shallowRef, watch, type ComputedRef, type ShallowRef } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 
@@ -6,7 +6,10 @@ import type { ListItem } from '@shared/model/listItem';
 export interface NodeSelection<Item extends ListItem> {
   /** In display order. */
   readonly selected: ComputedRef<Item[]>;
-  /** The node that mouse or keyboard touched last; the keyboard goes on from it. */
+  /**
+   * The node that mouse or keyboard touched last; the keyboard goes on from it. When it leaves the
+   * list, the one that takes its place.
+   */
   readonly current: ShallowRef<Item | undefined>;
   singleSelect(node: Item): void;
   /** Selects it alone, also where clicks keep the others. */
@@ -39,6 +42,12 @@ export function createNodeSelection<Item extends ListItem>(
     const folder = folderOf(nodes());
     if (folder) return folder.getSelectedKids() as ListItem[] as Item[];
     return nodes().filter((node) => node.isSelected());
+  });
+
+  watch(nodes, (now, before) => {
+    const { value: left } = current;
+    if (!left || now.includes(left) || !before.includes(left)) return;
+    current.value = successorOf(left, before, now);
   });
 
   function selectWhere(passes: (place: number) => boolean): void {
@@ -94,6 +103,14 @@ export function createNodeSelection<Item extends ListItem>(
       selectWhere(() => false);
     },
   };
+}
+
+/** The item that now stands where another stood; none when the list is about other things. */
+function successorOf<Item>(left: Item, before: Item[], now: Item[]): Item | undefined {
+  const held = new Set(now);
+  if (!before.some((item) => held.has(item))) return undefined;
+  const ahead = before.slice(0, before.indexOf(left)).findLast((item) => held.has(item));
+  return now[ahead ? now.indexOf(ahead) + 1 : 0] ?? now.at(-1);
 }
 
 /**

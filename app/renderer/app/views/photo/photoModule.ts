@@ -37,6 +37,17 @@ export const photoModule = defineModule({
       return loadGroupAllFiles({ state }, group);
     },
     loadGroupAllFiles,
+    /** The view comes up, or files have changed elsewhere. */
+    loadFiles: ({ state }): Promise<void> =>
+      state.cate === 'groupList'
+        ? groupActions.loadGroups({ state })
+        : view.actions.loadFiles({ state }),
+    retryLoad: ({ state }): Promise<void> =>
+      state.cate === 'groupList'
+        ? groupActions.loadGroups({ state })
+        : view.actions.retryLoad({ state }),
+    /** For the list that the cover is chosen from. */
+    retryList: view.actions.retryLoad,
     refresh({ state }): Promise<void> {
       if (state.cate !== 'groupList') return view.actions.refresh({ state });
       report.hot('ctxmenu_refresh');

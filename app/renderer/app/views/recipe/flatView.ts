@@ -35,10 +35,16 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
 
   function listing(state: State): Listing<FileNode, FileNode> {
     const category = options.shown(state);
-    if (!listings.has(category)) {
-      listings.set(category, new Listing(options.source(state, () => orderOf(state, options))));
-    }
-    return listings.get(category)!;
+    const known = listings.get(category);
+    if (known) return known;
+    const source = options.source(state, () => orderOf(state, options));
+    const created = new Listing<FileNode, FileNode>({
+      ...source,
+      // Nobody asked for a category that has been left.
+      failed: (error) => options.shown(state) === category && source.failed(error),
+    });
+    listings.set(category, created);
+    return created;
   }
 
   /** The category is listed from its start when it is shown next. */

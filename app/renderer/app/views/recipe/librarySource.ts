@@ -1,9 +1,11 @@
+import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import type { SuffixGroup } from '@shared/requests/diskService';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { mapAnswers } from '@shared/requests/answers';
 import { zvToast } from '@shared/ui';
 import type { ListingSource } from '@core/listing';
+import { firstCount } from '@core/listing/firstCount';
 import { sortReverseFor } from './sortDirection';
 import type { Order } from './viewParts';
 
@@ -19,8 +21,10 @@ export function librarySource(
   const isGroup = Boolean(library.suffixList?.groupId);
   return {
     byCursor: isGroup,
-    request(_category, { start, cursor }) {
-      const loadParams = { ...order(), start, localVersion: cursor };
+    request(category, { start, cursor }) {
+      const wished = order();
+      const count = start === 0 ? firstCount(category, wished.count) : wished.count;
+      const loadParams = { ...wished, start, count, localVersion: cursor };
       const isDescending = loadParams.sortReverse === sortReverseFor(loadParams.sortField, false);
       if (isGroup) loadParams.sortReverse = isDescending;
       const pages = diskServices('PERSON').fetchLibNewPageList({ ...library, loadParams });
@@ -30,6 +34,6 @@ export function librarySource(
         cursor: page.server_version,
       }));
     },
-    failed: ({ msg }) => zvToast.error(msg),
+    failed: (error) => zvToast.error(failureText(error)),
   };
 }

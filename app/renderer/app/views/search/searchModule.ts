@@ -44,6 +44,7 @@ export const searchModule = defineModule({
   }),
 
   getters: {
+    activated: (_state, _getters, { control }): boolean => control.searching,
     /** Hits by name and by text, each item once. Later pages of names come below what is there. */
     normalNodes({ hits }): SearchNode[] {
       const { firstPageSize } = hits[SearchType.name];

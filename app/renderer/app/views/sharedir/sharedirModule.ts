@@ -119,6 +119,8 @@ export const sharedirModule = defineModule({
       leaveFolder(context.state.rootNode);
       return loadShareDirList(context);
     },
+    retryLoad: (context): Promise<void> =>
+      context.state.curShareDirNode ? view.actions.retryLoad(context) : loadShareDirList(context),
     refreshShareDirNode: (context, folder: FileNode): void =>
       view.actions.copyToDir(context, folder.getId()),
     // What an upload answers doesn't say who brought the file.

@@ -96,6 +96,10 @@ export const teamInfoModule = defineModule({
       state.loading = false;
     },
 
+    async retryLoad() {
+      await this.dispatch('loadTeamInfo');
+    },
+
     /** Reads the record again; the one that is shown stays until then. */
     async reload({ state }) {
       state.loadDone = false;

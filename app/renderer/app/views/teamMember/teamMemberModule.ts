@@ -207,6 +207,10 @@ export const teamMemberModule = defineModule({
       if (state.curTeamNode) await this.dispatch('reload', state.curTeamNode);
     },
 
+    async retryLoad() {
+      await this.dispatch('refresh');
+    },
+
     /** A team that is no longer shown is loaded when it is shown again. */
     async reload({ state, commit }, team: TeamNode) {
       team.removeAllGroupMember();

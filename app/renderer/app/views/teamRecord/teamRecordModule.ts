@@ -93,6 +93,10 @@ export const teamRecordModule = defineModule({
       state.loading = false;
     },
 
+    async retryLoad() {
+      await this.dispatch('loadRecordList');
+    },
+
     async switchOpType({ commit }, opTypeList: number[]) {
       commit('filter', { opTypeList });
       await this.dispatch('loadRecordList');
