@@ -7,6 +7,7 @@ const MOST_REMEMBERED = 10_000;
 interface Tries {
   count: number;
   last: number;
+  guess?: string;
 }
 
 /** Slows down who guesses: after some wrong tries each further one doubles the wait for the next. */
@@ -25,13 +26,15 @@ export class WrongTries {
     return Math.max(0, tries.last + wait - this.now());
   }
 
-  add(name: string): void {
+  /** The same guess again counts only once: a program may go on with what was right before. */
+  add(name: string, guess?: string): void {
     const now = this.now();
     const tries = this.tries.get(name);
     const isRecent = tries !== undefined && now - tries.last < FORGOTTEN_AFTER;
+    if (isRecent && guess !== undefined && tries.guess === guess) return;
     // Deleting first keeps the map in the order of the last tries.
     this.tries.delete(name);
-    this.tries.set(name, { count: isRecent ? tries.count + 1 : 1, last: now });
+    this.tries.set(name, { count: isRecent ? tries.count + 1 : 1, last: now, guess });
     if (this.tries.size > MOST_REMEMBERED) this.tries.delete(this.tries.keys().next().value!);
   }
 

@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto';
 import { resultCodes } from '@protocol';
 import { WrongTries } from '../accounts/wrongTries';
 import type { Actor } from '../commands/command';
@@ -95,7 +96,7 @@ export class ShareGate {
     if (mayBeGuess && this.wrongTries.waitFor(name) > 0)
       throw new Refusal(resultCodes.tooManyTries);
     if (given && isSame(given, this.passwords.of(share))) return;
-    if (mayBeGuess) this.wrongTries.add(name);
+    if (mayBeGuess) this.wrongTries.add(name, hash('sha256', given));
     throw new Refusal(resultCodes.wrongSharePassword);
   }
 }

@@ -88,18 +88,20 @@ it('takes few guesses in an hour by all roads together, and keeps nobody else ou
   const cookie = cookieOf(await page(`?pwd=${pwd}`));
   const file_list = [{ file_id: keys.plan }];
   const isJudged = (error: { ret: number }) => error.ret === resultCodes.wrongSharePassword;
+  let guesses = 100_000;
+  const guess = () => String((guesses += 1));
   const roads = [
-    () => view('guess1').catch(isJudged),
+    () => view(guess()).catch(isJudged),
     () =>
       guest
-        .command('ZyvoShareBatchDownload', { share_key, pwd: 'guess2', file_list })
+        .command('ZyvoShareBatchDownload', { share_key, pwd: guess(), file_list })
         .catch(isJudged),
-    async () => (await page('?pwd=guess3')).status === 403,
+    async () => (await page(`?pwd=${guess()}`)).status === 403,
   ];
   let judged = 0;
   for (let minute = 0; minute < 60; minute += 1) {
     now += 60_000;
-    for (const guess of roads) if ((await guess()) === true) judged += 1;
+    for (const ask of roads) if ((await ask()) === true) judged += 1;
   }
   expect(judged).toBeGreaterThan(5);
   expect(judged).toBeLessThan(30);
