@@ -29,7 +29,6 @@ export const resultCodes = {
   unknownCommand: 400002,
   badRequest: 400003,
   serviceFault: 400004,
-  notAvailableYet: 400005,
   notAllowed: 400006,
   wrongTicket: 400007,
 
@@ -135,7 +134,6 @@ const texts: Record<number, string> = {
   [resultCodes.unknownCommand]: '服务不支持该操作',
   [resultCodes.badRequest]: '请求格式有误',
   [resultCodes.serviceFault]: '服务出现错误，请稍后再试',
-  [resultCodes.notAvailableYet]: '该功能暂未开放',
   [resultCodes.notAllowed]: '没有权限执行该操作',
   [resultCodes.wrongTicket]: '登录信息无效，请重新登录',
 

@@ -139,8 +139,7 @@ it('has no fault of its own over odd and damaged commands', async () => {
   for (const [name, number] of Object.entries(commandNumbers) as [CommandName, number][]) {
     const send = (body: Uint8Array) =>
       post(`${service.address}/command/${number}`, body, { authorization });
-    const { headers } = await send(Buffer.alloc(0));
-    if (Number(headers['x-ret']) === resultCodes.notAvailableYet) continue;
+    await send(Buffer.alloc(0));
     const folder = await user.command('DiskDirCreate', { pdir_key: mainFolder, dir_name: name });
     const keys = {
       folders: [mainFolder, folder.dir_key!],

@@ -1,10 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { encodeRequest, resultCodes } from '@protocol';
+import { resultCodes } from '@protocol';
 import { textDocument } from '../seed/contents';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import { CommandTable } from '.';
-import type { CommandContext } from './command';
 
 let service: TestService;
 let user: TestUser;
@@ -425,15 +423,4 @@ it('keeps settings and the independent password of the user', async () => {
   );
   await user.command('PwdDelete', { pwd_md5 });
   expect((await user.command('DiskUserInfoGet', {})).is_pwd_open).toBe(false);
-});
-
-it('says so when a command is not there yet', async () => {
-  const name = 'DiskRecycleClear';
-  const { store } = service;
-  const caller = { store, account: store.accounts.byUin(user.tickets.uin) } as CommandContext;
-  await expect(
-    new CommandTable([]).run(name, encodeRequest(name, {}), caller),
-  ).rejects.toMatchObject({
-    code: resultCodes.notAvailableYet,
-  });
 });

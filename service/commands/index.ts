@@ -1,5 +1,4 @@
-import { commandNumbers, resultCodes, type CommandName } from '@protocol';
-import { Refusal } from '../refusal';
+import { commandNumbers, type CommandName } from '@protocol';
 import type { ServiceCore, ServicePart } from '../part';
 import { driveRule } from '../rights/driveRule';
 import { accountCommands } from './account';
@@ -65,7 +64,13 @@ export class CommandTable {
     this.slowCommands = joinCommands(
       parts.map((part) => part.slowCommands),
     ) as typeof this.slowCommands;
-    joinCommands<object>([this.commands, this.slowCommands]);
+    const answered = joinCommands<object>([this.commands, this.slowCommands]);
+    const known = {
+      ...answered,
+      RelqLogin: 'answered by the command road, before there is a ticket',
+    };
+    const forgotten = Object.keys(commandNumbers).filter((name) => !(name in known));
+    if (forgotten.length > 0) throw new Error(`Nobody answers ${forgotten.join(', ')}`);
   }
 
   /** Runs a command and answers the parts of its answer's bytes; throws a `Refusal` when it is refused. */
@@ -79,11 +84,9 @@ export class CommandTable {
     const afterwards: (() => void)[] = [];
     const context = { ...caller, head, afterCommit: (work: () => void) => afterwards.push(work) };
     const run = this.commands[name];
-    const runSlowly = this.slowCommands[name];
-    if (!run && !runSlowly) throw new Refusal(resultCodes.notAvailableYet);
     const answer = run
       ? await context.store.commits.inSlices(stepsOf(() => run(context, request)))
-      : await runSlowly!(context, request);
+      : await this.slowCommands[name]!(context, request);
     for (const work of afterwards) work();
     return answer instanceof EncodedAnswer ? answer.parts : encodeInTurns(name, answer);
   }

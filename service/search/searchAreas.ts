@@ -1,6 +1,5 @@
-import { resultCodes, type SearchResult } from '@protocol';
+import type { SearchResult } from '@protocol';
 import type { CommandContext } from '../commands/command';
-import { Refusal } from '../refusal';
 
 /** Finds what an area keeps outside the folders. Its hits follow the first page of the files. */
 export interface HitSource {
@@ -20,7 +19,5 @@ export class SearchAreas {
   readonly sources: HitSource[] = [];
 
   /** A search brings no token, so the safebox itself says whether it is open for this session. */
-  safebox: (context: CommandContext) => SearchPlace = () => {
-    throw new Refusal(resultCodes.notAvailableYet);
-  };
+  safebox!: (context: CommandContext) => SearchPlace;
 }
