@@ -28,6 +28,8 @@ type Status = '' | 'unopen' | 'lock' | 'pwdverify' | 'opened';
 
 interface SafeboxState extends FolderViewState, AccessState {
   status: Status;
+  /** The last question for it got no answer. */
+  statusFailed: boolean;
   /** Its nodes exist only between an accepted password and the lock, so nothing else can list it. */
   rootKeys: { dir_key?: string; pdir_key?: string };
 }
@@ -69,7 +71,13 @@ const view = folderView<SafeboxState>({
 
 /** The safebox: whether it is open, its folders while it is, and its password. */
 export const safeboxModule = defineModule({
-  state: (): SafeboxState => ({ ...view.state(), ...accessState(), status: '', rootKeys: {} }),
+  state: (): SafeboxState => ({
+    ...view.state(),
+    ...accessState(),
+    status: '',
+    statusFailed: false,
+    rootKeys: {},
+  }),
 
   getters: view.getters,
 
@@ -91,10 +99,12 @@ export const safeboxModule = defineModule({
     async checkSafeboxStatus({ state, commit }): Promise<void> {
       try {
         const answer = await diskServices('PERSON').checkSafeBoxStatus();
+        state.statusFailed = false;
         state.rootKeys = { dir_key: answer.safe_box_dirkey, pdir_key: answer.safe_box_pdirkey };
         if (state.status !== 'opened') commit('changeStatus', 'pwdverify');
       } catch (error) {
         const status = statusOfFailure[(error as SdkError).ret];
+        state.statusFailed = !status;
         if (status) commit('changeStatus', status);
         else zvToast.error(failureText(error));
       }
