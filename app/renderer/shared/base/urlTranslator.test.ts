@@ -12,6 +12,7 @@ it.each([
   [undefined, ''],
   ['https://elsewhere.test/p.png', 'https://gate.test/mv_tls_gate=elsewhere.test/p.png'],
   ['https://gate.test/mv_tls_gate=x/p.png', 'https://gate.test/mv_tls_gate=x/p.png'],
+  ['https://gate.test/mv_tls_gate=pic.zyvo.test/p.png', 'https://pic.zyvo.test/p.png'],
   ['http://data:image/png;base64,AA', 'data:image/png;base64,AA'],
   ['http://pic.zyvo.test/p.png', 'http://pic.zyvo.test/p.png'],
   ['http://evil.test/?x=.zyvo.test/', 'https://gate.test/mv_tls_gate=evil.test/?x=.zyvo.test/'],

@@ -3,9 +3,16 @@ import { pageSetting } from './pageSetting';
 
 /** Addresses of the service as the window loads them. */
 
-/** A note's picture from elsewhere comes through the image gateway, so that it loads over https. */
+/**
+ * A note's picture from elsewhere comes through the image gateway, so that it loads over https. Some
+ * clients send the service's own that way too, which the gateway can't reach.
+ */
 export function translateNotepicUrl(address?: string | null): string {
   if (!address) return '';
+  const [, behindGateway] = address.split(`/${GATEWAY_MARK}=`);
+  if (behindGateway && isOwnAddress(`//${behindGateway}`)) {
+    return `${constants.PROTOCOL}//${behindGateway}`;
+  }
   if (address.includes(GATEWAY_MARK)) return address;
   const bare = address.replace(/^https?:\/\//, '');
   if (address.includes('base64,')) return bare;
