@@ -104,6 +104,8 @@ export const resultCodes = {
   noTorrentProgram: 401807,
   fetchTooLong: 401808,
 
+  noteChanged: 401901,
+
   uploadGone: 400501,
   uploadIncomplete: 400502,
   /** What came is not what was announced. */
@@ -208,6 +210,8 @@ const texts: Record<number, string> = {
   [resultCodes.torrentWithoutSource]: '暂时没有可用的下载源，请稍后重试',
   [resultCodes.noTorrentProgram]: '服务所在的电脑缺少 aria2，无法下载种子和磁力链接',
   [resultCodes.fetchTooLong]: '下载时间过长，已停止',
+
+  [resultCodes.noteChanged]: '笔记已在别处修改',
 
   [resultCodes.uploadGone]: '上传已失效，请重新上传',
   [resultCodes.uploadIncomplete]: '文件尚未上传完整',

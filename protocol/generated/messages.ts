@@ -1536,6 +1536,7 @@ export interface NoteModifyMsgReq {
   item_markdown?: NoteMarkdown;
   group_id?: number;
   thumb_url?: string;
+  keep_newer?: boolean;
 }
 
 export interface NoteModifyMsgRsp {

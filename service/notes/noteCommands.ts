@@ -1,4 +1,9 @@
-import { resultCodes, type NoteAddMsgReq, type NoteModifyMsgRsp } from '@protocol';
+import {
+  resultCodes,
+  type NoteAddMsgReq,
+  type NoteModifyMsgReq,
+  type NoteModifyMsgRsp,
+} from '@protocol';
 import type { Actor, CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { RECYCLE_BIN_DAYS } from '../commands/limits';
@@ -110,7 +115,7 @@ export function copyNotes(actor: Actor, notes: Note[]): void {
   }
 }
 
-function change(context: CommandContext, note: Note, request: NoteAddMsgReq): NoteModifyMsgRsp {
+function change(context: CommandContext, note: Note, request: NoteModifyMsgReq): NoteModifyMsgRsp {
   const { notes } = context.store;
   const fields = fieldsOf(context, request, note);
   const before = notes.textOf(note).content;
@@ -119,6 +124,8 @@ function change(context: CommandContext, note: Note, request: NoteAddMsgReq): No
   if (content === before && names.every((name) => fields[name] === note[name])) {
     return { diff_version: note.version, note_mtime: note.modified };
   }
+  const isNewer = note.version !== request.local_mtime;
+  if (request.keep_newer && isNewer) throw new Refusal(resultCodes.noteChanged);
   return written(context, notes.change(note, fields, textOf(fields, content)));
 }
 

@@ -39,6 +39,18 @@ it('gives the content back as sent, and a new version for a change only', async 
   expect((await user.command('NoteDetail', { note_id })).item).toMatchObject(text(content));
 });
 
+it('replaces a change that the writer has not seen only when asked to', async () => {
+  const note_id = await add('a');
+  const { diff_version: local_mtime } = await user.command('NoteModify', { note_id, ...text('b') });
+  const write = (note_html_content: string, keep_newer?: boolean) =>
+    user.command('NoteModify', { note_id, local_mtime, keep_newer, ...text(note_html_content) });
+  const { diff_version } = await write('c', true);
+  await expect(write('d', true)).rejects.toMatchObject({ ret: resultCodes.noteChanged });
+  expect(await write('c', true)).toMatchObject({ diff_version });
+  await write('d');
+  expect((await user.command('NoteDetail', { note_id })).item).toMatchObject(text('d'));
+});
+
 it('makes one note of a repeated request, and gives no id away', async () => {
   const note_id = 'a'.repeat(32);
   expect([await add('first', { note_id }), await add('last', { note_id })]).toEqual([

@@ -128,6 +128,35 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
   expect(storedTexts(drive)).toEqual(['one two three']);
 });
 
+it('keeps what another machine has written in the open note, and shows a title as it was typed', async () => {
+  const drive = await openDrive();
+  const { page, user } = drive;
+  await goToNotes(page);
+  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
+  await writeNew(page, 'Bread');
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => storedTexts(drive), patiently).toEqual(['Bread']);
+  const { items } = await user.command('NotePageListGet', {});
+  const { note_id } = items![0]!.note_basic_info!;
+  const item_htmltext = { note_html_content: '<p>Milk</p>' };
+  await user.command('NoteModify', { note_id, note_title: 'Milk', item_htmltext });
+  await write(page, ' and butter');
+  await page.keyboard.press('Control+s');
+  await page.getByText('此处的内容已另存为新笔记').waitFor();
+  await expectTitles(page, ['Bread and butter', 'Milk']);
+  expect(storedTexts(drive)).toEqual(['Bread and butter', 'Milk']);
+
+  await button(page, '笔记类型').click();
+  await page.getByRole('menuitem', { name: 'Markdown' }).click();
+  await page.locator('.CodeMirror-focused').waitFor();
+  await page.keyboard.type(`# Tom's "<list>"`);
+  await page.keyboard.press('Control+s');
+  await expectTitles(page, [`Tom's "<list>"`, 'Bread and butter', 'Milk']);
+  await page.locator('nav').getByText('最近', { exact: true }).click();
+  await notes(page).first().waitFor({ state: 'hidden' });
+  await page.getByText(`Tom's "<list>"`).last().waitFor();
+});
+
 function closedMeanwhile(error: Error): void {
   if (!error.message.includes('closed')) throw error;
 }

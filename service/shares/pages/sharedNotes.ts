@@ -1,3 +1,4 @@
+import { decodeEntities } from '../../notes/wordsOf';
 import { html, join, Markup } from '../../pages/html';
 import { Unreadable } from '../../readers';
 import type { LinkVisit } from './linkVisit';
@@ -21,7 +22,9 @@ export async function sharedNotes({ core, share, guest }: LinkVisit): Promise<Ma
     const text = await core.readers
       .read(space, 'noteMarkup', note.type, notes.textOf(note).content)
       .then((markup) => new Markup(markup), showUnreadable);
-    articles.push(html`<article class="note" aria-label="${note.title}">${text}</article>`);
+    articles.push(
+      html`<article class="note" aria-label="${decodeEntities(note.title)}">${text}</article>`,
+    );
   }
   return join(articles);
 }

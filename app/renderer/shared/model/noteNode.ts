@@ -1,5 +1,6 @@
 import { shallowReactive } from 'vue';
-import type { ItemExtInfo, NoteItem, NoteSpeech } from '@protocol';
+import type { ItemExtInfo, NoteBasicInfo, NoteItem, NoteSpeech } from '@protocol';
+import { HtmlUnEncode } from '../base/escapeHelpers';
 import type { FileNode } from './fileNode';
 
 export const NoteType = { article: 1, richText: 2, markdown: 6, speech: 7 } as const;
@@ -35,7 +36,7 @@ export class NoteNode {
     const head = note.note_basic_info ?? {};
     const article = note.item_article ?? {};
     this._id = head.note_id ?? '';
-    this._name = head.note_title ?? '';
+    this._name = readName(head);
     this._thumb_url = head.thumb_url ?? '';
     this._note_type = head.note_type ?? 0;
     this._note_subtype = head.note_subtype ?? 0;
@@ -209,6 +210,11 @@ export class NoteNode {
     this._article_url = address;
     return address;
   }
+}
+
+/** Only a Markdown note's title is stored with entities. */
+function readName({ note_type, note_title = '' }: NoteBasicInfo): string {
+  return note_type === NoteType.markdown ? HtmlUnEncode(note_title) : note_title;
 }
 
 function readContent(note: NoteItem): string {

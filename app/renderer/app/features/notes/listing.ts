@@ -12,7 +12,8 @@ import {
   type NoteState,
 } from './noteState';
 import { isAheadOfService, openNote, showNote, takeHead } from './opening';
-import { sorted, takeId } from './saving';
+import { sorted } from './saving';
+import { takeId } from './writing';
 
 /** The last group chosen wins. */
 export function switchGroup(state: NoteState, groupId: number): Promise<void> {

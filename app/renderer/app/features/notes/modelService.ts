@@ -6,6 +6,7 @@ interface StoredNote {
   type: number;
   group: number;
   version: number;
+  modified: number;
   isDeleted: boolean;
 }
 
@@ -44,10 +45,10 @@ export class ModelService {
       }),
     'sdk.note.modifyNote': (request: NoteModifyMsgReq) =>
       this.slowly(() => {
-        const change = { text: textOf(request), group: request.group_id, version: ++this.clock };
-        Object.assign(this.find(request.note_id!), change);
+        const note = this.find(request.note_id!);
+        this.change(note, textOf(request), request.keep_newer ? request.local_mtime : undefined);
         if (this.random() < this.failureRate) throw new Error('The answer is lost');
-        return { diff_version: this.clock, note_mtime: this.clock };
+        return { diff_version: note.version, note_mtime: note.modified };
       }),
     'sdk.note.deleteNote': ({ note_ids: [id] }: RawCommand['data']) =>
       this.slowly(() => {
@@ -62,8 +63,17 @@ export class ModelService {
   };
 
   add(text: string, type = 2, group = 1, id = String(this.notes.size + 1)): string {
-    this.notes.set(id, { text, type, group, version: ++this.clock, isDeleted: false });
+    const now = ++this.clock;
+    this.notes.set(id, { text, type, group, version: now, modified: now, isDeleted: false });
     return id;
+  }
+
+  /** `seen`: the version that the writer last saw. Without one the text is written in any case. */
+  change(note: StoredNote, text: string, seen = note.version): void {
+    if (text === note.text) return;
+    if (seen !== note.version) throw refusal(resultCodes.noteChanged);
+    const now = ++this.clock;
+    Object.assign(note, { text, version: now, modified: now });
   }
 
   liveTexts(): string[] {
@@ -88,7 +98,7 @@ export class ModelService {
         this.find(data.note_ids[0], true).isDeleted = false;
         return { rsp_item_list: [{ retcode: 0 }] };
       case 'NoteInfoRefresh':
-        this.find(data.note_id).version = ++this.clock;
+        this.find(data.note_id).modified = ++this.clock;
         return {};
       default:
         return { total_count: this.liveTexts().length };
@@ -98,13 +108,13 @@ export class ModelService {
   private find(id: string, isDeleted = false): StoredNote {
     const note = this.notes.get(id);
     if (note?.isDeleted === isDeleted) return note;
-    throw Object.assign(new Error('The note is gone'), { ret: resultCodes.noteGone });
+    throw refusal(resultCodes.noteGone);
   }
 
   private items(isWanted: (note: StoredNote) => boolean): NoteItem[] {
     return [...this.notes]
       .filter(([, note]) => isWanted(note))
-      .sort(([, left], [, right]) => right.version - left.version)
+      .sort(([, left], [, right]) => right.modified - left.modified)
       .map(([id, note]) => itemOf(id, note));
   }
 
@@ -116,6 +126,10 @@ export class ModelService {
     await wait();
     return answer;
   }
+}
+
+function refusal(ret: number): Error {
+  return Object.assign(new Error('Refused'), { ret });
 }
 
 function isLiveIn(note: StoredNote, group: number): boolean {
@@ -134,7 +148,7 @@ function itemOf(note_id: string, note: StoredNote, isWhole = false): NoteItem {
       note_type: note.type,
       group_id: note.group,
       diff_version: note.version,
-      note_mtime: note.version,
+      note_mtime: note.modified,
       deleted: note.isDeleted,
     },
     ...(isWhole && {

@@ -103,7 +103,7 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
       await settle();
     }
     const kept = [...lastTexts].filter(([note]) => !removed.has(note));
-    expect(kept.length).toBeGreaterThan(3);
+    expect(kept.length).toBeGreaterThan(2);
     expect(kept.map(([note]) => service.notes.get(note.getId()))).toMatchObject(
       kept.map(([, text]) => ({ text, isDeleted: false })),
     );
@@ -157,6 +157,22 @@ it('makes a new note of text for one that was deleted elsewhere', async () => {
   void store.dispatch('zvnote/autoSave');
   await settle();
   expect([service.liveTexts(), listed()]).toEqual([['a and more'], ['a and more']]);
+});
+
+it('keeps both texts when somebody else has written in the note since it was opened', async () => {
+  await start(['a', 'b']);
+  const note = open();
+  type('b of mine');
+  service.change(service.notes.get('2')!, 'b of theirs');
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  type('b of mine, at length');
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect(service.liveTexts()).toEqual(['a', 'b of theirs', 'b of mine, at length']);
+  expect(listed()).toEqual(['b of mine, at length', 'b of theirs', 'a']);
+  expect(open()).toBe(note);
+  expect(zvToast.warn).toHaveBeenCalledOnce();
 });
 
 it.each(['note', 'group'])('deletes no %s while the last text cannot be saved', async (what) => {

@@ -1,7 +1,8 @@
 import { NoteNode } from '@shared/model/noteNode';
 import { countDraft, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
-import { inTurn, saveNote, takeId } from './saving';
+import { inTurn, saveNote } from './saving';
+import { takeId } from './writing';
 
 /** The last call wins. Unsaved text is never replaced by what the service has. */
 export async function openNote(state: NoteState, note: NoteNode | undefined): Promise<void> {
@@ -80,6 +81,7 @@ export function isAheadOfService(note: NoteNode): boolean {
 function takeContent(note: NoteNode, stored: NoteNode): void {
   if (isAheadOfService(note) || stored.getDiffVersion() < note.getDiffVersion()) return;
   takeHead(note, stored);
+  note.setDiffVersion(stored.getDiffVersion());
   note.setContent(stored.getContent());
   note.setOriContent(stored.getContent());
   note.setArticleUrl(stored.getArticleUrl());
@@ -87,12 +89,14 @@ function takeContent(note: NoteNode, stored: NoteNode): void {
   if (speech) note.setSpeechNoteInfo(speech);
 }
 
-/** Title, summary and picture follow the text, so they too are kept while it is unsaved. */
+/**
+ * Title, summary and picture follow the text, so they too are kept while it is unsaved. The version is
+ * that of the text, which the next save is to replace.
+ */
 export function takeHead(note: NoteNode, stored: NoteNode): void {
   if (isAheadOfService(note) || stored.getDiffVersion() < note.getDiffVersion()) return;
   note.setName(stored.getName());
   note.setSummary(stored.getSummary());
   note.setThumbUrl(stored.getThumbUrl());
   note.setModifyTime(stored.getModifyTime());
-  note.setDiffVersion(stored.getDiffVersion());
 }

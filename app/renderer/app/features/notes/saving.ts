@@ -1,11 +1,9 @@
 import { store } from '@core/store';
-import type { NoteAddMsgReq } from '@protocol';
-import { resultCodes } from '@protocol/resultCodes';
 import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
-import { recount } from './counts';
-import { isEditable, noteService, type NoteState } from './noteState';
+import { isEditable, type NoteState } from './noteState';
+import { picturesIn, write } from './writing';
 
 /** What an editor tells of its note after a change by the user. Absent fields stay. */
 export interface NoteEdit {
@@ -22,7 +20,6 @@ export interface NoteEdit {
 
 const MOST_PICTURES = 100;
 const SAVED_MARK_TIME = 300;
-const NO_PICTURE = 'http://';
 
 const lastRequests = new WeakMap<NoteNode, Promise<unknown>>();
 const waitingSaves = new WeakMap<NoteNode, Promise<boolean>>();
@@ -100,87 +97,6 @@ async function send(state: NoteState, note: NoteNode): Promise<boolean> {
   state.noteList = sorted(state.noteList);
   store.commit('control/setRecentNeedUpdate', true);
   return true;
-}
-
-/** Text for a note that was deleted elsewhere becomes a new note. */
-async function write(state: NoteState, note: NoteNode) {
-  const request = requestOf(note);
-  if (note.getId()) {
-    try {
-      const reqData = { ...request, note_id: note.getId(), local_mtime: note.getDiffVersion() };
-      return await noteService.modifyNote({ reqData, cacheNote: cachedForm(note) });
-    } catch (failure) {
-      if ((failure as { ret?: number }).ret !== resultCodes.noteGone) throw failure;
-    }
-  }
-  return add(state, note, request);
-}
-
-/** Asks for the same id until an answer comes, so that a lost one leaves no second note. */
-async function add(state: NoteState, note: NoteNode, request: NoteAddMsgReq) {
-  const { known, wantedIds } = state;
-  const note_id = wantedIds.get(note) ?? crypto.randomUUID().replaceAll('-', '');
-  wantedIds.set(note, note_id);
-  known.set(note_id, note);
-  const answer = await noteService.addNote({ ...request, note_id });
-  takeId(state, note, answer.note_id ?? note_id);
-  return answer;
-}
-
-/** The service has the note under this id now. */
-export function takeId(state: NoteState, note: NoteNode, id: string): void {
-  const { known, wantedIds, drafts } = state;
-  for (const former of [note.getId(), wantedIds.get(note) ?? '']) known.delete(former);
-  known.set(id, note);
-  wantedIds.delete(note);
-  drafts.delete(note);
-  note.setId(id);
-  recount(state);
-}
-
-function requestOf(note: NoteNode) {
-  const content = note.getContent();
-  const common = {
-    note_type: note.getNoteType(),
-    note_summary: note.getSummary(),
-    group_id: note.getGroupId(),
-  };
-  if (note.getNoteType() === NoteType.markdown) {
-    return {
-      ...common,
-      note_title: note.getName(),
-      item_markdown: { markdown_content: content },
-      thumb_url: note.getThumbUrl() || NO_PICTURE,
-    };
-  }
-  const thumb = note.getThumbUrl().replace(/^(https?:\/\/)?([^/]+\/mv_tls_gate=)+/i, NO_PICTURE);
-  return {
-    ...common,
-    note_subtype: note.getNoteSubType(),
-    note_title: note.getName() || '图片笔记',
-    item_htmltext: { note_html_content: content },
-    thumb_url: picturesIn(content) > 0 ? thumb : NO_PICTURE,
-  };
-}
-
-function cachedForm(note: NoteNode) {
-  return {
-    note_basic_info: {
-      note_id: note.getId(),
-      note_subtype: note.getNoteSubType(),
-      note_type: note.getNoteType(),
-      note_title: note.getName(),
-      note_summary: note.getSummary(),
-      group_id: note.getGroupId(),
-      note_md5: note.getNoteMD5(),
-      thumb_url: note.getThumbUrl(),
-      note_ctime: note.getCreateTime(),
-    },
-  };
-}
-
-function picturesIn(html: string): number {
-  return html.match(/<img\b/gi)?.length ?? 0;
 }
 
 /** New notes first, then the latest. Deleted ones keep the order in which they were deleted. */

@@ -1,5 +1,4 @@
 /** How the service stores the text of notes, and the ways from there to the editors and back. */
-export { HtmlAttributeEncode, HtmlEncode, HtmlUnEncode } from './escapeHelpers';
 export { storedMarkdown, typedMarkdown } from './markdownEntities';
 export { findTitle, titleAndSummary, UNNAMED } from './noteHead';
 export { PICTURE_BLOCK, preprocessInputHtml } from './readRichText';

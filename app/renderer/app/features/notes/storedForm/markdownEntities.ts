@@ -1,4 +1,4 @@
-import { HtmlEncode, HtmlUnEncode } from './escapeHelpers';
+import { HtmlEncode, HtmlUnEncode } from '@shared/base/escapeHelpers';
 
 /** The few characters that a stored Markdown text keeps as entities. The ampersand is never coded. */
 export function encodeEntities(text: string): string {

@@ -1,7 +1,8 @@
 import Quill, { Delta } from 'quill';
 import { store } from '@core/store';
-import { HtmlAttributeEncode, sanitizeOutputHtml } from '@features/notes/storedForm';
+import { sanitizeOutputHtml } from '@features/notes/storedForm';
 import { noteProcessor, uploadNotePicture, type NotePictures } from '@features/upload';
+import { HtmlAttributeEncode } from '@shared/base/escapeHelpers';
 import type { NoteNode } from '@shared/model/noteNode';
 import { finalAddresses, ImageContainerBlock } from './imageContainerBlock';
 

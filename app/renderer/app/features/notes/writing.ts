@@ -1,0 +1,120 @@
+import { store } from '@core/store';
+import type { NoteAddMsgReq } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
+import { HtmlEncode } from '@shared/base/escapeHelpers';
+import { NoteNode, NoteType } from '@shared/model/noteNode';
+import { zvToast } from '@shared/ui';
+import { recount } from './counts';
+import { noteService, type NoteState } from './noteState';
+
+const NO_PICTURE = 'http://';
+/** The version of a new note whose answer got lost. All that the service has of it is this client's. */
+const UNKNOWN = 0;
+
+/** The text that was to replace another last, until the answer comes. */
+const unanswered = new WeakMap<NoteNode, string>();
+
+/** Brings the text to the service. That for a note deleted or changed elsewhere becomes a new note. */
+export async function write(state: NoteState, note: NoteNode) {
+  const request = requestOf(note);
+  if (!note.getId()) return add(state, note, request);
+  try {
+    return await replace(note, request);
+  } catch (failure) {
+    const { ret } = failure as { ret?: number };
+    if (ret !== resultCodes.noteGone && ret !== resultCodes.noteChanged) throw failure;
+    const answer = await add(state, note, request);
+    if (ret === resultCodes.noteChanged) {
+      zvToast.warn('这篇笔记在别处也有修改，此处的内容已另存为新笔记');
+      void store.dispatchIfLoaded('zvnote/catchUp');
+    }
+    return answer;
+  }
+}
+
+/** Refused when somebody else has changed the text since. The group stays: it may be another by now. */
+async function replace(note: NoteNode, request: NoteAddMsgReq) {
+  const content = note.getContent();
+  if (unanswered.has(note)) await lookForUnanswered(note);
+  unanswered.set(note, content);
+  const local_mtime = note.getDiffVersion();
+  const keep_newer = local_mtime !== UNKNOWN;
+  const reqData = { ...request, local_mtime, keep_newer, note_id: note.getId() };
+  const answer = await noteService.modifyNote({ reqData, cacheNote: cachedForm(note) });
+  unanswered.delete(note);
+  return answer;
+}
+
+/** A change that the service has may be this client's own. */
+async function lookForUnanswered(note: NoteNode): Promise<void> {
+  const { item } = await noteService.fetchNoteDetail({ noteId: note.getId() });
+  const stored = new NoteNode(item);
+  if (stored.getContent() === unanswered.get(note)) note.setDiffVersion(stored.getDiffVersion());
+}
+
+/** Asks for the same id until an answer comes, so that a lost one leaves no second note. */
+async function add(state: NoteState, note: NoteNode, request: NoteAddMsgReq) {
+  const { known, wantedIds } = state;
+  const note_id = wantedIds.get(note) ?? crypto.randomUUID().replaceAll('-', '');
+  wantedIds.set(note, note_id);
+  known.set(note_id, note);
+  const answer = await noteService.addNote({ ...request, note_id, group_id: note.getGroupId() });
+  takeId(state, note, answer.note_id ?? note_id);
+  return answer;
+}
+
+/** The service has the note under this id now. */
+export function takeId(state: NoteState, note: NoteNode, id: string): void {
+  const { known, wantedIds, drafts } = state;
+  for (const former of [note.getId(), wantedIds.get(note) ?? '']) known.delete(former);
+  known.set(id, note);
+  wantedIds.delete(note);
+  drafts.delete(note);
+  note.setId(id);
+  note.setDiffVersion(UNKNOWN);
+  recount(state);
+}
+
+function requestOf(note: NoteNode): NoteAddMsgReq {
+  const content = note.getContent();
+  const common = {
+    note_type: note.getNoteType(),
+    note_summary: note.getSummary(),
+  };
+  if (note.getNoteType() === NoteType.markdown) {
+    return {
+      ...common,
+      note_title: HtmlEncode(note.getName()),
+      item_markdown: { markdown_content: content },
+      thumb_url: note.getThumbUrl() || NO_PICTURE,
+    };
+  }
+  const thumb = note.getThumbUrl().replace(/^(https?:\/\/)?([^/]+\/mv_tls_gate=)+/i, NO_PICTURE);
+  return {
+    ...common,
+    note_subtype: note.getNoteSubType(),
+    note_title: note.getName() || '图片笔记',
+    item_htmltext: { note_html_content: content },
+    thumb_url: picturesIn(content) > 0 ? thumb : NO_PICTURE,
+  };
+}
+
+function cachedForm(note: NoteNode) {
+  return {
+    note_basic_info: {
+      note_id: note.getId(),
+      note_subtype: note.getNoteSubType(),
+      note_type: note.getNoteType(),
+      note_title: note.getName(),
+      note_summary: note.getSummary(),
+      group_id: note.getGroupId(),
+      note_md5: note.getNoteMD5(),
+      thumb_url: note.getThumbUrl(),
+      note_ctime: note.getCreateTime(),
+    },
+  };
+}
+
+export function picturesIn(html: string): number {
+  return html.match(/<img\b/gi)?.length ?? 0;
+}
