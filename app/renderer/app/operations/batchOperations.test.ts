@@ -5,6 +5,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { zvProgress } from '@kit/progress';
+import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { driveSpace, registerSpace, safeboxSpace, type BatchAnswer } from '@shared/spaces';
 import { zvConfirm, zvToast } from '@shared/ui';
@@ -146,6 +147,17 @@ it('goes on showing the slower of two batches, long after the other has ended', 
   expect(progressLine()).toBe('正在复制 10/12');
   await vi.advanceTimersByTimeAsync(7000);
   expect([told.includes('复制成功'), progressLine()]).toEqual([true, undefined]);
+});
+
+it.each([
+  ['move', '文件移动失败:不存在', true],
+  ['copy', '文件复制失败:不存在', false],
+] as const)('does not say that it did %s what is gone', async (name, text, isRefreshed) => {
+  const gone = [{ file_id: 'a', retcode: resultCodes.fileGone, retmsg: '不存在' }];
+  vi.spyOn(driveSpace, name).mockResolvedValue({ file_list: gone });
+  await operator[`${name}To`]([file('a')], folder('to'), { mod: 'disk' });
+  expect(told[0]).toBe(text);
+  expect(told.some((line) => line.startsWith('disk/refresh'))).toBe(isRefreshed);
 });
 
 it('keeps a cut item that was saved outside in its folder until the cloud has deleted it', async () => {

@@ -16,7 +16,8 @@ export interface BatchOptions<Answer> {
   handleResponse?: (answer: Answer) => StepResults | undefined | void;
 }
 
-export const DONE_OR_GONE: readonly number[] = [0, 1019, 1020, 1026];
+export const DONE: readonly number[] = [0, 1026];
+export const DONE_OR_GONE: readonly number[] = [...DONE, 1019, 1020];
 
 interface BatchEvents {
   process: [done: FileNode[], failed: FileNode[]];

@@ -1,4 +1,3 @@
-import { store } from '@core/store';
 import { failureText } from '@shared/base/failureText';
 import { storage } from '@shared/base/storage';
 import type { FileNode } from '@shared/model/fileNode';
@@ -6,6 +5,7 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
 import { openDialog, zvConfirm, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { refreshView } from './refreshView';
 
 const showFailure = (error: unknown) => zvToast.error(failureText(error));
 
@@ -49,8 +49,4 @@ async function stopCollecting(folder: FileNode, mod: string | undefined): Promis
   await drive.modifyInboxAccessPolicy({ inboxKey, isCloseInbox: true });
   refreshView(mod);
   zvToast.ok('已停止收集文件');
-}
-
-function refreshView(mod: string | undefined): void {
-  if (mod !== 'search') store.view(mod).dispatch('refresh');
 }

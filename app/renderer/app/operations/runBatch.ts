@@ -5,13 +5,15 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
 import { zvLimit, zvToast } from '@shared/ui';
-import { BatchRunner } from './batchRunner';
+import { BatchRunner, DONE, DONE_OR_GONE } from './batchRunner';
 
 export interface Batch {
   /** The operation's name in the log. */
   name: string;
   texts: BatchTexts;
   nodes: readonly FileNode[];
+  /** An item that is no longer there is where the user wants it. Else it counts as failed. */
+  goneIsDone?: boolean;
   /** Runs under the progress line before the first step. A text that it answers ends the batch. */
   check?: () => Promise<string | undefined>;
   /** Sends one step: a few items, folders first. */
@@ -56,6 +58,7 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   let error: SdkError | undefined;
   const runner = new BatchRunner({
     files: nodes,
+    okRets: batch.goneIsDone ? DONE_OR_GONE : DONE,
     requestFn: (_step, dirs, files) => batch.request([...dirs, ...files]),
   })
     .$on('process', (done) => progress.update(done.length))

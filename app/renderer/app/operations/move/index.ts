@@ -4,6 +4,7 @@ import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import { driveSpace, placeOf, type Space } from '@shared/spaces';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+import { refreshView } from '../refreshView';
 import { runBatch, type BatchTexts } from '../runBatch';
 import { takeOutOfViews } from '../takeOutOfViews';
 import { chooseTargetFolder } from './chooseTargetFolder';
@@ -44,6 +45,8 @@ export async function moveTo(
   });
   if (isRefused) return;
   takeOutOfViews(done, options.mod, from);
+  // What could not be moved may have gone elsewhere meanwhile.
+  if (!error && done.length < nodes.length) refreshView(options.mod);
   store.view(to.home.alias).dispatch('moveToDir', target.getId());
   if (to.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
   options.done?.(error);

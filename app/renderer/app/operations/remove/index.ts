@@ -45,6 +45,7 @@ async function removeFiles(nodes: FileNode[], mod: string | undefined, space: Sp
     name: 'remove',
     texts,
     nodes,
+    goneIsDone: true,
     request: (step) => space.remove(step),
   });
   if (done.length > 0) {
