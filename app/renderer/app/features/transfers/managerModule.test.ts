@@ -4,9 +4,11 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
 import { taskRecordService, type TaskRecord } from '@transfer/records';
+import { restoreUpload } from '@transfer/upload';
 import type { ListedParent } from './listedTask';
 import { registerManager } from './managerModule';
 
@@ -91,6 +93,32 @@ it('drops a damaged record alone, and doubles no task that was added before the 
   await store.dispatch('manager/loadRecordList');
   expect(listedNames()).toEqual(['new', 'old']);
   expect(await storedRows()).toHaveLength(2);
+});
+
+it('keeps the safebox uploads of the last run when new ones come before these are back', async () => {
+  const groupOf = (name: string) => ({
+    uniqueId_: '38D52D9B-0F0A-44F1-9F81-9E1923F85EAE',
+    childTask_: [
+      {
+        fileNode_: {
+          _id: name,
+          _name: name,
+          _category: 'safebox',
+          _raw_file: { path: `/${name}` },
+        },
+        destDirNode_: { _id: 'top' },
+        saveState_: 'pause',
+      },
+    ],
+  });
+  await taskRecordService.recordReceiver([groupOf('old')]);
+  const restoring = store.dispatch('manager/loadRecordList');
+  const added = await inSteps(restoreUpload(groupOf('new')));
+  store.commit('manager/getSafeboxTask', added as ListedParent);
+  await restoring;
+  expect(listedNames()).toEqual(['保险箱']);
+  const [row] = (await storedRows()) as unknown as [{ childTask_: { name_: string }[] }];
+  expect(row.childTask_.map((child) => child.name_)).toEqual(['new', 'old']);
 });
 
 it('writes no name of the safebox into the records, and has it again after a restart', async () => {

@@ -1,3 +1,4 @@
+import { inSteps, type Steps } from '@shared/base/inSteps';
 import { restoreDownload, zvDownload, type DownloadTask } from '@transfer/download';
 import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
 import { BelongTask, restoreUpload, zvUploader } from '@transfer/upload';
@@ -12,21 +13,25 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
   const batches: WindowTask[][] = [];
   const damaged: string[] = [];
   const restored = new Set<string>();
-  const restore = async (records: TaskRecord[]) => {
-    const known = new Set(listed().map((task) => task.uniqueId_));
+  function* restoreBatch(records: TaskRecord[]): Steps<WindowTask[]> {
+    const known = new Map(listed().map((task) => [task.uniqueId_, task.getId()]));
     const batch: WindowTask[] = [];
     for (const record of records) {
       const key = record.uniqueId_;
-      if (known.has(key) || restored.has(key)) continue;
+      // All safebox groups share one key: an earlier run's brings its tasks into that of this run.
+      const isListed = known.has(key) && known.get(key) === record.id_;
+      if (isListed || restored.has(key)) continue;
       const task =
-        record.bizType_ === 'download' ? restoreDownload(record) : await restoreUpload(record);
+        record.bizType_ === 'download' ? restoreDownload(record) : yield* restoreUpload(record);
       restored.add(key);
       if (task) batch.push(task);
       else damaged.push(key);
+      yield;
     }
     batches.unshift(batch);
     return batch;
-  };
+  }
+  const restore = (records: TaskRecord[]) => inSteps(restoreBatch(records));
   for (const part of taskRecordService.loadTasks()) {
     taskRecorder.resumeRows(await restore(await part));
   }

@@ -5,6 +5,8 @@ import { unsealed } from './sealedRecord';
 /** The stored form of a top-level task. Each kind of task adds its own fields. */
 export interface TaskRecord {
   uniqueId_: string;
+  /** Another one in each run. */
+  id_?: string;
   bizType_?: string;
 }
 

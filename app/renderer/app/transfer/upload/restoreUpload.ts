@@ -1,4 +1,4 @@
-import { inSteps, type Steps } from '@shared/base/inSteps';
+import type { Steps } from '@shared/base/inSteps';
 import { fields, number, text, type Fields } from '../records/storedValues';
 import { ALIVE_STATES, TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
 import { BelongTask } from './belongTask';
@@ -16,12 +16,10 @@ import { uploadEngine, type UploadEngine } from './uploadEngine';
 export function restoreUpload(
   record: unknown,
   engine: UploadEngine = uploadEngine,
-): Promise<UploadTask | BelongTask | undefined> {
+): Steps<UploadTask | BelongTask | undefined> {
   const stored = fields(record);
   const isGroup = Array.isArray(stored.childTask_);
-  return inSteps<UploadTask | BelongTask | undefined>(
-    isGroup ? restoreGroup(engine, stored) : restoreTask(engine, stored, false),
-  );
+  return isGroup ? restoreGroup(engine, stored) : restoreTask(engine, stored, false);
 }
 
 function* restoreGroup(engine: UploadEngine, stored: Fields): Steps<BelongTask | undefined> {

@@ -2,6 +2,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import type { LocalFileRecord, TransferCallback } from '@bridge';
 import type { UploadRsp } from '@protocol';
+import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { zvTaskQueue, type TaskState, type zvTask } from '../tasks';
 import { BelongTask } from './belongTask';
@@ -92,7 +93,8 @@ function world(disk: Record<string, string>) {
       taskOf(await buildFileList(files()), replace) as Promise<FileTask>,
     tree: async (replace?: string[], skip?: string[]) =>
       taskOf(await buildFileTree(content('/T')), replace, skip),
-    restore: async (record: unknown) => (await restoreUpload(structuredClone(record), engine))!,
+    restore: async (record: unknown) =>
+      (await inSteps(restoreUpload(structuredClone(record), engine)))!,
     knowsAll: () => service.answer.mockResolvedValue({ file_exist: true }),
   };
 }
