@@ -118,10 +118,18 @@ function buildFileNodeFromRecord(stored: Fields, isFolder: boolean): LocalFileNo
   return node;
 }
 
+let lastDestDir: LocalFileNode | undefined;
+
+/** Tasks that follow each other mostly have the same destination, and so they share its node. */
 function buildDestDirNodeFromRecord(stored: Fields, node: LocalFileNode) {
   const key = text(stored._id);
+  if (!key) return undefined;
   const place = { dir_key: key, pdir_key: node.getPPdirKey(), _category: node.getCategory() };
-  return key ? new LocalFileNode(place) : undefined;
+  const isSame =
+    lastDestDir?.getId() === key &&
+    lastDestDir.getPdirKey() === place.pdir_key &&
+    lastDestDir.getCategory() === place._category;
+  return isSame ? lastDestDir : (lastDestDir = new LocalFileNode(place));
 }
 
 function taskOptionsOf(stored: Fields, isPaused: boolean): Partial<TaskOptions> {
