@@ -3,15 +3,19 @@ export type Steps<Result = void> = Generator<void, Result, void>;
 
 const STEP_MILLISECONDS = 8;
 
-/** Works a few milliseconds at a time. Short work is done without a pause. */
+/**
+ * Works a few milliseconds at a time. Short work is done without a pause; after longer work the caller
+ * goes on in a turn of its own.
+ */
 export async function inSteps<Result>(
   work: Steps<Result>,
   pause: () => Promise<void> = nextTurn,
 ): Promise<Result> {
-  for (;;) {
+  for (let isFirst = true; ; isFirst = false) {
     const stepEnd = performance.now() + STEP_MILLISECONDS;
     for (;;) {
       const { done, value } = work.next();
+      if (done && !isFirst) await pause();
       if (done) return value;
       if (performance.now() >= stepEnd) break;
     }
@@ -34,6 +38,7 @@ export function mapInSteps<Item, Result>(
   return inSteps(work());
 }
 
-function nextTurn(): Promise<void> {
+/** Lets the page draw and answer the user. */
+export function nextTurn(): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve));
 }

@@ -1,3 +1,4 @@
+import { nextTurn } from '@shared/base/inSteps';
 import type { TaskFollower, zvTask } from '../tasks';
 import { taskRecordService, type TaskRecord } from './taskRecordService';
 import { TaskRows } from './taskRows';
@@ -121,6 +122,7 @@ class TaskRecorder {
     const waiting = this.backlog.values();
     while (this.newcomers.length + this.backlog.size > 0) {
       await this.lastWrite;
+      await nextTurn();
       const part = this.newcomers.splice(-BUNDLE_SIZE).reverse();
       while (part.length < Math.min(BUNDLE_SIZE, this.backlog.size))
         part.push(waiting.next().value!);

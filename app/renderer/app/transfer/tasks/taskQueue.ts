@@ -9,7 +9,7 @@ import type { zvTask } from './zvTask';
 const DEBOUNCE = 500;
 const SERIES_TIME = 200;
 const UPDATE_INTERVAL = 200;
-const ADDED_AT_ONCE = 2000;
+const ADDED_AT_ONCE = 500;
 
 export interface QueueEvents {
   /** After every evaluation, also when the state is the same. */
