@@ -12,7 +12,7 @@ it('turns both stored forms of check boxes into marks', async () => {
     '<img class=&quot;checkbox_check&quot;><p><input type="checkbox" checked="true">预算表</p>' +
       '<p><input type="checkbox"/>合同</p>',
   );
-  expect(html).toMatch(/<img (checked="" class="checkbox"|class="checkbox" checked="")>/);
+  expect(html).toMatch(/<img alt="" (checked="" class="checkbox"|class="checkbox" checked="")>/);
   expect(html).toContain('<ul data-checked="true"><li>预算表</li></ul>');
   expect(html).toContain('<ul data-checked="false"><li>合同</li></ul>');
 });

@@ -40,7 +40,7 @@ export function noteHtml(stored: string): string {
         const checked = /\bchecked\b/i.test(attributes);
         return `<p><ul data-checked="${checked}"><li>${text}</li></ul></p>`;
       }),
-  );
+  ).replaceAll(/<img(?![^>]* alt=)/g, '<img alt=""');
 }
 
 const checkBoxParagraph =
