@@ -188,9 +188,9 @@ it('keeps what is typed for a new folder when others come ahead of it', async ()
     return list.setProps({ nodeList: folder.getKidNodes() });
   };
   await add('__temp__', true);
-  await list.get('input').setValue('照片');
+  await nameField().setValue('照片');
   await add('arrived');
-  expect(list.get('input').element.value).toBe('照片');
+  expect(nameField().element.value).toBe('照片');
 });
 
 it('only ends an edit in progress when another row is clicked', async () => {
