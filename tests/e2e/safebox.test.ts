@@ -114,7 +114,7 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   await dialog.getByText('文档已保存到原文档目录下').waitFor();
   await press(page, '取消');
   await chooseFromMenu(page, 'bill.docx', '重命名');
-  await page.getByRole('option').getByRole('textbox').fill('copy.docx');
+  await page.getByRole('textbox', { name: '重命名' }).fill('copy.docx');
   await page.keyboard.press('Enter');
   await chooseFromMenu(page, 'copy.docx', '移动到');
   await dialog.getByRole('treeitem', { name: 'tax' }).click();

@@ -44,7 +44,7 @@ it('ends the film and the preview when it locks, and covers the names of its dow
   await itemNamed(page, 'hushed.zip').waitFor();
   await page.getByRole('button', { name: '新建', exact: true }).click();
   await page.getByRole('menuitem', { name: '文件夹' }).click();
-  await page.getByRole('option').getByRole('textbox').fill('hushed');
+  await page.getByRole('textbox', { name: '新名称' }).fill('hushed');
   await page.keyboard.press('Enter');
   await page.getByText('新建文件夹成功').waitFor();
   await downloadItem(page, 'fetched.bin');
