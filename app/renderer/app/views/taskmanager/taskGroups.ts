@@ -16,22 +16,28 @@ export interface TaskGroups {
 export function groupTasks(tasks: readonly ListedTask[], before?: TaskGroups): TaskGroups {
   const states = new Set<TaskState>();
   const done = new Set<ListedTask>();
-  const active: ListedTask[] = [];
-  const underWay: ListedTask[] = [];
-  const failed: ListedTask[] = [];
   let lastState: TaskState | undefined;
   for (const task of tasks) {
     const state = task.getState();
     if (state !== lastState) states.add((lastState = state));
     if (state === TaskState.DONE) done.add(task);
-    else {
-      active.push(task);
-      (state === TaskState.FAIL ? failed : underWay).push(task);
-    }
   }
+  const active = pick(tasks, (state) => state !== TaskState.DONE);
+  const hasFailed = states.has(TaskState.FAIL);
+  const failed = hasFailed ? pick(active, (state) => state === TaskState.FAIL) : [];
+  const underWay = hasFailed ? pick(active, (state) => state !== TaskState.FAIL) : active;
   const sorted = (before?.completed ?? []).filter((task) => done.delete(task));
   const completed = done.size === 0 ? sorted : [...done, ...sorted].sort(newestFirst);
   return { states, underWay, failed, active, completed };
+}
+
+/** A filter that makes room once: a list that grows step by step takes three times as long. */
+function pick(tasks: readonly ListedTask[], isWanted: (state: TaskState) => boolean): ListedTask[] {
+  const picked = tasks.slice();
+  let count = 0;
+  for (const task of tasks) if (isWanted(task.getState())) picked[count++] = task;
+  picked.length = count;
+  return picked;
 }
 
 function newestFirst(one: ListedTask, other: ListedTask): number {
