@@ -63,6 +63,7 @@ it('works with a team’s files as with the drive’s', async () => {
   await shows(page, ['plans', 'archive']);
   await page.reload();
   await shows(page, ['plans', 'archive']);
+  await button(page, '新建文件夹').waitFor();
   await open(page, 'plans');
   await page.getByText('暂无文件').waitFor();
   await drop(page, [join(local, 'drafts'), join(local, 'cover.jpg')]);

@@ -169,7 +169,7 @@ export const teamModule = defineModule({
       emitter.emit('team:switch', team);
       void this.dispatch('loadAllMemberGroup');
       void this.dispatch('loadUreadNoticeCount');
-      void this.dispatch('loadUsedSpace');
+      void this.dispatch('catchUp');
     },
 
     switchTeamByTeamUin({ state }, teamUin: number | string) {
