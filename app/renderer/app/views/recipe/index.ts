@@ -12,6 +12,7 @@ export { default as LinkViewPage } from './LinkViewPage.vue';
 export { libraryMenuItems, libraryToolbarItems } from './libraryMenus';
 export { libraryOptions } from './libraryOptions';
 export { Library, librarySource } from './librarySource';
+export { default as LibraryPage } from './LibraryPage.vue';
 export { libraryView } from './libraryView';
 export { editLocally, localEditEntry } from './localEdit';
 export {
