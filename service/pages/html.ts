@@ -45,10 +45,12 @@ export function answerPage(
           background: #fff;
           color: #1d2129;
           font:
-            14px/22px system-ui,
+            14px/22px -apple-system,
+            'Segoe UI',
             'PingFang SC',
             'Microsoft YaHei',
             'Noto Sans CJK SC',
+            system-ui,
             sans-serif;
         }
         pre {

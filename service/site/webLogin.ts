@@ -56,14 +56,21 @@ async function formUntilSignedIn(visit: Visit, kind: AccountKind): Promise<Marku
   const name = visit.form.get('account')?.trim() ?? '';
   const problem = name ? await signIn(visit, kind, name) : '';
   if (problem === undefined) return undefined;
+  const [atName, atPassword] = name ? ['', 'autofocus'] : ['autofocus', ''];
   return html`<form method="post">
     <label class="field">
       ${kindNames[kind]}
-      <input name="account" value="${name}" autocomplete="username" required />
+      <input name="account" value="${name}" autocomplete="username" required ${atName} />
     </label>
     <label class="field">
       密码
-      <input type="password" name="password" autocomplete="current-password" required />
+      <input
+        type="password"
+        name="password"
+        autocomplete="current-password"
+        required
+        ${atPassword}
+      />
     </label>
     ${problemLine(problem)}
     <div class="stack"><button class="primary">登录</button></div>

@@ -21,7 +21,7 @@ const commonStyles = `
 * { box-sizing: border-box; }
 html, body { margin: 0; height: 100%; }
 body { display: flex; flex-direction: column; background: #fff; color: var(--text); overflow: hidden;
-  font: 14px/20px system-ui, 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', sans-serif;
+  font: 14px/20px -apple-system, 'Segoe UI', 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', system-ui, sans-serif;
   user-select: none; cursor: default; }
 button { height: 36px; min-width: 84px; padding: 0 16px; border: 1px solid var(--line); border-radius: 8px;
   background: #fff; color: var(--text); font: inherit; transition: background 120ms ease-out; }
