@@ -29,10 +29,11 @@ section { flex: 1; display: flex; flex-direction: column; min-width: 0; }
 .crumbs { display: flex; align-items: center; padding: 8px 12px; border-bottom: 1px solid var(--line); overflow-x: auto; }
 .crumbs button { flex: none; height: 28px; padding: 0 8px; }
 .crumbs span { color: var(--secondary); }
-ul { flex: 1; margin: 0; padding: 8px; list-style: none; overflow: auto; outline: none; }
+ul { flex: 1; margin: 0; padding: 8px; list-style: none; overflow: auto; }
 li { display: flex; align-items: center; gap: 10px; height: 34px; padding: 0 10px; border-radius: 8px; content-visibility: auto; }
 li:hover { background: #f5f7fa; }
 li[aria-selected=true] { background: #eaf1ff; }
+ul:focus-visible { outline: none; }
 ul:focus-visible li.current { box-shadow: inset 0 0 0 1px var(--accent); }
 li b { flex: 1; font-weight: 400; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 li small { color: var(--secondary); font-size: 12px; }
