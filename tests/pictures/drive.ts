@@ -34,6 +34,7 @@ async function walk(page: Page, take: Camera): Promise<void> {
   await page.getByRole('heading', { name: '注册成功' }).waitFor();
   await take(page, 'dialog-welcome');
   await page.keyboard.press('Enter');
+  await page.locator('.team-guide').getByLabel('关闭').click();
 
   await open('工作');
   await page.getByText('共12项').waitFor();

@@ -5,6 +5,7 @@
 import { mkdirSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { startDisplay } from '../e2e/harness/display';
 import { areas, type Camera } from './areas';
 
 const sizes = [
@@ -25,6 +26,10 @@ const take: Camera = async (page, name, fixed) => {
   }
 };
 
+// A browser without a display now and then stops drawing once its page has changed size.
+const display = await startDisplay();
+process.env.DISPLAY = display.name;
 for (const name of wanted.length > 0 ? wanted : Object.keys(areas)) await areas[name](take);
+display.close();
 console.log(`The pictures are in ${target}`);
 process.exit(0);
