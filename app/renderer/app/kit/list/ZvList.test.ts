@@ -193,6 +193,21 @@ it('keeps what is typed for a new folder when others come ahead of it', async ()
   expect(nameField().element.value).toBe('照片');
 });
 
+it('gives the keyboard to the folder that takes the place of its placeholder', async () => {
+  const placeholder = new FileNode({
+    dir_key: '__temp__',
+    dir_name: '新建文件夹',
+    tempcreate: true,
+  });
+  folder.unshiftNode(placeholder);
+  await list.setProps({ nodeList: folder.getKidNodes() });
+  folder.removeNode(placeholder);
+  folder.unshiftNode(new FileNode({ dir_key: 'created', dir_name: '照片' }));
+  await list.setProps({ nodeList: folder.getKidNodes() });
+  await press('F2');
+  expect(list.emitted<[FileNode]>('itemRename')?.[0]?.[0].getId()).toBe('created');
+});
+
 it('only ends an edit in progress when another row is clicked', async () => {
   const temporary = new FileNode({ dir_key: '__temp__', dir_name: '新建文件夹', tempcreate: true });
   folder.unshiftNode(temporary);

@@ -110,7 +110,15 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     ),
   );
   const editingItemKey = ref('');
-  watch(editingNode, (node) => (editingItemKey.value = node?.getId() ?? ''), { immediate: true });
+  watch(
+    editingNode,
+    (node) => {
+      editingItemKey.value = node?.getId() ?? '';
+      // The keyboard stays there after the editing, or with what takes a placeholder's place.
+      if (node) selection.current.value = node;
+    },
+    { immediate: true },
+  );
 
   const visible = useVisibleRows(scrollBox, {
     count: layout.rowCount,
