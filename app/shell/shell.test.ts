@@ -139,6 +139,21 @@ test('keys of the window and of the menu never reach the page, others do', async
   await vi.waitFor(() => expect(pressed.mock.calls).toEqual([['window'], ['menu']]));
 });
 
+test('a right click never opens the menu of the browser, and the shell hears of those the page leaves', async () => {
+  const heard = vi.fn();
+  window.on('context-menu', heard);
+  const answers = await window.evaluate(`['preventDefault', 'stopPropagation'].map((method) => {
+    const { x: clientX, y: clientY } = text.getBoundingClientRect();
+    text.addEventListener('contextmenu', (event) => event[method](), { once: true });
+    const init = { bubbles: true, cancelable: true, clientX: clientX + 5, clientY: clientY + 5 };
+    return text.dispatchEvent(new MouseEvent('contextmenu', init));
+  })`);
+  expect(answers).toEqual([false, false]);
+  await vi.waitFor(() => expect(heard).toHaveBeenCalled());
+  expect(heard).toHaveBeenCalledOnce();
+  expect(heard).toHaveBeenCalledWith(expect.objectContaining({ isEditable: true }));
+});
+
 test('a dropped or chosen file has its local path before the page hears of it', async () => {
   const path = join(opened.dataFolder, '文件.txt');
   writeFileSync(path, 'content');

@@ -18,5 +18,5 @@ export function watchFrame(binding: string): void {
   };
   addEventListener('click', handOver);
   addEventListener('auxclick', handOver);
-  addEventListener('contextmenu', (event) => event.preventDefault());
+  addEventListener('contextmenu', (event) => event.preventDefault(), true);
 }

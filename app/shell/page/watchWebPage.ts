@@ -23,7 +23,7 @@ export function watchWebPage(binding: string): void {
     event.preventDefault();
     note({ kind: 'open', address: link.href, frameName: link.target });
   });
-  addEventListener('contextmenu', (event) => event.preventDefault());
+  addEventListener('contextmenu', (event) => event.preventDefault(), true);
   addEventListener('shell:close', () => note({ kind: 'close' }));
 }
 

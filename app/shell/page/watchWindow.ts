@@ -32,17 +32,29 @@ export function watchWindow(
     true,
   );
 
-  addEventListener('contextmenu', (event) => {
-    if (!event.defaultPrevented) {
-      const element = event.target as HTMLElement;
-      const field = element.closest('input, textarea');
-      const isEditable = field ? !field.matches(':disabled') : element.isContentEditable;
-      const selectionText = String(getSelection() ?? '');
+  // Held from the start: a handler that stops the event would leave it to the browser's own menu.
+  addEventListener(
+    'contextmenu',
+    (event) => {
+      let isTaken = false;
+      event.preventDefault();
+      Object.defineProperties(event, {
+        preventDefault: { value: () => void (isTaken = true) },
+        defaultPrevented: { get: () => isTaken },
+      });
       const { clientX: x, clientY: y } = event;
-      note({ kind: 'context-menu', x, y, isEditable, selectionText });
-    }
-    event.preventDefault();
-  });
+      setTimeout(() => {
+        // Code editors bring their hidden field below the pointer.
+        const element = document.elementFromPoint(x, y) as HTMLElement | null;
+        if (isTaken || !element) return;
+        const field = element.closest('input, textarea');
+        const isEditable = field ? !field.matches(':disabled') : element.isContentEditable;
+        const selectionText = String(getSelection() ?? '');
+        note({ kind: 'context-menu', x, y, isEditable, selectionText });
+      });
+    },
+    true,
+  );
 
   const openElsewhere = (address: string, frameName: string): void =>
     note({ kind: 'open', address: new URL(address, location.href).href, frameName });
