@@ -50,7 +50,7 @@ it('has a full account accept the rules, warns it, and lets it clean up in time'
   await page.getByRole('dialog', { name: '空间不足' }).getByLabel('关闭').press('Enter');
   await button(page, '查看详情').click();
   await page.frameLocator('iframe').getByRole('heading', { name: '清理期' }).waitFor();
-  await button(page, '进入Zyvo').click();
+  await button(page, '进入Zyvo').press('Enter');
   await page.getByText('请先阅读完公告').waitFor();
   await page.getByLabel('我已同意并阅读').check();
   await button(page, '进入Zyvo').click();
