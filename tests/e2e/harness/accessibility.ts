@@ -8,9 +8,10 @@ import type { Page } from 'playwright-core';
 export async function accessibilityFaults(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);
   return page.evaluate(async () => {
-    // Half-faded text would count as too pale.
+    // Half-faded text would count as too pale. What follows a scroll bar never ends by itself.
     const ending = document
       .getAnimations()
+      .filter(({ timeline }) => timeline instanceof DocumentTimeline)
       .filter((animation) => animation.effect?.getComputedTiming().endTime !== Infinity);
     await Promise.allSettled(ending.map((animation) => animation.finished));
     const { violations } = await (window as unknown as { axe: typeof axe }).axe.run({
