@@ -37,6 +37,16 @@ export function filesThatHold(text: string, folder: string): string[] {
   return readdirSync(folder, { recursive: true, withFileTypes: true })
     .map((entry) => join(entry.path, entry.name))
     .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
-    .filter((path) => forms.some((form) => readFileSync(path).includes(form)))
+    .filter((path) => forms.some((form) => contentOf(path).includes(form)))
     .map((path) => relative(folder, path));
+}
+
+/** Empty when the file has gone since it was listed: the browsers tidy up all the time. */
+function contentOf(path: string): Buffer {
+  try {
+    return readFileSync(path);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.alloc(0);
+    throw error;
+  }
 }
