@@ -46,14 +46,12 @@ it('hides the top folder and chooses its first folder instead', async () => {
 it('tells a new folder its name once, with the folder in which it stands', async () => {
   root.addNode(work);
   const tree = mountTree();
-  const other = mountTree();
+  mountTree().unmount();
   const temporary = folder('__temp__', { tempcreate: true });
   work.unshiftNode(temporary);
   await nextTick();
-  other.unmount();
 
   const field = tree.get('input');
-  field.element.focus();
   // As when another window gets the keyboard.
   await field.trigger('blur');
   await field.setValue('');

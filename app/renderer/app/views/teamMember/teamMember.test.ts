@@ -100,7 +100,7 @@ it('makes a group once, whether by Enter or by leaving the field, and drops it o
 
   for (const end of ['Escape', 'blur'] as const) {
     const field = await startGroup(aside, end === 'blur' ? '' : '不要');
-    if (end === 'blur') await field.trigger('blur');
+    if (end === 'blur') field.element.blur();
     else await field.trigger('keydown', { key: end });
     await flushPromises();
   }

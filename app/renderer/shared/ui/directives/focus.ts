@@ -1,17 +1,15 @@
 import type { Directive } from 'vue';
 
 /**
- * Puts the keyboard into a field as soon as it is shown and selects what a renaming user wants to
- * replace: the text up to its last dot.
+ * Puts the keyboard into a field at once, so that no key gets lost, and selects what a renaming
+ * user wants to replace: the text up to its last dot.
  */
 export const vFocus: Directive<HTMLInputElement> = {
   mounted(field) {
-    requestAnimationFrame(() => {
-      field.focus();
-      const hasTextSelection = field.selectionStart !== null;
-      if (!hasTextSelection) return;
-      const dot = field.value.lastIndexOf('.');
-      field.setSelectionRange(0, dot < 0 ? field.value.length : dot);
-    });
+    field.focus();
+    const hasTextSelection = field.selectionStart !== null;
+    if (!hasTextSelection) return;
+    const dot = field.value.lastIndexOf('.');
+    field.setSelectionRange(0, dot < 0 ? field.value.length : dot);
   },
 };
