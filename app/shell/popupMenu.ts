@@ -1,3 +1,4 @@
+import { textFont } from '@base/textFont';
 import type { MenuItem } from './api';
 import type { ChromiumWindow } from './chromium/window';
 import { callInPage } from './page/pageScript';
@@ -35,7 +36,8 @@ export function popupMenu(
     checked: item.checked ?? false,
     keys: item.accelerator?.replace(/CommandOrControl|CmdOrCtrl/, 'Ctrl') ?? '',
   }));
-  const script = callInPage(showMenu, JSON.stringify(entries), JSON.stringify(position));
+  const facts = [entries, position, textFont].map((fact) => JSON.stringify(fact));
+  const script = callInPage(showMenu, ...facts);
   window.chooseInPage(script, (choice) => {
     const item = shown[choice];
     if (!item || item.enabled === false) return;

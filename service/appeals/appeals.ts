@@ -33,6 +33,7 @@ export class Appeals {
       .prepare<[number], Appeal>('SELECT * FROM appeals WHERE uin = ? ORDER BY id DESC')
       .all(uin);
   }
+
   /** Everybody's, the newest first. */
   newest(): (Appeal & { uin: number })[] {
     return this.database

@@ -1,5 +1,6 @@
 import { hash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
+import { textFont } from '@base/textFont';
 import { answer } from '../http/bodies';
 
 /** Markup that is safe to put into a page; only `html` and `join` make it. */
@@ -44,14 +45,7 @@ export function answerPage(
           padding: 32px;
           background: #fff;
           color: #1d2129;
-          font:
-            14px/22px -apple-system,
-            'Segoe UI',
-            'PingFang SC',
-            'Microsoft YaHei',
-            'Noto Sans CJK SC',
-            system-ui,
-            sans-serif;
+          font: 14px/22px ${new Markup(textFont)};
         }
         pre {
           margin: 0;

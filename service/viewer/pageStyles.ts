@@ -1,6 +1,8 @@
+import { textFont } from '@base/textFont';
+
 export const pageStyles = `
 html { height: 100%; background: #f4f5f7; color: #1d2129; }
-body { margin: 0; font: 15px/1.7 -apple-system, 'Segoe UI', 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', system-ui, sans-serif; }
+body { margin: 0; font: 15px/1.7 ${textFont}; }
 a[href] { color: #245eeb; }
 .is-framed:has(article), .is-framed:has(.notice:only-child) { background: #fff; }
 

@@ -1,3 +1,4 @@
+import { textFont } from '@base/textFont';
 import type { PageFile } from './pageFiles';
 
 /** Stands in for a page of the web that could not be fetched. Its link asks for that page again. */
@@ -16,7 +17,7 @@ export const unreachablePage: PageFile = {
   :root { color-scheme: light; }
   body { display: flex; flex-direction: column; align-items: center; justify-content: center; min-height: 100vh;
     margin: 0; background: #fff; color: #626b79; user-select: none; cursor: default;
-    font: 14px/20px -apple-system, 'Segoe UI', 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', system-ui, sans-serif; }
+    font: 14px/20px ${textFont}; }
   h1 { margin: 0 0 4px; color: #1d2129; font-size: 15px; font-weight: 600; }
   p { margin: 0 0 16px; }
   a { padding: 7px 16px; border: 1px solid #e5e8ef; border-radius: 8px; color: #1d2129; text-decoration: none; }

@@ -1,3 +1,4 @@
+import { textFont } from '@base/textFont';
 import { callInPage } from '../page/pageScript';
 
 /** A whole page as text: its own styles, and one function that builds it from a record. */
@@ -21,7 +22,7 @@ const commonStyles = `
 * { box-sizing: border-box; }
 html, body { margin: 0; height: 100%; }
 body { display: flex; flex-direction: column; background: #fff; color: var(--text); overflow: hidden;
-  font: 14px/20px -apple-system, 'Segoe UI', 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', system-ui, sans-serif;
+  font: 14px/20px ${textFont};
   user-select: none; cursor: default; }
 button { height: 36px; min-width: 84px; padding: 0 16px; border: 1px solid var(--line); border-radius: 8px;
   background: #fff; color: var(--text); font: inherit; transition: background 120ms ease-out; }

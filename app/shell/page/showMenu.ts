@@ -9,7 +9,11 @@ export interface MenuEntry {
 }
 
 /** A context menu laid over the page, in a tree of its own. Runs in the page. */
-export function showMenu(entries: MenuEntry[], position: { x: number; y: number }): void {
+export function showMenu(
+  entries: MenuEntry[],
+  position: { x: number; y: number },
+  font: string,
+): void {
   const shell = (window as unknown as { __desktop: { note(note: PageNote): void } }).__desktop;
   document.getElementById('shell-menu')?.remove();
   const host = Object.assign(document.createElement('div'), { id: 'shell-menu' });
@@ -18,7 +22,7 @@ export function showMenu(entries: MenuEntry[], position: { x: number; y: number 
     :host { all: initial; position: fixed; inset: 0; z-index: 2147483647; }
     menu { position: absolute; margin: 0; padding: 6px; min-width: 168px; box-sizing: border-box; border-radius: 10px;
       background: #fff; box-shadow: 0 6px 24px #1d212929, 0 0 0 1px #1d21290f; outline: none; color: #4e5969;
-      font: 14px/20px -apple-system, 'Segoe UI', 'PingFang SC', 'Microsoft YaHei', 'Noto Sans CJK SC', system-ui, sans-serif; cursor: default; }
+      font: 14px/20px ${font}; cursor: default; }
     button { all: unset; display: flex; justify-content: space-between; gap: 24px; width: 100%; height: 32px;
       box-sizing: border-box; padding: 6px 10px; border-radius: 6px; }
     button:focus { background: #eaf1ff; color: #1d2129; }
