@@ -49,10 +49,18 @@ export class DayFeed implements ListItem {
     this.feeds = this.feeds.filter((feed) => !ids.has(feed.getId()));
   }
 
-  /** The day was listed anew, and begins with its first activities again. */
+  /**
+   * The day was listed anew, and begins with its first activities again. Those that are known stay
+   * the same, so that the user loses neither the selection nor a name that is being typed.
+   */
   update(newer: DayFeed): void {
-    for (const feed of newer.feeds) feed.setParent(this);
-    this.feeds = newer.feeds;
+    const held = new Map(this.feeds.map((feed) => [feed.getId(), feed]));
+    this.feeds = newer.feeds.map((feed) => {
+      const known = held.get(feed.getId());
+      known?.update(feed);
+      return known ?? feed;
+    });
+    for (const feed of this.feeds) feed.setParent(this);
     this.localVersion = newer.localVersion;
     this.loadDone = newer.loadDone;
   }

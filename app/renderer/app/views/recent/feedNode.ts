@@ -13,14 +13,14 @@ export type FeedKid = FileNode | NoteNode | ShareLinkNode;
 export class FeedNode implements ListItem {
   private kids: FeedKid[] = [];
   /** Of all items ever held: a page on its way doesn't bring back what was removed. */
-  private readonly knownIds = new Set<string>();
+  private knownIds = new Set<string>();
   private counts: Record<'files' | 'pictures' | 'videos' | 'notes' | 'folders', number>;
   private localVersion = '';
   private loadDone = false;
   private selected = false;
 
   constructor(
-    private readonly item: FeedItem,
+    private item: FeedItem,
     private parent: DayFeed,
   ) {
     this.counts = {
@@ -33,6 +33,20 @@ export class FeedNode implements ListItem {
     const self = shallowReactive(this);
     self.addDetailNodes(item.feed_detail);
     return self;
+  }
+
+  /** The activity was listed anew, and begins with its first items again. Files that are known stay the same. */
+  update(newer: FeedNode): void {
+    const held = new Map(this.kids.map((kid) => [kid.getId(), kid]));
+    const kids = newer.kids.map((kid) => {
+      const known = held.get(kid.getId());
+      if (!(known instanceof FileNode && kid instanceof FileNode)) return kid;
+      known.update(kid);
+      return known;
+    });
+    const { item, knownIds, counts, localVersion, loadDone } = newer;
+    Object.assign(this, { kids, item, knownIds, counts, localVersion, loadDone });
+    this.adopt(kids);
   }
 
   getId(): string {
@@ -99,10 +113,13 @@ export class FeedNode implements ListItem {
     const added = kidsOf(detail).filter(
       (kid) => !this.knownIds.has(kid.getId()) && this.knownIds.add(kid.getId()),
     );
-    for (const kid of added) {
+    this.adopt(added);
+    this.kids = [...this.kids, ...added];
+  }
+  private adopt(kids: readonly FeedKid[]): void {
+    for (const kid of kids) {
       if (!(kid instanceof ShareLinkNode)) kid.setParent(this as unknown as FileNode);
     }
-    this.kids = [...this.kids, ...added];
   }
 
   /** The counts follow. */

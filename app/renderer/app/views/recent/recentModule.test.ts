@@ -52,6 +52,20 @@ it('asks for more of a day once, however often the user clicks meanwhile', async
   expect(shown()[0]).toEqual(['3张图片', 'd.txt', 'e.txt']);
 });
 
+it('keeps what is selected and the name being typed when the days are listed anew', async () => {
+  const [group, single] = root().getKidFeeds();
+  const [file] = single!.getKidFiles();
+  group!.setSelected(true);
+  file!.setRenaming(true);
+  const again = [feed(5, 'new.txt'), feed(1, 'a.jpg', 'b.jpg'), feed(2, 'd.txt')];
+  answers = [{ feed_list: [{ day_feed_id: 2000, feed_items: again }], finish_flag: true }];
+  await store.dispatch('recent/loadDays');
+  expect(shown()).toEqual([['new.txt', '2张图片', 'd.txt']]);
+  const feeds = root().getKidFeeds();
+  expect(feeds.map((each) => each.isSelected())).toEqual([false, true, false]);
+  expect(feeds[2]!.getKidFiles()[0]!.isRenaming()).toBe(true);
+});
+
 it('takes a removed item out of every activity, with the counts and the emptied day', () => {
   store.commit('recent/remove', root().getKidFeeds()[2]!.getKidNodes());
   expect(shown()).toEqual([['2张图片', 'd.txt']]);
