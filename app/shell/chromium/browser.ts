@@ -44,7 +44,7 @@ interface Awaited {
   found: (page: BrowserPage) => void;
 }
 
-const OPENING_TAKES_AT_MOST = 20_000;
+const OPENING_TAKES_AT_MOST = 60_000;
 const ANCHOR_COMES_AFTER = 3000;
 
 /**

@@ -47,6 +47,7 @@ const unwantedFeatures = [
 ];
 const shownAddresses = ['http://*', 'https://*', 'data:*', 'blob:*', 'devtools:*'];
 const WAIT_FOR_FORMER_BROWSER = 10_000;
+const LONGEST_CLOSE = 10_000;
 
 /** The browser's process. It ends when its pipes close, so it never outlives this one. */
 export class BrowserProcess {
@@ -105,7 +106,8 @@ export class BrowserProcess {
       this.child.once('exit', () => resolve());
     });
     this.connection.browser.post('Browser.close');
-    const timer = setTimeout(() => this.child.kill('SIGKILL'), 3000);
+    // It writes what its pages have kept only now, and takes its time on a busy machine.
+    const timer = setTimeout(() => this.child.kill('SIGKILL'), LONGEST_CLOSE);
     await ended;
     clearTimeout(timer);
   }
