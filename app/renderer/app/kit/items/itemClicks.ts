@@ -28,7 +28,8 @@ const DOUBLE_CLICK_TIME = 300;
 /**
  * Tells the clicks on an item apart. Its name and picture open it at the first click; elsewhere the
  * first click selects and a second one shortly after opens. The second half of a double click that
- * falls on what the first has just opened counts for nothing.
+ * falls on what the first has just opened counts for nothing. What counts is when the user clicked, not
+ * when a busy window gets to it.
  */
 export function createItemClicks<Item extends ListItem>(
   node: () => Item,
@@ -42,14 +43,13 @@ export function createItemClicks<Item extends ListItem>(
     if (item.isTempcreate?.()) return;
     const isSameNode = item === lastNode;
     if (event.detail > 1 && !isSameNode) return;
-    const now = Date.now();
-    const isSecond = isSameNode && now - lastClick < DOUBLE_CLICK_TIME;
-    lastClick = now;
+    const isSecond = isSameNode && event.timeStamp - lastClick < DOUBLE_CLICK_TIME;
+    lastClick = event.timeStamp;
     lastNode = item;
 
     if (event.shiftKey) emit('shiftAndClick', item);
     else if (event.ctrlKey) emit('ctrlAndClick', item);
-    else if (opensAtOnce && isSecond) return;
+    else if (opensAtOnce && (isSecond || event.detail > 1)) return;
     else if (isEditing()) emit('blurEditingItem');
     else if (opensAtOnce || isSecond) emit('itemClick', item);
     else emit('singleSelect', item);

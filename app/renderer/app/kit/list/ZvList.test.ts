@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { DOMWrapper, enableAutoUnmount, mount } from '@vue/test-utils';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import { nextTick } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
@@ -124,19 +124,21 @@ it('names only a row that is drawn as the active one', async () => {
   expect(active()).toBeUndefined();
 });
 
-it('opens at once by the name, and elsewhere by the second click', async () => {
-  const start = Date.now() + 1000;
-  vi.useFakeTimers({ now: start });
-  await rows()[0]!.get('a').trigger('click');
-  await rows()[0]!.get('a').trigger('click');
+it('opens at once by the name, and elsewhere by the second click', () => {
+  const clickAt = (time: number, { element }: { element: Element }) => {
+    const event = new MouseEvent('click', { bubbles: true });
+    Object.defineProperty(event, 'timeStamp', { value: time });
+    element.dispatchEvent(event);
+  };
+  clickAt(1000, rows()[0]!.get('a'));
+  clickAt(1200, rows()[0]!.get('a'));
   expect(list.emitted('itemClick')).toHaveLength(1);
-  vi.setSystemTime(start + 1000);
-  await rows()[1]!.trigger('click');
+  clickAt(2000, rows()[1]!);
+  clickAt(2400, rows()[1]!);
   expect(selected()).toEqual([1]);
-  vi.setSystemTime(start + 1200);
-  await rows()[1]!.trigger('click');
+  expect(list.emitted('itemClick')).toHaveLength(1);
+  clickAt(2600, rows()[1]!);
   expect(list.emitted('itemClick')).toHaveLength(2);
-  vi.useRealTimers();
 });
 
 it('opens nothing with the second half of a double click that falls on a new list', async () => {
