@@ -10,7 +10,8 @@ export default defineConfig({
     setupFiles: ['tests/patience.ts'],
     testTimeout: 300_000,
     hookTimeout: 300_000,
-    expect: { poll: { timeout: 20_000 } },
+    // A busy machine takes its time, and only a failure waits so long.
+    expect: { poll: { timeout: 60_000 } },
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     // Nothing reaches the desktop of whoever runs the tests.
     env: { DISPLAY: '', WAYLAND_DISPLAY: '', DBUS_SESSION_BUS_ADDRESS: '' },

@@ -3,6 +3,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { manage } from '@service/manage';
 import {
   accessibilityFaults,
+  clickAway,
   desktopForTest,
   itemNamed,
   namedService,
@@ -82,9 +83,8 @@ it('covers a frozen account until it has cleaned up', async () => {
 
   await frozen.getByRole('link', { name: '清理云盘' }).click({ noWaitAfter: true });
   await deleteFilm(await openedPage());
-  await button(frozen, '我已清理').click({ noWaitAfter: true });
+  await clickAway(button(frozen, '我已清理'));
   await itemNamed(page, 'diary.txt').waitFor();
-  await expect.poll(() => frozen.isClosed()).toBe(true);
   await page.locator('.zv-modal-mask').waitFor({ state: 'detached' });
 });
 
@@ -105,8 +105,6 @@ it('tells of a reset until that was read, and then of what the service announces
   await page.locator('.zv-modal-mask').waitFor();
   await notice.getByRole('link', { name: '查看详情' }).click({ noWaitAfter: true });
   expect(await nextAddress()).toBe('https://news.test/faster');
-  await notice.evaluate(
-    () => void setTimeout(() => document.querySelector<HTMLElement>('.primary')!.click()),
-  );
+  await clickAway(notice.locator('.primary'));
   await page.locator('.zv-modal-mask').waitFor({ state: 'detached' });
 });

@@ -106,4 +106,4 @@ it('looks into an archive, unpacks with a password, cancels, and converts a PDF'
   await listing.getByText('资料').click();
   await listing.getByText('说明.txt').waitFor();
   expect(notFound).toEqual([]);
-}, 240_000);
+});

@@ -220,13 +220,14 @@ describe('a signed-in client', () => {
       const bridge = window.ZyvoJSBridge;
       bridge.on('zv:renderQuit', () => bridge.ui.setRenderFinish());
       const { st, stkey, web_st, accessToken } = bridge.loginInfo;
-      bridge.quit();
+      // This call is answered before the window goes.
+      setTimeout(() => bridge.quit());
       return [st, stkey, web_st, accessToken].filter((ticket) => ticket !== undefined);
     });
     expect(secrets.length).toBeGreaterThan(2);
     expect(await client.ended).toBe(0);
-    const { stdout } = await promisify(execFile)('ps', ['-axo', 'args']);
-    expect(stdout).not.toContain(desktop.dataFolder);
+    const processes = async () => (await promisify(execFile)('ps', ['-axo', 'args'])).stdout;
+    await expect.poll(processes).not.toContain(desktop.dataFolder);
 
     const log = await client.log();
     for (const secret of [TEST_PASSWORD, ...secrets]) expect(log).not.toContain(secret);
@@ -245,8 +246,10 @@ describe('a sign-in that fails', () => {
   /** The text of the box that the client shows, and how it ends when the box is answered. */
   async function outcome(client: TestClient): Promise<{ text: string; code: number | null }> {
     const box = await client.window('.shell');
+    const button = box.locator('button').last();
+    await button.waitFor();
     const text = await box.locator('body').innerText();
-    await clickAway(box.locator('button').last());
+    await clickAway(button);
     return { text, code: await client.ended };
   }
 

@@ -18,7 +18,6 @@ import {
   taskRow,
 } from './harness';
 
-const patiently = { timeout: 60_000 };
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 it('says nothing is done that a full disk refused, and goes on when there is room', async () => {
@@ -33,7 +32,7 @@ it('says nothing is done that a full disk refused, and goes on when there is roo
   execFileSync('prlimit', [`--pid=${drive.client.process.pid}`, '--fsize=500000:']);
   await accept.click();
   await openTransferList(drive.page);
-  await taskRow(drive.page, 'Work').getByText('2个文件 下载失败').waitFor(patiently);
+  await taskRow(drive.page, 'Work').getByText('2个文件 下载失败').waitFor();
   await button(drive.page, 'Work').click();
   await taskRow(drive.page, 'small.dat').getByText('[30302]文件写入失败，请检查文件路径').waitFor();
   const arrived = Object.keys(localTree(downloads)).filter((path) => !/\.zv/.test(path));
@@ -42,7 +41,7 @@ it('says nothing is done that a full disk refused, and goes on when there is roo
   const { page } = await drive.restart();
   await openTransferList(page);
   await button(page, '开始全部').click();
-  await button(page, '已完成 1').waitFor(patiently);
+  await button(page, '已完成 1').waitFor();
   expect(localTree(downloads)).toEqual(cloudTree(drive.service, drive.user.mainFolder));
 });
 
@@ -78,9 +77,7 @@ it('asks about a missing folder and a file that is on its way, and shows where a
     await answer('文件“plan.txt”已在下载列表', choice);
   }
   faults.clear();
-  await expect
-    .poll(() => Object.keys(localTree(downloads)), patiently)
-    .toEqual(['plan(1).txt', 'plan.txt']);
+  await expect.poll(() => Object.keys(localTree(downloads))).toEqual(['plan(1).txt', 'plan.txt']);
   faults.plan('DiskFileBatchDownload', { kind: 'refuse', code: 2002021 });
   await downloadItem(page, 'odd.txt');
   await openTransferList(page);

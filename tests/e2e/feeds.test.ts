@@ -14,14 +14,13 @@ import {
   writeTree,
 } from './harness';
 
-const patiently = { timeout: 40_000 };
 const besideName = { position: { x: 500, y: 26 } };
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const goTo = (page: Page, name: string) =>
   page.locator('nav').getByText(name, { exact: true }).click();
 const expectNames = (page: Page, names: string[]) =>
-  expect.poll(async () => (await namesOnScreen(page)).sort(), patiently).toEqual(names);
+  expect.poll(async () => (await namesOnScreen(page)).sort()).toEqual(names);
 
 async function searchFor(page: Page, keyword: string): Promise<void> {
   await page.getByPlaceholder('搜索全部').fill(keyword);
@@ -62,10 +61,10 @@ it('finds an upload in the activity, its library and the search; deletes it, res
   await expectNames(page, [name]);
 
   await searchFor(page, 'AMP');
-  await expect.poll(() => page.locator('em.txt-key').allTextContents(), patiently).toEqual(['amp']);
+  await expect.poll(() => page.locator('em.txt-key').allTextContents()).toEqual(['amp']);
   await expectNames(page, [name]);
   await searchFor(page, '<b>light');
-  await page.getByText('We meet at the <b>lighthouse</b> at noon.').waitFor(patiently);
+  await page.getByText('We meet at the <b>lighthouse</b> at noon.').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
 
   await press(page, 'ArrowDown', 'ArrowDown');
@@ -128,16 +127,15 @@ it('is used by keyboard: more of a day, a new name, a whole group, and further h
     await press(page, 'End', 'Control+a');
     return page.getByText('已选择 120 项').count();
   };
-  await expect.poll(selectAllListed, patiently).toBe(1);
-  await expect.poll(() => hits.getByRole('option').count(), patiently).toBeLessThan(100);
+  await expect.poll(selectAllListed).toBe(1);
+  await expect.poll(() => hits.getByRole('option').count()).toBeLessThan(100);
   const isInViewAfter = async (key: string) => {
     await press(page, key);
     const current = page.locator(`[id="${await hits.getAttribute('aria-activedescendant')}"]`);
     const box = await current.boundingBox();
     return box !== null && box.y > 0 && box.y < (await page.evaluate(() => innerHeight));
   };
-  for (const key of ['Home', 'End'])
-    await expect.poll(() => isInViewAfter(key), patiently).toBe(true);
+  for (const key of ['Home', 'End']) await expect.poll(() => isInViewAfter(key)).toBe(true);
 
   await goTo(page, '最近');
   await page.getByText('查看更多').waitFor();
@@ -147,7 +145,7 @@ it('is used by keyboard: more of a day, a new name, a whole group, and further h
   await press(page, 'ArrowDown', 'F2');
   await page.getByLabel('重命名').fill('renamed.bin');
   await press(page, 'Enter');
-  await expect.poll(inCloud, patiently).toContain('renamed.bin');
+  await expect.poll(inCloud).toContain('renamed.bin');
   expect(inCloud()).not.toContain('single 1.bin');
 
   await press(page, 'ArrowDown', 'Enter');
@@ -160,6 +158,6 @@ it('is used by keyboard: more of a day, a new name, a whole group, and further h
   await press(page, 'Escape');
   await chooseByKeys(page, '删除');
   await button(page, '确定').press('Enter');
-  await expect.poll(() => inCloud().length, patiently).toBe(21);
+  await expect.poll(() => inCloud().length).toBe(21);
   await itemNamed(page, '120个文件').waitFor({ state: 'detached' });
 });

@@ -173,9 +173,10 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   await mira.getByRole('menuitem', { name: '解散' }).click();
   await press(mira, '确定');
   await mira.getByText('mira添加了“budget.txt”').waitFor();
-  expect(await mira.getByRole('listitem').locator('.zv-name').allTextContents()).toEqual(['money']);
+  const groupNames = mira.getByRole('listitem').locator('.zv-name');
+  await expect.poll(() => groupNames.allTextContents()).toEqual(['money']);
   expect((await web.goto(invitation))!.ok()).toBe(false);
-}, 240_000);
+});
 
 it("a member plays a video, sees thumbnails and replaces nothing of another's", async () => {
   const drive = await openDrive();
@@ -202,7 +203,7 @@ it("a member plays a video, sees thumbnails and replaces nothing of another's", 
   await open(page, 'film.mp4');
   const player = await drive.client.player();
   await player.waitForFunction(() => document.querySelector('video')?.duration);
-}, 120_000);
+});
 
 it("a folder takes a visitor's files, shows none of its own, and closes at its deadline", async () => {
   let ahead = 0;

@@ -89,12 +89,12 @@ it('lists documents by kind, videos, and pictures by day, all by keyboard', asyn
   await expect.poll(days).toEqual(['02\n2024-05', '01\n2024-05', '09\n2023-01']);
   await page.getByRole('listbox').press('Home');
   await press('ArrowDown', 'ArrowRight');
-  expect(await selected()).toEqual(['early.png']);
+  await expect.poll(selected).toEqual(['early.png']);
   await press('ArrowUp', 'Shift+ArrowDown', 'Shift+ArrowDown');
-  expect(await selected()).toEqual(['dawn.png', 'late.png', 'early.png', 'old.png']);
+  await expect.poll(selected).toEqual(['dawn.png', 'late.png', 'early.png', 'old.png']);
   expect(await accessibilityFaults(page)).toEqual([]);
   await page.getByRole('heading', { name: '照片' }).click();
-  expect(await selected()).toEqual([]);
+  await expect.poll(selected).toEqual([]);
 
   // The last picture of a day takes the day along, and leaves the other views too.
   await page.getByRole('listbox').press('Home');
@@ -165,9 +165,9 @@ it('sorts pictures into a group: create, rename, move into, cover, delete', asyn
   await told('设置封面成功');
   const chosen = await cover();
   expect(chosen?.filename).toBe('3.png');
-  expect(await tile('Sea').locator('img').getAttribute('src')).toContain(
-    chosen!.ext_info!.thumb_url,
-  );
+  await expect
+    .poll(() => tile('Sea').locator('img').getAttribute('src'))
+    .toContain(chosen!.ext_info!.thumb_url);
 
   await tile('Sea').click();
   await expectNames('3.png', '2.png');

@@ -51,7 +51,7 @@ it('gives a refused name back to be mended, by keyboard and by mouse', async () 
   await field.fill('c.txt');
   await page.keyboard.press('Enter');
   await page.getByText('重命名成功').waitFor();
-  expect(await namesOnScreen(page)).toEqual(['Work', 'c.txt', 'b.txt']);
+  await expect.poll(() => namesOnScreen(page)).toEqual(['Work', 'c.txt', 'b.txt']);
 });
 
 it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboard back", async () => {
@@ -69,7 +69,7 @@ it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboar
 it('shows the true ending of a name that is turned round, very long or very short', async () => {
   const long = `invoice.pdf${'_'.repeat(200)}.exe`;
   const { page } = await driveWith('invoice\u202efdp.exe', long, '1.docx');
-  expect(await namesOnScreen(page)).toContain('invoice�fdp.exe');
+  await expect.poll(() => namesOnScreen(page)).toContain('invoice�fdp.exe');
   const ending = await page.getByTitle(long).evaluate((name) => {
     const { content, width } = getComputedStyle(name, '::after');
     return { content, isDrawn: parseFloat(width) > 10 && name.scrollWidth <= name.clientWidth };

@@ -120,21 +120,17 @@ const places: Record<string, (desktop: TestDesktop) => Place | Promise<Place>> =
   },
 };
 
-it.each(Object.keys(places))(
-  'sends every save of an editor back to the %s',
-  async (kind) => {
-    const { drive, place, opened, inCloud } = await openWithLetter(places[kind]!);
-    await place.edit(drive);
-    const path = await opened(1);
-    expect(readFileSync(path, 'utf8')).toBe('Dear Tom');
+it.each(Object.keys(places))('sends every save of an editor back to the %s', async (kind) => {
+  const { drive, place, opened, inCloud } = await openWithLetter(places[kind]!);
+  await place.edit(drive);
+  const path = await opened(1);
+  expect(readFileSync(path, 'utf8')).toBe('Dear Tom');
 
-    for (const [way, save] of Object.entries(saves)) {
-      save(path, `saved ${way}`);
-      await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(`saved ${way}`) });
-    }
-  },
-  120_000,
-);
+  for (const [way, save] of Object.entries(saves)) {
+    save(path, `saved ${way}`);
+    await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(`saved ${way}`) });
+  }
+});
 
 it('ends with the last save, during an upload, after a quit and when the client is killed', async () => {
   const faults = new Faults();
@@ -182,7 +178,7 @@ it('ends with the last save, during an upload, after a quit and when the client 
     [NAME]: digestOf('saved there'),
     'letter: 1(1).txt': digestOf('saved here'),
   });
-}, 180_000);
+});
 
 it('tells of a save that is refused and of a program that is missing, and goes on', async () => {
   const faults = new Faults();
@@ -198,4 +194,4 @@ it('tells of a save that is refused and of a program that is missing, and goes o
   writeFileSync(path, 'refused once');
   await drive.page.getByText(`${NAME}上传失败`).waitFor(patiently);
   await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf('refused once') });
-}, 120_000);
+});

@@ -8,7 +8,11 @@ import type { Page } from 'playwright-core';
 export async function accessibilityFaults(page: Page): Promise<string[]> {
   await page.evaluate(axe.source);
   return page.evaluate(async () => {
-    // Half-faded text would count as too pale. What follows a scroll bar never ends by itself.
+    // Half-faded text would count as too pale. A message may begin to fade at any moment.
+    const still = new CSSStyleSheet();
+    still.replaceSync('*, ::before, ::after { transition: none !important }');
+    document.adoptedStyleSheets.push(still);
+    // What follows a scroll bar never ends by itself.
     const ending = document
       .getAnimations()
       .filter(({ timeline }) => timeline instanceof DocumentTimeline)
@@ -18,6 +22,7 @@ export async function accessibilityFaults(page: Page): Promise<string[]> {
       runOnly: ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa'],
       rules: { 'label-content-name-mismatch': { enabled: true } },
     });
+    document.adoptedStyleSheets = document.adoptedStyleSheets.filter((sheet) => sheet !== still);
     return violations.flatMap(({ id, nodes }) =>
       nodes.map(({ target, failureSummary }) => `${id} at ${target.join(' ')}: ${failureSummary}`),
     );

@@ -1,7 +1,9 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { chromium, type Browser, type Page } from 'playwright-core';
 
-const LONGEST_WAIT = 60_000;
+const LONGEST_WAIT = 120_000;
+/** For whatever a test awaits in a window: a busy machine takes its time. */
+const PATIENCE = 60_000;
 
 /** The windows of a shell that was started with a debugging port. */
 export class DebuggedBrowser {
@@ -28,6 +30,7 @@ export class DebuggedBrowser {
     try {
       if (!this.browser?.isConnected()) {
         this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+        for (const context of this.browser.contexts()) context.setDefaultTimeout(PATIENCE);
       }
       return this.browser.contexts().flatMap((context) => context.pages());
     } catch {

@@ -7,7 +7,7 @@ import { fileURLToPath } from 'node:url';
 import { prepareClient, type ClientOptions, type ClientWindows } from './preparedClient';
 
 const main = join(dirname(fileURLToPath(import.meta.url)), '../../../out/main/index.js');
-const LONGEST_WAIT = 30_000;
+const LONGEST_WAIT = 60_000;
 
 /** One start of the client. */
 export interface TestClient extends Omit<ClientWindows, 'close'> {

@@ -31,6 +31,7 @@ export async function startWebBrowser(
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
     env: environment as Record<string, string>,
   });
+  context.setDefaultTimeout(60_000);
   return {
     async open(address) {
       const page = await context.newPage();

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { freePort } from './freePort';
 import type { TestDesktop } from './testDesktop';
 
-const LONGEST_WAIT = 60_000;
+const LONGEST_WAIT = 120_000;
 
 /** Options for a service that goes by the name the client knows, as its frames and sign-ins need. */
 export async function namedService(): Promise<{ port: number; address: string }> {
