@@ -1,8 +1,11 @@
 import { readFile, writeFile } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { commandNumbers } from '@protocol';
+import { readRequest } from '@service/commands/readRequest';
 import { clickAway, desktopForTest, signIn, startWebBrowser, type TestDesktop } from './harness';
 
 /** Download links that follow each other more closely are dropped. */
@@ -10,20 +13,36 @@ const linkThrottle = 2000;
 
 let desktop: TestDesktop;
 
+/** What the main window asks of the service when it follows a link: a share's key, or a file's keys. */
+let asked: unknown[];
+
 beforeEach(async () => {
-  desktop = await desktopForTest({ display: true });
+  asked = [];
+  desktop = await desktopForTest({ display: true, intercept });
 });
 
-/** What the main window is asked for, once its transfers are set up. */
-async function requestsOf(main: Page): Promise<() => Promise<unknown[]>> {
-  await main.waitForFunction(() => window.ZyvoJSBridge !== undefined);
-  await main.evaluate(() => {
-    const requests: unknown[] = [];
-    Object.assign(window, { requests });
-    window.ZyvoJSBridge.on('EXTERNAL_REQUEST', (_event, request) => requests.push(request));
-    window.ZyvoJSBridge.app.updateStore({ manager: { ready: true } });
-  });
-  return () => main.evaluate(() => (window as unknown as { requests: unknown[] }).requests);
+async function intercept(request: IncomingMessage): Promise<boolean> {
+  const isFor = (name: keyof typeof commandNumbers) =>
+    request.url === `/command/${commandNumbers[name]}`;
+  if (isFor('ClipBoardView')) {
+    noteBody(request, (body) => asked.push(readRequest('ClipBoardView', body).request.trans_key));
+  } else if (isFor('DiskFileBatchQuery')) {
+    noteBody(request, (body) => {
+      asked.push(...readRequest('DiskFileBatchQuery', body).request.file_list!);
+    });
+  }
+  return false;
+}
+
+/** The service gets the body all the same. */
+function noteBody(request: IncomingMessage, note: (body: Buffer) => void): void {
+  const parts: Buffer[] = [];
+  const emit = request.emit.bind(request) as (...event: unknown[]) => boolean;
+  request.emit = (...event: unknown[]) => {
+    if (event[0] === 'data') parts.push(event[1] as Buffer);
+    if (event[0] === 'end') note(Buffer.concat(parts));
+    return emit(...event);
+  };
 }
 
 /** Follows the link of a page of the service, in the user's browser, which stays open. */
@@ -34,16 +53,13 @@ async function followLink(environment: NodeJS.ProcessEnv, query: string): Promis
   await page.getByRole('link').click();
 }
 
-const download = (key: string) => ({ type: 'EXTERNAL_REQUEST_DOWNLOAD', payload: [key] });
-
 it('takes the link that it is started with, and those of web pages while it runs', async () => {
   const client = await desktop.start({ args: ['zyvo://download?share_key=first'] });
-  const requests = await requestsOf(await client.window('app'));
-  await expect.poll(requests).toEqual([download('first')]);
+  await expect.poll(() => asked).toEqual(['first']);
 
   await delay(linkThrottle + 1);
   await followLink(client.environment, 'method=download&share_key=second');
-  await expect.poll(requests).toEqual([download('first'), download('second')]);
+  await expect.poll(() => asked).toEqual(['first', 'second']);
 });
 
 it("brings what a share's page shows to the disk, whether the client runs or not", async () => {
@@ -104,7 +120,6 @@ it('asks before it follows a link of another account, and then follows it as tha
   const noah = await desktop.service.addUser('noah');
   const client = await desktop.start();
   const main = await client.window('app');
-  await requestsOf(main);
   const link = `zyvo://download?uin=${noah.tickets.uin}&share_key=third`;
   await (
     await desktop.start({ args: [link] })
@@ -113,9 +128,8 @@ it('asks before it follows a link of another account, and then follows it as tha
   await clickAway(main.getByRole('button', { name: '确定' }));
   await client.ended;
 
-  const next = await signIn(client.successor(), 'noah');
-  const requests = await requestsOf(next);
-  await expect.poll(requests).toEqual([download('third')]);
+  await signIn(client.successor(), 'noah');
+  await expect.poll(() => asked).toEqual(['third']);
 });
 
 it('is started by the link of a web page', async () => {
@@ -123,10 +137,7 @@ it('is started by the link of a web page', async () => {
   const first = await desktop.start();
   await first.window('app');
   await first.stop();
-  const { environment, windows } = await desktop.prepare();
+  const { environment } = await desktop.prepare();
   await followLink(environment, 'method=playVideo&fileId=film&pDirKey=folder');
-  const main = await windows().window('app');
-  const requests = await requestsOf(main);
-  const payload = { fileId: 'film', pDirKey: 'folder' };
-  await expect.poll(requests).toEqual([{ type: 'EXTERNAL_REQUEST_PLAYVIDEO', payload }]);
+  await expect.poll(() => asked).toContainEqual({ file_id: 'film', pdir_key: 'folder' });
 });
