@@ -92,7 +92,7 @@ export async function startTestService(
     },
     async remove() {
       await service.close();
-      rmSync(dataFolder, { recursive: true, force: true });
+      rmSync(dataFolder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
 }

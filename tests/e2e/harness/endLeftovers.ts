@@ -3,13 +3,19 @@ import { setTimeout as delay } from 'node:timers/promises';
 
 /** Ends whatever else was started over the data folder, such as a client that took its own place. */
 export async function endLeftovers(dataFolder: string): Promise<void> {
-  const clients = await processesOf(dataFolder, 'main/index.js');
-  for (const pid of clients) signal(pid, 'SIGTERM');
-  for (let wait = 0; wait < 50; wait++) {
-    if ((await processesOf(dataFolder, 'main/index.js')).length === 0) break;
+  for (const pid of await processesOf(dataFolder, 'main/index.js')) signal(pid, 'SIGTERM');
+  await untilEnded(dataFolder, 'main/index.js');
+  for (const pid of await processesOf(dataFolder)) signal(pid, 'SIGKILL');
+  // Until then they may write into the folder, which could not be removed.
+  await untilEnded(dataFolder);
+}
+
+/** Or for ten seconds. */
+async function untilEnded(dataFolder: string, program?: string): Promise<void> {
+  for (let wait = 0; wait < 100; wait++) {
+    if ((await processesOf(dataFolder, program)).length === 0) return;
     await delay(100);
   }
-  for (const pid of await processesOf(dataFolder)) signal(pid, 'SIGKILL');
 }
 
 /** The processes that were started for the data folder, with `program` in their command line. */

@@ -32,21 +32,34 @@ export function leapingClock() {
   return { now: () => Date.now() + ahead, leap: () => void (ahead += 306_000) };
 }
 
+/**
+ * The files in a folder and below it with that text. What goes meanwhile holds nothing: browsers
+ * tidy up all the time.
+ */
 export function filesThatHold(text: string, folder: string): string[] {
   const forms = [Buffer.from(text), Buffer.from(text, 'utf16le')];
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .map((entry) => join(entry.path, entry.name))
-    .filter((path) => statSync(path, { throwIfNoEntry: false })?.isFile())
-    .filter((path) => forms.some((form) => contentOf(path).includes(form)))
+  return filesBelow(folder)
+    .filter((path) => {
+      const content = unlessGone(() => readFileSync(path));
+      return forms.some((form) => content?.includes(form));
+    })
     .map((path) => relative(folder, path));
 }
 
-/** Empty when the file has gone since it was listed: the browsers tidy up all the time. */
-function contentOf(path: string): Buffer {
+function filesBelow(folder: string): string[] {
+  const entries = unlessGone(() => readdirSync(folder, { withFileTypes: true })) ?? [];
+  return entries.flatMap((entry) => {
+    const path = join(folder, entry.name);
+    if (entry.isDirectory()) return filesBelow(path);
+    return statSync(path, { throwIfNoEntry: false })?.isFile() ? [path] : [];
+  });
+}
+
+function unlessGone<Value>(read: () => Value): Value | undefined {
   try {
-    return readFileSync(path);
+    return read();
   } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return Buffer.alloc(0);
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
     throw error;
   }
 }
