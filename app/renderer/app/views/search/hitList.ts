@@ -17,7 +17,8 @@ export interface Search {
   failed(error: SdkError): void;
 }
 
-const MOST_REPEATS = 3;
+/** The service itself waits a while before it says so, and reads slowly on a busy machine. */
+const MOST_REPEATS = 12;
 const PAUSE_BEFORE_REPEAT = 500;
 
 /** The hits of one type of search. A new search replaces the one that runs and gets none of its hits. */

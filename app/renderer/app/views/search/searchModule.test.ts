@@ -97,7 +97,7 @@ it('asks three more times while the service is not ready, then says so once', as
   };
   void store.dispatch('search/onSearch', 'x');
   await vi.advanceTimersByTimeAsync(30_000);
-  expect(asked.filter((type) => type === 10)).toHaveLength(4);
+  expect(asked.filter((type) => type === 10)).toHaveLength(13);
   expect(told.mock.calls).toEqual([['not ready']]);
   expect(listed()).toEqual(['a']);
 });
