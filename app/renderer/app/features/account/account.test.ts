@@ -63,7 +63,7 @@ it.each([
   });
   showNotion('https://news.test');
   const [, , call, tell] = showModal.mock.calls[0]!;
-  vi.advanceTimersByTime(9999);
+  vi.advanceTimersByTime(59_999);
   if (isReady) call({ namespace: 'web', method: 'ready' });
   vi.advanceTimersByTime(1);
   expect(closeModal).toHaveBeenCalledTimes(closings);

@@ -10,7 +10,7 @@ import { zvModalMask } from '@shared/ui';
 
 const logger = namespace('modalPages');
 const FROZEN = 2;
-const TIME_TO_GET_READY = 10_000;
+const TIME_TO_GET_READY = 60_000;
 
 let stopWatching: (() => void) | undefined;
 let isNotionOpen = false;
