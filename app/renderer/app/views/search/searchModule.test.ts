@@ -85,7 +85,7 @@ it('lists an item once, goes on with the names after the texts have ended, and r
   expect(listed()).toEqual(['b']);
 });
 
-it('asks three more times while the service is not ready, then says so once', async () => {
+it('asks again for a while when the service is not ready, then says so once', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const told = vi.spyOn(zvToast, 'error').mockImplementation(() => {});
