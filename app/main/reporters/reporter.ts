@@ -3,7 +3,7 @@ import { errorWrap, loggerService, webClient, withoutSecrets } from '../common';
 type Fields = Record<string, string>;
 
 const log = loggerService.getLogger('report');
-const PATIENCE = 2000;
+const PATIENCE = 5000;
 const LONGEST_TEXT = 8000;
 /** An error in a loop must fill neither the network nor the log. */
 const limit = { reports: 30, within: 60_000 };

@@ -1,6 +1,6 @@
 import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
 
-const PATIENCE = 300;
+const PATIENCE = 2000;
 
 /** The window system's clipboard, through its command-line tool. Without one it stays empty. */
 export class SystemClipboard {

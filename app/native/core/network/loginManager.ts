@@ -27,7 +27,7 @@ const finalCodes = new Set<number>([resultCodes.sessionEnded, resultCodes.wrongT
 const RENEWAL = 0.8;
 const RENEWAL_RETRY = 5 * 60_000;
 /** How long commands wait for fresh tickets after theirs have ended. */
-const TICKET_PATIENCE = 5000;
+const TICKET_PATIENCE = 15_000;
 const LONGEST_TIMER = 2 ** 31 - 1;
 
 /** Opens the session of the signed-in user and keeps it open with the tickets it is given. */

@@ -10,7 +10,7 @@ export interface Choices {
   skipDownloadSelection?: boolean;
 }
 
-const LONGEST_ANSWER = 2000;
+const LONGEST_ANSWER = 10_000;
 
 /** Writes the choices and the pending proxy. Rejects with a text for the user when something is not kept. */
 export async function saveSettings(choices: Choices, proxyAtOpening: HttpProxy): Promise<void> {
