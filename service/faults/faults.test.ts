@@ -34,4 +34,12 @@ it('makes exactly the planned requests fail, as planned', async () => {
   faults.plan('DiskDirBatchList', { kind: 'stale answer' });
   expect(await listNames()).toEqual(['lost', 'made']);
   expect(await listNames()).toEqual(['lost', 'made', 'new']);
+
+  const letGo = faults.hold('DiskDirCreate');
+  const making = makeFolder('held');
+  expect(await listNames()).toEqual(['lost', 'made', 'new']);
+  letGo();
+  await making;
+  await makeFolder('next');
+  expect(await listNames()).toEqual(['held', 'lost', 'made', 'new', 'next']);
 });

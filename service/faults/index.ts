@@ -9,6 +9,8 @@ export type Fault =
   | { kind: 'refuse'; code: number }
   /** Everything takes this many milliseconds longer. */
   | { kind: 'delay'; milliseconds: number }
+  /** It is not carried out before the promise has settled. */
+  | { kind: 'hold'; until: Promise<unknown> }
   /** The connection ends before the request is carried out. */
   | { kind: 'cut' }
   /** The request is carried out, but the connection ends instead of the answer. */
@@ -46,6 +48,17 @@ export class Faults {
     this.planned.push({ path, fault, times });
   }
 
+  /** The target's requests wait until the function is called that this one answers. */
+  hold(target: FaultTarget): () => void {
+    let letGo = () => {};
+    const held: Fault = { kind: 'hold', until: new Promise<void>((resolve) => (letGo = resolve)) };
+    this.plan(target, held, Infinity);
+    return () => {
+      this.planned = this.planned.filter(({ fault }) => fault !== held);
+      letGo();
+    };
+  }
+
   clear(): void {
     this.planned = [];
   }
@@ -71,6 +84,9 @@ export class Faults {
         return false;
       case 'delay':
         await wait(fault.milliseconds);
+        return false;
+      case 'hold':
+        await fault.until;
         return false;
       case 'stale answer': {
         const old = this.oldAnswers.get(keyOf(request));

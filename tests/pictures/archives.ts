@@ -42,10 +42,11 @@ async function takePreviewer(page: Page, take: Camera, faults: Faults): Promise<
   await take(page, 'archive-failed');
   await page.keyboard.press('Escape');
 
-  faults.plan('FilePreviewCompressedFileListGet', { kind: 'delay', milliseconds: 3000 });
+  const letList = faults.hold('FilePreviewCompressedFileListGet');
   await page.getByText('素材.zip').click();
   await page.getByText('正在解压预览中').waitFor();
   await take(page, 'archive-loading');
+  letList();
   await dialog.getByText('预算.xlsx').click();
   await take(page, 'archive-selection');
   await dialog.getByText('设计稿').click();
@@ -63,18 +64,20 @@ async function takeOperations(page: Page, take: Camera, faults: Faults): Promise
     await page.getByText(text).waitFor();
     await take(page, name);
   };
-  faults.plan('FilePreviewCompressedFileProgressQuery', { kind: 'delay', milliseconds: 3000 });
+  const letUnpack = faults.hold('FilePreviewCompressedFileProgressQuery');
   await choose('素材.zip', '解压到所在目录');
   await takeAt('正在尊享大文件在线解压', 'archive-unpacking');
+  letUnpack();
   await takeAt('解压素材.zip', 'archive-password');
   await page.getByRole('button', { name: '取消' }).click();
   await choose('越界.zip', '解压到所在目录');
   await takeAt('部分内容未解压', 'archive-left-out');
   await page.keyboard.press('Enter');
 
-  faults.plan('PdfConvertProgress', { kind: 'delay', milliseconds: 3000 });
+  const letConvert = faults.hold('PdfConvertProgress');
   await choose('报告.pdf', 'PDF转', 'Excel');
   await takeAt('正在将PDF转化为Excel', 'pdf-converting');
+  letConvert();
   await takeAt('文档已保存到原文档目录下', 'pdf-converted');
 }
 

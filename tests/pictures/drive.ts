@@ -76,9 +76,10 @@ async function walk(page: Page, take: Camera): Promise<void> {
   await take(page, 'empty');
   await goTo('工作');
 
-  faults.plan('DiskDirBatchList', { kind: 'delay', milliseconds: 3000 });
+  const letList = faults.hold('DiskDirBatchList');
   await open('旅行照片 2026');
   await take(page, 'loading');
+  letList();
   await page.getByText('共24项').waitFor();
   await goTo('工作');
 

@@ -10,7 +10,6 @@ import { itemNamed, startDesktop, type TestDesktop } from '../e2e/harness';
 import type { Camera } from './areas';
 
 const faults = new Faults();
-const slow = { kind: 'delay', milliseconds: 3000 } as const;
 const refused = { kind: 'refuse', code: 400004 } as const;
 const blank = { position: { x: 500, y: 26 } };
 
@@ -76,9 +75,10 @@ async function comeSlowly(
   await open();
   await page.getByRole('heading', { name: '加载失败' }).waitFor();
   await take(page, `${name}-failed`);
-  faults.plan(command, slow, requests);
+  const letList = faults.hold(command);
   await button(page, '重新加载').click();
   await take(page, `${name}-loading`);
+  letList();
   await page.getByRole('option').first().waitFor();
   await page.waitForTimeout(1500);
   await take(page, name);

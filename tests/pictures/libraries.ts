@@ -45,12 +45,12 @@ async function takeFailedAndLoading(page: Page, take: Camera, faults: Faults): P
   }
   faults.clear();
   // A view that has failed tries again when it is shown next.
-  faults.plan('LibNewPageListGet', { kind: 'delay', milliseconds: 6000 }, 1000);
+  const letList = faults.hold('LibNewPageListGet');
   for (const [alias, name] of Object.entries(views)) {
     await open(page, name);
     await take(page, `${alias}-loading`);
   }
-  faults.clear();
+  letList();
 }
 
 async function takeFull(page: Page, take: Camera): Promise<void> {
@@ -72,9 +72,10 @@ async function takeGroups(page: Page, take: Camera, faults: Faults): Promise<voi
   await page.getByRole('tab', { name: '图片分组' }).click();
   await button(page, '重新加载').waitFor();
   await take(page, 'groups-failed');
-  faults.plan('LibGetPicGroup', { kind: 'delay', milliseconds: 2000 });
+  const letGroup = faults.hold('LibGetPicGroup');
   await button(page, '重新加载').click();
   await take(page, 'groups-loading');
+  letGroup();
   await trip.waitFor();
   await button(page, '新建分组').click();
   await take(page, 'groups-new');

@@ -25,10 +25,11 @@ export async function takeNoteEditors(take: Camera): Promise<void> {
 
     await page.getByText('居中', { exact: true }).click();
     await page.keyboard.press('End');
-    faults.plan('NotePreUpload', { kind: 'delay', milliseconds: 3000 });
+    const letUpload = faults.hold('NotePreUpload');
     const picture = { name: 'a.png', mimeType: 'image/png', buffer };
     await page.locator('#toolbar input').setInputFiles(picture);
     await take(page, 'note-picture-loading');
+    letUpload();
 
     await page.getByRole('option', { name: '发布清单' }).click();
     await page.frameLocator('#markdown').getByAltText('类图').waitFor();

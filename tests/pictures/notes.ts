@@ -14,9 +14,10 @@ export async function takeNotes(take: Camera): Promise<void> {
     await page.locator('nav').getByText('笔记', { exact: true }).click();
     await page.getByRole('heading', { name: '加载失败' }).waitFor();
     await take(page, 'notes-failed');
-    faults.plan('NotePageListGet', { kind: 'delay', milliseconds: 2000 }, 2);
+    const letList = faults.hold('NotePageListGet');
     await button('重新加载').click();
     await take(page, 'notes-loading');
+    letList();
     await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
     await take(page, 'notes-empty');
 

@@ -65,10 +65,12 @@ async function walk(page: Page, take: Camera): Promise<void> {
 
   await chooseFromMenu(page, '项目资料', '删除');
   await take(page, 'delete-question');
-  faults.plan('DiskDirFileBatchDelete', { kind: 'delay', milliseconds: 2000 }, 2);
+  faults.plan('DiskDirFileBatchDelete', { kind: 'delay', milliseconds: 0 });
+  const letDelete = faults.hold('DiskDirFileBatchDelete');
   await press('确定');
   await page.getByText('正在删除 10/').waitFor();
   await take(page, 'delete-progress');
+  letDelete();
 
   await top.click();
   await itemNamed(page, 'setup.bin').getByTitle('setup.bin').dblclick();

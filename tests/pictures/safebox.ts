@@ -65,9 +65,10 @@ async function takeFiles({ user }: TestDesktop, page: Page, take: Camera, faults
   await user.command('SafeBoxMoveIn', { dir_list: listed.dir_list![0].dir_list });
   await goTo(page, '保险箱');
   await itemNamed(page, '证件').waitFor();
-  faults.plan('SafeBoxDirBatchList', { kind: 'delay', milliseconds: 2000 });
+  const letList = faults.hold('SafeBoxDirBatchList');
   await page.getByText('证件').click();
   await take(page, 'safebox-loading');
+  letList();
   await itemNamed(page, '护照.pdf').click({ button: 'right', position: { x: 400, y: 26 } });
   await takeAt(page, take, '详细信息', 'selection');
   await page.keyboard.press('Escape');

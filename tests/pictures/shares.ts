@@ -105,9 +105,10 @@ async function takeList(page: Page, take: Camera, faults: Faults, user: TestUser
   await page.locator('.layout-aside').getByText('分享链接').click();
   await button(page, '重新加载').waitFor();
   await take(page, 'shares-failed');
-  faults.plan('ZyvoShareList', { kind: 'delay', milliseconds: 3000 });
+  const letList = faults.hold('ZyvoShareList');
   await button(page, '重新加载').click();
   await take(page, 'shares-loading');
+  letList();
   const list = page.getByRole('listbox', { name: '分享链接列表' });
   await list.getByText('音乐').click();
   await take(page, 'shares');

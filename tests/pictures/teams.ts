@@ -58,9 +58,10 @@ async function switchTo(page: Page, from: string, to: string): Promise<void> {
 async function walkFiles(page: Page, take: Camera): Promise<void> {
   await button(page, '个人云盘').click();
   await take(page, 'team-switch');
-  faults.plan('DiskDirBatchList', { kind: 'delay', milliseconds: 4000 }, 2);
+  const letList = faults.hold('DiskDirBatchList');
   await page.getByRole('menuitemradio', { name: '产品设计部' }).click();
   await take(page, 'team-loading');
+  letList();
   await itemNamed(page, '发布计划').waitFor();
   await take(page, 'team-top');
   await itemNamed(page, '发布计划').getByTitle('发布计划').click();
