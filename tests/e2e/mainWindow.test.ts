@@ -5,7 +5,7 @@ import { fillDrive, itemNamed, openDrive } from './harness';
 it('shows the drive with the user that was fetched ahead', async () => {
   const { client, page: window } = await openDrive();
   await window.getByText('mira').first().waitFor();
-  expect(new URL(window.url()).hash).toBe('#/disk');
+  await expect.poll(() => new URL(window.url()).hash).toBe('#/disk');
   await expect.poll(() => client.log()).toContain('FetchUserInfo get the cachedData');
 });
 

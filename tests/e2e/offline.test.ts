@@ -7,6 +7,7 @@ import { startWebHost } from '../samples/webHost';
 import {
   accessibilityFaults,
   cloudTree,
+  freePort,
   itemNamed,
   openDrive,
   openTransferList,
@@ -40,7 +41,11 @@ it('brings a web link and a chosen file of a torrent into the drive, also when t
   const web = await startWebHost(files);
   onTestFinished(() => web.close());
   web.pauses = true;
-  const { page, service, user } = await openDrive({ outsideHosts: [web.name] });
+  // Nobody else may take the port while the service restarts.
+  const { page, service, user } = await openDrive({
+    port: await freePort(),
+    outsideHosts: [web.name],
+  });
 
   await addLink(page, `${web.address}/report.bin`);
   await openOfflineBox(page);

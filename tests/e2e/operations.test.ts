@@ -222,13 +222,13 @@ it('says which of a thousand items failed, and shows what the service has left',
   // The fourth request fails as a whole.
   await removeAll();
   await page.getByText('共1000项').waitFor({ state: 'attached' });
-  expect((await namesOnScreen(page))[0]).toBe('file 0030');
+  await expect.poll(async () => (await namesOnScreen(page))[0]).toBe('file 0030');
   expect(cloudPaths(drive)).toHaveLength(1000);
 
   await removeAll();
   await page.getByText('部分文件删除失败:没有权限执行该操作（“file 0250”等3项）').waitFor();
   await expectNames(...locked);
-  expect(await page.getByRole('option', { selected: true }).count()).toBe(3);
+  await expect.poll(() => page.getByRole('option', { selected: true }).count()).toBe(3);
   expect(cloudPaths(drive)).toEqual(locked);
 });
 

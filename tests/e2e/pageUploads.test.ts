@@ -143,13 +143,15 @@ it('gets a file there over a line that breaks, and under a new key when the old 
   faults.plan(piece!, { kind: 'lose answer' }, 100);
   await isLogged('UploadPiece retry: 1');
   faults.clear();
-  faults.plan(piece!, { kind: 'delay', milliseconds: 300 }, 8);
+  faults.plan(piece!, { kind: 'delay', milliseconds: 0 }, 12);
+  const letGo = faults.hold(piece!);
   await page.waitForFunction(
     (sent) => window.engine.tasks[0]!.getProcessed() > sent,
     8 * PIECE,
     patience,
   );
   service.store.uploads.removeAll(user.tickets.uin);
+  letGo();
   await expectStates(page, 'done');
   expect(cloudTree(service, user.mainFolder)).toEqual(localTree(local));
   await isLogged('retry check file');

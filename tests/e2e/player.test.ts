@@ -87,7 +87,7 @@ it('plays a film of the drive, and goes on when its address has expired; neither
 
   await player.evaluate(() => (document.querySelector('video')!.currentTime = 25));
   await expect.poll(() => timeOf(player)).toBeGreaterThan(25.5);
-  expect(answers.map(({ status }) => status)).toEqual([206, 403, 206]);
+  await expect.poll(() => answers.map(({ status }) => status)).toEqual([206, 403, 206]);
   expect(answers[2].key).not.toBe(answers[0].key);
 
   const log = await client.log();

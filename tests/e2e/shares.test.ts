@@ -133,7 +133,7 @@ it('shares with a password; a browser and a second client use the link until it 
     expect((await web.goto(dead))!.status()).toBe(404);
   }
   await web.getByText('分享链接不存在或已被取消').waitFor();
-}, 240_000);
+});
 
 it('pages the links, changes a password, and cancels many', async () => {
   const { page, user } = await openDrive({

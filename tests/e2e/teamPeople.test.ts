@@ -20,9 +20,11 @@ const chooseOf = async (page: Page, member: string, entry: string) => {
   await page.getByRole('button', { name: `${member} 的操作` }).press('Enter');
   await page.getByRole('menuitem', { name: entry, exact: true }).click();
 };
-function lastMessage({ dataFolder }: TestService): string {
+function sentMessages({ dataFolder }: TestService): string {
   const outbox = join(dataFolder, 'outbox');
-  return readFileSync(join(outbox, readdirSync(outbox).sort().at(-1)!), 'utf8');
+  return readdirSync(outbox)
+    .map((name) => readFileSync(join(outbox, name), 'utf8'))
+    .join('\n');
 }
 const confirm = (page: Page) =>
   page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
@@ -56,7 +58,7 @@ it('people come into a team, are grouped and promoted, and reach nothing once th
   await mira.keyboard.press('Enter');
   await button(mira, '发送邮件').click();
   await says(mira, '发送邀请成功');
-  expect(lastMessage(service)).toContain('To: ben@example.org');
+  expect(sentMessages(service)).toContain('To: ben@example.org');
 
   const web = await browser.open(invitation);
   await web.getByRole('link', { name: /登录/ }).click();
@@ -125,7 +127,7 @@ it("changes the creator's phone only with the code that went to the present one"
   await button(page, '编辑创建人手机').click();
   await button(page, '获取验证码').click();
   await page.getByText('验证码已发送至13800138000').waitFor();
-  const code = /验证码是 (\d{6})/.exec(lastMessage(service))![1]!;
+  const code = /验证码是 (\d{6})/.exec(sentMessages(service))![1]!;
   await page.getByPlaceholder('验证码').fill(code === '000000' ? '000001' : '000000');
   await button(page, '下一步').click();
   await says(page, '验证码错误或已失效');

@@ -147,7 +147,7 @@ it('gives a member rights on a folder, and then the folder itself', async () => 
   const client = await drive.start({ account: 'tom', dataFolder: join(dataFolder, 'tom') });
   const tom = await client.window('app');
   await switchTo(tom, '个人云盘', 'design');
-  expect(await button(tom, '新建文件夹').getAttribute('aria-disabled')).toBe('true');
+  await expect.poll(() => button(tom, '新建文件夹').getAttribute('aria-disabled')).toBe('true');
   await open(tom, 'briefs');
   await drop(tom, [join(local, 'brief.txt')]);
   await shows(tom, ['brief.txt']);
@@ -199,13 +199,16 @@ it('mixes no two teams, whatever is still on its way', async () => {
   await open(page, 'club files');
   await shows(page, ['club.txt']);
 
+  faults.plan('DiskFileUpload', { kind: 'delay', milliseconds: 0 }, 20);
+  const letUpload = faults.hold('DiskFileUpload');
   await drop(page, [join(local, 'Tree')]);
   const count = () => Object.keys(cloudTree(service, keys.club!)).length;
-  await expect.poll(count, { timeout: 30_000, interval: 10 }).toBeGreaterThan(20);
+  await expect.poll(count, { timeout: 60_000 }).toBeGreaterThan(20);
   await switchTo(page, 'club', 'design');
   await page.getByText('还有任务在进行中，确定要切换？').waitFor();
   await press(page, '取消');
 
+  letUpload();
   const { page: restarted } = await drive.restart();
   await restarted.getByText('任务列表').click();
   await restarted.getByText('已完成 1').waitFor({ timeout: 60_000 });

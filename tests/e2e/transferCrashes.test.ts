@@ -66,4 +66,4 @@ it('ends mixed transfers right, although the client is killed again and again an
   await tab(drive.page, '全部任务 2').waitFor();
   expect(localTree(downloads(drive))).toEqual(wanted);
   expect(inCloud(drive)).toEqual({ ...wanted, ...localTree(source) });
-}, 240_000);
+});

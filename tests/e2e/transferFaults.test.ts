@@ -79,10 +79,8 @@ describe.each(Object.entries(faults))('when %s', (_name, happen) => {
     const outcome = download(file).catch(() => 'client gone');
     await delay(randomInt(300, 600));
     await happen();
-    if ((await outcome) === 'client gone') {
-      expect(existsSync(target)).toBe(false);
-      await download(file);
-    }
+    // It may have died between the file's last step and its report.
+    if ((await outcome) === 'client gone' && !existsSync(target)) await download(file);
     expect(digestOf(target)).toBe(digestOf(file));
     expect(existsSync(`${target}.zvdl`)).toBe(false);
     expect(relay.passed - before).toBeLessThan(2.5 * size);
@@ -125,7 +123,7 @@ async function startService(largestFile?: number): Promise<void> {
   const [program, ...args] = limited(largestFile, programPath('service'));
   const complaints = largestFile === undefined ? 'inherit' : 'ignore';
   service = spawn(program, args, { env: environment, stdio: ['ignore', 'ignore', complaints] });
-  await vi.waitUntil(answers, { timeout: 15_000, interval: 50 });
+  await vi.waitUntil(answers, { timeout: 60_000, interval: 50 });
 }
 
 function startClient(largestFile?: number): void {

@@ -12,7 +12,7 @@ import { unpack } from '@main/updater/unpack';
 import { publishArchive } from '../../build/package/archive';
 import { clientFiles } from '../../build/package/clientFiles';
 import { offer } from '../../build/package/offer';
-import { desktopForTest, signIn, type ClientWindows, type TestDesktop } from './harness';
+import { clickAway, desktopForTest, signIn, type ClientWindows, type TestDesktop } from './harness';
 
 const root = resolve(fileURLToPath(new URL('../..', import.meta.url)));
 const signingKey = generateKeyPairSync('ed25519').privateKey;
@@ -66,7 +66,7 @@ async function startInstalled(
 async function accept(windows: ClientWindows, message: string): Promise<void> {
   const question = await windows.window('.shell');
   await question.getByText(message).waitFor();
-  await question.getByRole('button', { name: '确认' }).click();
+  await clickAway(question.getByRole('button', { name: '确认' }));
 }
 
 const versionOf = (page: Page): Promise<string> =>
@@ -106,10 +106,10 @@ it('stays as it is when a forced update was tampered with, and says so', async (
   const notice = await windows.window('.shell');
   await notice.getByText('请更新').waitFor();
   expect(await notice.getByRole('button').allInnerTexts()).toEqual(['确认']);
-  await notice.getByRole('button').click();
+  await clickAway(notice.getByRole('button'));
   const progress = await windows.window('update');
   await progress.getByText('下载失败，请尝试手动下载。').waitFor();
-  await progress.getByRole('button', { name: '关闭' }).click();
+  await clickAway(progress.getByRole('button', { name: '关闭' }));
   expect(await versionOf(await windows.window('app'))).toContain('5.2.1611');
   expect(await installation()).toMatchObject({ current: '5.2.1611' });
 });

@@ -4,11 +4,14 @@ import type { OpenDrive } from './forTest';
 
 /** Ends every process of the client at once, and starts it again. */
 export async function crash(drive: OpenDrive): Promise<OpenDrive> {
-  for (const pid of await processesOf(drive.dataFolder)) {
-    try {
-      process.kill(pid, 'SIGKILL');
-    } catch {
-      // It went with its parent.
+  // One of them may have started another meanwhile.
+  for (let pids; (pids = await processesOf(drive.dataFolder)).length > 0;) {
+    for (const pid of pids) {
+      try {
+        process.kill(pid, 'SIGKILL');
+      } catch {
+        // It went with its parent.
+      }
     }
   }
   await drive.client.ended;
