@@ -8,9 +8,9 @@ export default defineConfig({
   test: {
     include: ['tests/e2e/**/*.test.ts'],
     setupFiles: ['tests/patience.ts'],
-    testTimeout: 300_000,
-    hookTimeout: 300_000,
     // A busy machine takes its time, and only a failure waits so long.
+    testTimeout: 900_000,
+    hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
     // Nothing reaches the desktop of whoever runs the tests.

@@ -44,7 +44,7 @@ it("hears only the pages of the service's origin", () => {
 it.each([
   { isReady: false, closings: 1 },
   { isReady: true, closings: 0 },
-])('gives a notice up after ten seconds unless it is ready: $isReady', ({ isReady, closings }) => {
+])('gives a notice up after a minute unless it is ready: $isReady', ({ isReady, closings }) => {
   vi.useFakeTimers();
   const closeModal = vi.fn();
   const showModal =
