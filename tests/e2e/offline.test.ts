@@ -47,7 +47,6 @@ it('brings a web link and a chosen file of a torrent into the drive, also when t
     outsideHosts: [web.name],
   });
 
-  await addLink(page, `${web.address}/report.bin`);
   await openOfflineBox(page);
   expect(await accessibilityFaults(page)).toEqual([]);
   const choosing = page.waitForEvent('filechooser');
@@ -67,6 +66,8 @@ it('brings a web link and a chosen file of a torrent into the drive, also when t
   await page.getByRole('button', { name: '保存(1)' }).click();
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 
+  // The service gives a silent host up after a minute.
+  await addLink(page, `${web.address}/report.bin`);
   await openTransferList(page);
   await taskRow(page, 'report.bin').getByText('195.31 KB / 390.63 KB').waitFor(patiently);
   const { port, dataFolder } = service;

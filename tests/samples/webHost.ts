@@ -7,7 +7,7 @@ export interface WebHost {
   name: string;
   address: string;
   requests: IncomingMessage[];
-  /** Answers of more than 100 KB stop half-way. */
+  /** Parts of more than 100 KB stop half-way through the file, however often they are asked for. */
   pauses: boolean;
   close(): void;
 }
@@ -53,6 +53,7 @@ function serve(
     'content-length': part.length,
     'content-range': `bytes ${from}-${Number(from) + part.length - 1}/${content.length}`,
   });
-  if (pauses && part.length > 100_000) response.write(part.subarray(0, part.length / 2));
-  else response.end(part);
+  if (!pauses || part.length <= 100_000) return void response.end(part);
+  response.flushHeaders();
+  response.write(part.subarray(0, Math.max(0, content.length / 2 - Number(from))));
 }
