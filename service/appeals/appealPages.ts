@@ -63,5 +63,6 @@ export function appealList(appeals: Appeal[]): Markup {
         <pre>${reason}</pre>`,
   );
   return html`<h1>我的申诉</h1>
-    ${entries.length > 0 ? join(entries) : html`<p class="notice">暂无申诉记录</p>`}`;
+    ${entries.length > 0 ? join(entries) : html`<p class="notice">暂无申诉记录</p>`}
+    <p class="hint"><a href="/appeal">提交申诉</a></p>`;
 }

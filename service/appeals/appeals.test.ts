@@ -19,6 +19,6 @@ it('keeps an appeal, as text, for its author and whoever runs the service', asyn
   expect([(await send('', 'mine')).status, (await send(author, ' ')).status]).toEqual([403, 400]);
   await send(author, '这是我的作品');
   expect(await listOf(author)).toMatch(/&#60;b&#62;a\.txt[^]*这是我的作品/);
-  expect(await listOf(other)).toContain('暂无申诉记录');
+  expect(await listOf(other)).toMatch(/暂无申诉记录[^]*href="\/appeal"/);
   expect(await manage(service.store, ['feedback'])).toMatch(/author.*<b>a\.txt\n这是我的作品$/);
 });

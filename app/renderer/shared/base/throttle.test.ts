@@ -19,3 +19,15 @@ it.each([
   expect(runs).toEqual(expected);
   vi.useRealTimers();
 });
+
+it('runs a waiting call, and only one, at once when told to', () => {
+  const runs: number[] = [];
+  const run = throttle((value: number) => runs.push(value), 100_000);
+  run(1);
+  run.flush();
+  run(2);
+  run(3);
+  run.flush();
+  run.flush();
+  expect(runs).toEqual([1, 3]);
+});

@@ -3,12 +3,15 @@ export interface ThrottleOptions {
   trailing?: boolean;
 }
 
-/** The first call runs at once, then at most one per interval. `cancel` drops a waiting one. */
+/**
+ * The first call runs at once, then at most one per interval. `cancel` drops a waiting one, `flush`
+ * runs it now.
+ */
 export function throttle<Args extends unknown[]>(
   run: (...args: Args) => void,
   interval: number,
   { trailing = true }: ThrottleOptions = {},
-): ((...args: Args) => void) & { cancel(): void } {
+): ((...args: Args) => void) & { cancel(): void; flush(): void } {
   let lastRun = Number.NEGATIVE_INFINITY;
   let waiting: ReturnType<typeof setTimeout> | undefined;
   let latest: Args;
@@ -29,5 +32,10 @@ export function throttle<Args extends unknown[]>(
     clearTimeout(waiting);
     waiting = undefined;
   };
-  return Object.assign(throttled, { cancel });
+  const flush = () => {
+    if (waiting === undefined) return;
+    clearTimeout(waiting);
+    runNow();
+  };
+  return Object.assign(throttled, { cancel, flush });
 }

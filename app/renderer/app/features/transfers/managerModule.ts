@@ -17,7 +17,7 @@ import {
   type ParsedLink,
 } from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
-import { TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
+import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
 import { zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
@@ -74,6 +74,11 @@ const refreshSpace = throttle(
   SPACE_REFRESH_INTERVAL,
 );
 
+/** After the last upload nobody waits for the figure. */
+function showSpaceAtRest(uploads: TaskQueueState): void {
+  if (uploads !== TaskQueueState.RUNNING) refreshSpace.flush();
+}
+
 /** Whoever needs the module first brings it. */
 export function registerManager(): void {
   if (store.hasModule('manager')) return;
@@ -117,6 +122,7 @@ const managerModule = defineModule({
       state.uploadTaskQueue = markRaw(zvUploader.taskQueue);
       state.downloadTaskQueue = markRaw(zvDownload.taskQueue);
       for (const queue of queuesOf(state)) queue.$on('refresh', () => redraw(state));
+      state.uploadTaskQueue.$on('statechange', showSpaceAtRest);
       state.offlineTaskQueue.$on('refresh', () => redraw(state));
       state.offlineTaskQueue.$on('arrived', (task) => showArrivals(task.getPdirKey()));
     },
@@ -283,7 +289,10 @@ function adoptGroup(state: State, group: ListedParent): void {
   taskRecorder.follow(group);
   taskRecorder.record(group);
   group.$on('speedUpdate', () => redraw(state));
-  group.$on('statechange', () => redraw(state));
+  group.$on('statechange', () => {
+    redraw(state);
+    if (!group.isAlive()) refreshSpace.flush();
+  });
   redraw(state);
 }
 

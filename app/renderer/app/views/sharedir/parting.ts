@@ -36,6 +36,7 @@ export function askToPart(way: keyof typeof partings, group: ShareDirNode, done:
     report.hot(`sharedir_${way}`);
     await send(group);
     done();
+    void store.dispatch('userInfo/loadSpaceFlowInfo');
     zvToast.ok(`${question.title}成功`);
   }
   zvConfirm.alert({

@@ -15,12 +15,13 @@ const ownerOf = (key: string, uin: number) => ({
   share_root_dir_uin: uin,
 });
 
+let groups: ReturnType<typeof group>[];
 let pages: ShareDirAllListMsgReq[];
 let created: number;
 
 /** Every folder holds one folder, whose key is its own with "/sub" behind it. */
 function answer(name: string, data: ShareDirAllListMsgReq) {
-  if (name === 'ShareDirDirList') return { dir_list: [group('trip', 7), group('work', 8)] };
+  if (name === 'ShareDirDirList') return { dir_list: groups };
   if (name === 'ShareDirDirCreate') return { dir: group(`new ${(created += 1)}`, 7) };
   pages.push(data);
   const dir_key = `${data.disk_dir_batch_list_msg_req!.dir_list![0]!.dir_key}/sub`;
@@ -32,6 +33,7 @@ function answer(name: string, data: ShareDirAllListMsgReq) {
 store.registerModule('sharedir', sharedirModule);
 beforeEach(async () => {
   [pages, created] = [[], 0];
+  groups = [group('trip', 7), group('work', 8)];
   startTestWindow({
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
       Promise.resolve(answer(name, data)),
@@ -54,6 +56,17 @@ it('opens a folder of another group with that group and its owner', async () => 
   expect(spaceOf('sharedir', item).downloadContext.owner).toEqual(ownerOf('trip', 7));
 
   await open('unknown');
+  expect(store.getters['sharedir/inRootNode']).toBe(true);
+});
+
+it('leaves a group that has been disbanded meanwhile, and no other', async () => {
+  await open('work');
+  await open('work/sub');
+  groups.shift();
+  await store.dispatch('sharedir/loadShareDirList');
+  expect(store.getters['sharedir/inRootNode']).toBe(false);
+  groups.shift();
+  await store.dispatch('sharedir/loadShareDirList');
   expect(store.getters['sharedir/inRootNode']).toBe(true);
 });
 

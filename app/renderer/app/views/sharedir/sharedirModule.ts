@@ -5,7 +5,7 @@ import { Listing } from '@core/listing';
 import { chooseFilesDialog } from '@features/chooseFiles';
 import { createGroup, fetchGroups, unnamedGroup, userAsMember } from '@features/groups';
 import { newDriveRoot } from '@features/upload/destinations';
-import { resultCodes } from '@protocol';
+import { resultCodes, resultText } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { support } from '@shared/base/support';
@@ -165,9 +165,13 @@ export const sharedirModule = defineModule({
   },
 });
 
-/** What is listed already stays in view until the answer comes. */
-function loadShareDirList({ state }: Context): Promise<void> {
-  return groupList.load(state.rootNode);
+/** What is listed already stays in view until the answer comes. A group that is gone is left. */
+async function loadShareDirList({ state }: Context): Promise<void> {
+  await groupList.load(state.rootNode);
+  const group = state.curShareDirNode;
+  if (!group || state.rootNode.getKid(group.getId())) return;
+  zvToast.error(resultText(resultCodes.notInGroup));
+  await returnRoot({ state });
 }
 
 function openDirNode(context: Context, folder: FileNode): Promise<void> {
