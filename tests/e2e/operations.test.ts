@@ -123,7 +123,7 @@ it('moves by dialog and by drop, tells details, locates and deletes', async () =
   await inTree('Old').click();
   await dialog.getByText('不能将文件移动到自身或其子文件夹下').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
-  await press('确定');
+  expect(await dialog.getByRole('button', { name: '确定' }).isDisabled()).toBe(true);
   await press('取消');
 
   await chooseFromMenu(page, 'a.txt', '移动到');
