@@ -68,6 +68,7 @@ export async function runArchiveProgram(archive: Archive, run: Run): Promise<voi
   if (failure) throw failure;
   if (status === 0) return;
   const complaint = Buffer.from(complaints).toString();
+  if (status === undefined && (await hidesNames(archive.path))) throw new Locked();
   if (/^ERROR: ([^:]*|\/archive : [^:]*)Wrong password/m.test(complaint)) throw new Locked();
   throw new Error('The archive is damaged, or of an unknown kind');
 }
@@ -83,8 +84,32 @@ function statusOf(main: () => unknown): unknown {
   }
 }
 
+const START = 32;
+const LONGEST_ENCODED_HEADER = 4096;
+const ENCODED_HEADER = 0x17;
+const AES = Buffer.from('06f10701', 'hex');
+
+/**
+ * True for a 7z whose list of names is enciphered. Read with a wrong password, a short list is
+ * noise that can end the program before it complains.
+ */
+async function hidesNames(path: string): Promise<boolean> {
+  const file = await open(path);
+  try {
+    const { buffer: start, bytesRead } = await file.read(Buffer.alloc(START), 0, START, 0);
+    if (bytesRead < START || !start.toString('latin1').startsWith(SEVEN_ZIP)) return false;
+    const header = Buffer.alloc(LONGEST_ENCODED_HEADER);
+    await file.read(header, 0, header.length, START + Number(start.readBigUInt64LE(12)));
+    return header[0] === ENCODED_HEADER && header.includes(AES);
+  } finally {
+    await file.close();
+  }
+}
+
+const SEVEN_ZIP = "7z\xbc\xaf'\x1c";
+
 const signatures: [format: string, start: string][] = [
-  ['7z', "7z\xbc\xaf'\x1c"],
+  ['7z', SEVEN_ZIP],
   ['rar', 'Rar!\x1a\x07\x00'],
   ['rar5', 'Rar!\x1a\x07\x01'],
 ];

@@ -162,8 +162,11 @@ it.each([
   expect(contents()).toEqual(unpacked);
 });
 
-it('says that the names of an archive are hidden', async () => {
-  const key = stored(packed('7z', tree, '-mhe', '-psecret'));
+it.each([
+  ['many', tree],
+  ['one', { 'a.txt': 'a' }],
+])('says that the names of an archive are hidden, %s of them', async (_number, hidden) => {
+  const key = stored(packed('7z', hidden, '-mhe', '-psecret'));
   await expect(list(key)).rejects.toMatchObject({ ret: resultCodes.archiveNamesLocked });
 });
 

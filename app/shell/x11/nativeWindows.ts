@@ -14,7 +14,8 @@ const SUBSTRUCTURE_NOTIFY = 1 << 19;
 const CHANGE_ATTRIBUTES = 2;
 const UNMAP_WINDOW = 10;
 const EVENT_MASK = 1 << 11;
-const WINDOW_TAKES_AT_MOST = 10_000;
+/** A busy machine needs long; a window that was given up would keep the frame of the browser. */
+const WINDOW_TAKES_AT_MOST = 60_000;
 
 /** The browser's windows as the window system knows them. */
 export class NativeWindows {

@@ -94,6 +94,18 @@ it('tries a failed download again by its exact id, and asks from then on', async
   expect(task!.getState()).toBe('done');
 });
 
+it('says that a download has failed once the others are done, and tries it again with all failed ones', async () => {
+  await listTasks({ task_id: '1' }, { task_id: '2' });
+  list = [{ task_id: '1', retcode: 5 }, { task_id: '2' }];
+  await passTime(POLL);
+  expect(store.getters['manager/managerState']).toBe('offlineDownloading');
+  list = [list[0]!, { task_id: '2', task_status: 1 }];
+  await passTime(POLL);
+  expect(store.getters['manager/managerState']).toBe('error');
+  await store.dispatch('manager/retryError');
+  expect(asked('OdContinueTask')).toEqual([{ sub_task_list: ['1'] }]);
+});
+
 it('has the service forget what leaves the list, in one request, finished or not', async () => {
   await listTasks(
     { task_id: '1', task_status: 1 },

@@ -240,6 +240,7 @@ const managerModule = defineModule({
     },
     retryError({ state, rootState }) {
       for (const task of queuesOf(state).flatMap((queue) => queue.getErrorTasks())) task.restart();
+      for (const task of state.offlineTaskQueue.getErrorTasks()) task.changeState(TaskState.IDLE);
       resumeGroup(state, rootState);
     },
     cancelError({ state }) {

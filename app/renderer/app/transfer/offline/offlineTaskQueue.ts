@@ -140,7 +140,7 @@ export class OfflineTaskQueue extends Observable<Events> {
     this._remove_task_ids.push(task.getId());
     this.lazyTimer ??= setTimeout(() => void this.lazyRemoveTask(), REMOVAL_DELAY);
     if (this._queue.length === 0) this.changeState('idle');
-    else if (this.isComplete()) this.changeState('complete');
+    else this.settle();
   }
 
   async lazyRemoveTask(): Promise<void> {
@@ -166,7 +166,7 @@ export class OfflineTaskQueue extends Observable<Events> {
     if (state === 'stop') this.removeTask(task);
     else if (state === 'wait') this.startTask(task, oldState);
     else if (state === 'done') this.handleTaskDone(task);
-    else if (state === 'error' && this.isError()) this.changeState('error');
+    else if (state === 'error') this.settle();
     else if (state === 'pause' && this.isPause()) this.changeState('pause');
     this.$emit('refresh');
   }
@@ -189,7 +189,13 @@ export class OfflineTaskQueue extends Observable<Events> {
 
   private handleTaskDone(task: OfflineTask): void {
     this.$emit('arrived', task);
+    this.settle();
+  }
+
+  /** Once nothing is under way any more, the queue says how it ended. */
+  private settle(): void {
     if (this.isComplete()) this.changeState('complete');
+    else if (this.isError()) this.changeState('error');
   }
 
   private stopPolling(): void {
