@@ -30,6 +30,8 @@ it('shows old browsers a notice, and saves what is written in the older editor',
   const stored = await addNote(user, '采购清单', STORED);
   const noteList = async () => (await user.command('NotePageListGet', {})).items!;
   await page.evaluate('window.ActiveXObject = Object');
+  // The view's saves from time to time could come in between.
+  await page.evaluate('window.setInterval = () => 0');
   await page.getByText('笔记', { exact: true }).click();
   await page.getByText('您的浏览器版本比较低，笔记无法正常显示').waitFor();
 
@@ -47,9 +49,10 @@ it('shows old browsers a notice, and saves what is written in the older editor',
   await page.getByRole('button', { name: '新建笔记' }).click();
   await text.click();
   await page.keyboard.type('one');
-  faults.plan('NoteAdd', { kind: 'delay', milliseconds: 1500 });
+  const letAdd = faults.hold('NoteAdd');
   await page.keyboard.press('Control+s');
   await page.keyboard.type(' two');
+  letAdd();
   await expect.poll(noteList).toHaveLength(2);
   await expect.poll(() => save.textContent()).toBe('保存');
   await page.keyboard.type(' three');
