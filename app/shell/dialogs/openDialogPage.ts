@@ -53,7 +53,7 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   };
   document.body.innerHTML = `<div class="columns"><nav aria-label="位置"></nav><section>
     <div class="crumbs"></div><ul tabindex="0" role="listbox" aria-label="文件"></ul></section></div>
-    <footer><output></output><button id="cancel">取消</button><button id="choose" class="primary">${wantsFolder ? '选择' : '打开'}</button></footer>`;
+    <footer><output></output><button id="cancel">取消</button><button id="choose" class="primary" disabled>${wantsFolder ? '选择' : '打开'}</button></footer>`;
   const find = (selector: string): HTMLElement => document.querySelector<HTMLElement>(selector)!;
   const list = find('ul');
   const choose = find('#choose') as HTMLButtonElement;
