@@ -2,11 +2,15 @@
 export const keysScript = `
 let pressed;
 addEventListener('keydown', ({ key, target }) => {
-  pressed = target.closest('input, textarea') ? undefined : key;
+  pressed = target.closest('input, textarea') ? '' : key;
 });
 addEventListener('keyup', ({ key }) => {
-  const closes = key === pressed && (key === 'Escape' || key === 'Backspace');
-  if (closes) parent.postMessage('zyvo:previewer:close', '*');
+  const tell = (what) => parent.postMessage('zyvo:previewer:' + what, '*');
+  const isClosing = key === 'Escape' || key === 'Backspace';
+  if (isClosing && key === pressed) tell('close');
+  // It went down in the client, just before this page got the keyboard.
+  if (isClosing && pressed === undefined) tell('keyup:' + key);
+  pressed = undefined;
 });
 `;
 

@@ -28,6 +28,7 @@ export async function startWebBrowser(
   const context = await chromium.launchPersistentContext(profile, {
     executablePath: process.env.ZYVO_BROWSER || findBrowser(process.env),
     headless: true,
+    timeout: 120_000,
     args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
     env: environment as Record<string, string>,
   });

@@ -9,7 +9,7 @@ function openPreviewer() {
   const close = vi.fn(() => remove());
   const previewer = defineComponent(() => {
     usePreviewerKeys(() => box.value, { close });
-    return () => h('div', { ref: box, 'aria-modal': 'true' }, h('input'));
+    return () => h('div', { ref: box, 'aria-modal': 'true' }, [h('input'), h('iframe')]);
   });
   const remove = mountAtPageEnd(previewer, {});
   onTestFinished(remove);
@@ -34,4 +34,18 @@ it.each(['Escape', 'Backspace'])('%s closes the topmost previewer only', (key) =
   press(document.body, key);
   expect(lower.close).toHaveBeenCalledOnce();
   expect(heardByPage).not.toHaveBeenCalled();
+});
+
+it('closes also when a framed page gets the keyboard while the key is down', () => {
+  const { box, close } = openPreviewer();
+  const source = box.querySelector('iframe')!.contentWindow;
+  const comeUpInFrame = () =>
+    window.dispatchEvent(
+      new MessageEvent('message', { source, data: 'zyvo:previewer:keyup:Escape' }),
+    );
+  comeUpInFrame();
+  expect(close).not.toHaveBeenCalled();
+  press(box, 'Escape', ['keydown']);
+  comeUpInFrame();
+  expect(close).toHaveBeenCalledOnce();
 });

@@ -34,7 +34,7 @@ export function usePreviewerKeys(box: () => Element | null | undefined, keys: Pr
     if (event.target instanceof Node && box()?.contains(event.target)) event.stopPropagation();
   }
 
-  function release({ key }: KeyboardEvent): void {
+  function release({ key }: { key: string }): void {
     if (!pressedHere.delete(key)) return;
     if (closingKeys.includes(key)) keys.close();
     else keys.release?.(key);
@@ -43,8 +43,12 @@ export function usePreviewerKeys(box: () => Element | null | undefined, keys: Pr
   /** A framed page of the service that has the keyboard passes the closing keys on. */
   function hearFrame({ source, data }: MessageEvent): void {
     const modal = topmostModal();
-    if (!modal || !box()?.contains(modal) || data !== 'zyvo:previewer:close') return;
-    if (source === modal.querySelector('iframe')?.contentWindow) keys.close();
+    if (!modal || !box()?.contains(modal)) return;
+    if (source !== modal.querySelector('iframe')?.contentWindow) return;
+    if (data === 'zyvo:previewer:close') keys.close();
+    // The page got the keyboard between the two halves of a key press.
+    const released = closingKeys.find((key) => data === `zyvo:previewer:keyup:${key}`);
+    if (released) release({ key: released });
   }
 
   const mounted = new AbortController();
