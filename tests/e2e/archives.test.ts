@@ -87,7 +87,7 @@ it('looks into an archive, unpacks with a password, cancels, and converts a PDF'
   await choose(page, '报告.pdf', 'PDF转');
   await page.getByRole('menuitem', { name: 'Word' }).click();
   await page.getByText('文档已保存到原文档目录下').waitFor();
-  expect(await page.getByRole('dialog').count()).toBe(1);
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(1);
   await button('取消').click();
   await itemNamed(page, '报告.docx').waitFor();
 

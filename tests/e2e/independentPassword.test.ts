@@ -33,7 +33,7 @@ it('keeps the drive closed until the independent password is given', async () =>
   expect(await diary().count()).toBe(0);
   await answer('opensesame');
   await diary().waitFor();
-  expect(await question().count()).toBe(0);
+  await question().waitFor({ state: 'detached' });
 });
 
 it('asks once in a session: not after a reload, but after a restart', async () => {
