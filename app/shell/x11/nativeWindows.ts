@@ -55,7 +55,7 @@ export class NativeWindows {
       timer.unref();
       const finish = (window: NativeWindow | undefined): void => {
         clearTimeout(timer);
-        this.awaited = undefined;
+        if (this.awaited === finish) this.awaited = undefined;
         resolve(window);
       };
       this.awaited = finish;
