@@ -9,7 +9,7 @@ export type Fault =
   | { kind: 'refuse'; code: number }
   /** Everything takes this many milliseconds longer. */
   | { kind: 'delay'; milliseconds: number }
-  /** It is not carried out before the promise has settled. */
+  /** It is not carried out before the promise has settled, or the client would soon give it up. */
   | { kind: 'hold'; until: Promise<unknown> }
   /** The connection ends before the request is carried out. */
   | { kind: 'cut' }
@@ -20,6 +20,8 @@ export type Fault =
 
 /** A command's name, or the beginning of a path such as `/upload`. */
 export type FaultTarget = CommandName | `/${string}`;
+
+const LONGEST_HOLD = 15_000;
 
 interface PlannedFault {
   path: string;
@@ -48,7 +50,7 @@ export class Faults {
     this.planned.push({ path, fault, times });
   }
 
-  /** The target's requests wait until the function is called that this one answers. */
+  /** The target's requests are held until the function is called that this one answers. */
   hold(target: FaultTarget): () => void {
     let letGo = () => {};
     const held: Fault = { kind: 'hold', until: new Promise<void>((resolve) => (letGo = resolve)) };
@@ -86,7 +88,7 @@ export class Faults {
         await wait(fault.milliseconds);
         return false;
       case 'hold':
-        await fault.until;
+        await Promise.race([fault.until, wait(LONGEST_HOLD, undefined, { ref: false })]);
         return false;
       case 'stale answer': {
         const old = this.oldAnswers.get(keyOf(request));
