@@ -9,8 +9,9 @@ import { report } from '@shared/base/report';
 import { shownName } from '@shared/base/shownName';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
-import { zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { zvConfirm, zvToast } from '@shared/ui';
 import { isOutage } from '@transfer/tasks';
+import { openLocally } from '../localEdit/editLocally';
 import type { OperatorOptions } from '../operatorOptions';
 import { followConversion } from './followConversion';
 
@@ -133,21 +134,4 @@ class Conversion {
     });
     this.report('_success');
   }
-}
-
-function openLocally(document: FileNode, mod?: string): void {
-  const name = zvLimit(document.getName());
-  zvToast.info(`正在加载${name}`);
-  emitter.emit('operator:action', 'onlineEdit', document, {
-    mod,
-    progressCb: (processed: number) => document.setProcessed(processed),
-    failCb: () => {
-      zvToast.error(`${name}加载失败`);
-      document.setDownloading(false);
-    },
-    completeCb: () => {
-      document.setDownloading(false);
-      zvToast.info(`${name}加载完成`);
-    },
-  });
 }

@@ -1,11 +1,11 @@
 import { failureText } from '@shared/base/failureText';
-import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { zvLimit, zvToast, type MenuEntry } from '@shared/ui';
+import { zvToast, type MenuEntry } from '@shared/ui';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
+import { openLocally } from '@operations/localEdit/editLocally';
 import type { FeedKid, FeedNode } from './feedNode';
 
 export function sendOperation(method: string, items: FeedKid[], payload?: unknown): void {
@@ -48,24 +48,6 @@ export function openFeed(feed: FeedNode): void {
 
 export function openItem(node: FileNode): void {
   if (node.isDir()) sendOperation('location', [node]);
-  else if (node.isNativeEditType()) openLocally(node);
+  else if (node.isNativeEditType()) openLocally(node, 'doc');
   else sendOperation('preview', [node]);
-}
-
-function openLocally(node: FileNode): void {
-  const name = zvLimit(shownName(node.getName()));
-  node.setDownloading(true);
-  zvToast.info(`正在加载${name}`);
-  emitter.emit('operator:action', 'onlineEdit', node, {
-    mod: 'doc',
-    progressCb: (processed: number) => node.setProcessed(processed),
-    failCb() {
-      node.setDownloading(false);
-      zvToast.error(`${name}加载失败`);
-    },
-    completeCb() {
-      node.setDownloading(false);
-      zvToast.ok(`${name}加载完成`);
-    },
-  });
 }

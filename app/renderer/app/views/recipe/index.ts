@@ -14,7 +14,7 @@ export { libraryOptions } from './libraryOptions';
 export { Library, librarySource } from './librarySource';
 export { default as LibraryPage } from './LibraryPage.vue';
 export { libraryView } from './libraryView';
-export { editLocally, localEditEntry } from './localEdit';
+export { localEditEntry } from './localEdit';
 export {
   commonToolbarItems,
   downloadEntry,
@@ -26,7 +26,7 @@ export {
 export { sortReverseFor } from './sortDirection';
 export type { ViewState } from './viewParts';
 export { default as ViewTabs } from './ViewTabs.vue';
-export { registerTeamView, whenTeamLoaded } from './teamView';
+export { loadTeamPage, registerTeamView } from './teamView';
 export { whenLoaded } from './whenLoaded';
 export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 export { default as ViewPage } from './ViewPage.vue';

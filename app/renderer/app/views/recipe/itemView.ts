@@ -37,7 +37,6 @@ export interface ItemView {
   folder: ComputedRef<FileNode | undefined>;
   nodeList: ComputedRef<FileNode[]>;
   selectedList: ComputedRef<FileNode[]>;
-  isEmpty: ComputedRef<boolean>;
   toolbarItems: Readonly<Ref<MenuEntry[]>>;
   isToolbarHidden: Readonly<Ref<boolean>>;
   itemClick: (node: FileNode) => void;
@@ -52,12 +51,11 @@ export interface ItemView {
 export function useItemView(options: ItemViewOptions): ItemView {
   const { alias } = options;
   const store = useWindowStore();
-  const activated = computed(() => store.getters[`${alias}/activated`] ?? false);
   const folder = computed(options.folder);
   const nodeList = computed(() => folder.value?.getKidNodes() ?? []);
   const selectedList = computed(() => folder.value?.getSelectedKids() ?? []);
   const menus = useSelectionMenus({
-    activated,
+    alias,
     selected: selectedList,
     menuItems: options.menuItems,
     toolbarItems: options.toolbarItems,
@@ -86,11 +84,9 @@ export function useItemView(options: ItemViewOptions): ItemView {
   return {
     alias,
     state: computed(() => store.state[alias]!),
-    activated,
     folder,
     nodeList,
     selectedList,
-    isEmpty: computed(() => folder.value?.isEmpty() ?? false),
     ...menus,
     clearSelected,
     doOperatorAction,

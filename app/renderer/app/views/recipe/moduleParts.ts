@@ -1,7 +1,12 @@
 import { report } from '@shared/base/report';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 import { emitter } from '@core/emitter';
-import { store, type RootState } from '@core/store';
+import { store, type RootState, type WindowStore } from '@core/store';
+
+/** The views whose module says whether they are shown, and asks again for what failed. */
+export type ViewAlias = AliasIn<Parameters<WindowStore['dispatch']>[0]>;
+
+type AliasIn<Action> = Action extends `${infer Alias}/retryLoad` ? Alias : never;
 
 /** The getter `activated`: the view is the shown one and no search covers it. */
 export function activatedAs(alias: string) {

@@ -1,10 +1,11 @@
-import { ref, shallowRef, watch, type Ref } from 'vue';
+import { computed, ref, shallowRef, watch, type Ref } from 'vue';
 import { report } from '@shared/base/report';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
 import { useWindowStore } from '@core/store';
+import type { ViewAlias } from './moduleParts';
 
 export interface SelectionMenusOptions<Item, Entry extends MenuEntry> {
-  activated: Readonly<Ref<boolean>>;
+  alias: ViewAlias;
   selected: Readonly<Ref<Item[]>>;
   menuItems: (selected: Item[]) => Entry[];
   toolbarItems: (selected: Item[]) => Entry[];
@@ -16,8 +17,9 @@ export interface SelectionMenusOptions<Item, Entry extends MenuEntry> {
 export function useSelectionMenus<Item, Entry extends MenuEntry>(
   options: SelectionMenusOptions<Item, Entry>,
 ) {
-  const { activated, selected, run } = options;
+  const { selected, run } = options;
   const store = useWindowStore();
+  const activated = computed(() => Boolean(store.getters[`${options.alias}/activated`]));
   const isToolbarHidden = ref(true);
   const toolbarItems = shallowRef<MenuEntry[]>([]);
 
@@ -34,6 +36,8 @@ export function useSelectionMenus<Item, Entry extends MenuEntry>(
   watch(activated, () => showSelection(false));
 
   return {
+    /** The view is the shown one and no search covers it. */
+    activated,
     toolbarItems,
     isToolbarHidden,
     itemContextmenu: (position: Position): void => {

@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import type { Store } from 'vuex';
 import { emitter } from '@core/emitter';
 import { store, type ViewModules } from '@core/store';
@@ -35,7 +36,14 @@ export function registerTeamView<Alias extends TeamViewAlias>(
   emitter.on('team:switch', (team) => void modules.dispatch(`${alias}/teamSwitch`, team));
 }
 
-/** Runs once the user and the current team are known. */
-export function whenTeamLoaded(run: () => void): void {
-  whenLoaded(() => store.state.userInfo.loaded && store.state.team.loaded, run);
+/**
+ * Loads a team page, and again each time it is shown: other members work meanwhile. `reload` is for
+ * a page that keeps what it shows until the answer has come.
+ */
+export function loadTeamPage(alias: TeamViewAlias, load: () => unknown, reload = load): void {
+  whenLoaded(load, () => store.state.team.loaded);
+  watch(
+    () => store.getters[`${alias}/activated`],
+    (isShown) => isShown && reload(),
+  );
 }

@@ -18,10 +18,8 @@ it('asks again for what failed when the user comes back, unless the view does so
   const page = shallowMount(ViewPage, {
     props: {
       alias: 'recent',
-      toolbarItems: [],
-      isToolbarHidden: true,
-      isEmpty: false,
       hasItems: false,
+      hasLoadDone: false,
       hasFailed: true,
       focusItems: () => {},
     },

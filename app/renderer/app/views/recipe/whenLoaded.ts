@@ -1,6 +1,8 @@
 import { watch } from 'vue';
+import { store } from '@core/store';
 
-/** Runs at once when the user is loaded, and again each time the user becomes loaded. */
-export function whenLoaded(isLoaded: () => boolean, run: () => void): void {
-  watch(isLoaded, (loaded) => loaded && run(), { immediate: true });
+/** Runs once the user is loaded and `isDue`, and again each time that becomes true anew. */
+export function whenLoaded(run: () => unknown, isDue = () => true): void {
+  const mayRun = () => store.state.userInfo.loaded && isDue();
+  watch(mayRun, (may) => may && run(), { immediate: true });
 }
