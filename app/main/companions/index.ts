@@ -8,6 +8,7 @@ export {
   IPCInteraction,
   ipcInteraction,
   SessionRefused,
+  toProxyRecord,
   type Notification,
   type SignInResult,
 } from './ipcInteraction';

@@ -278,7 +278,8 @@ function failureOfRefresh(response: unknown): Error | undefined {
   return errcode === refreshFailures.refused ? new SessionRefused(errmsg) : new Error(errmsg);
 }
 
-function toProxyRecord(data: NetProxyData | null): HttpProxy | null {
+/** None without a proxy. */
+export function toProxyRecord(data: NetProxyData | null): HttpProxy | null {
   if (data?.proxy_type !== 'http') return null;
   return {
     proxyUrl: data.url,

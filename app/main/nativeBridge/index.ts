@@ -1,4 +1,4 @@
 /** The signed-in account and everything that was made for it. */
-export { LoginRecord, type LoginFailureRecord } from './loginRecord';
+export type { LoginFailureRecord } from './loginRecord';
 export { NativeBridge, type NativeBridgeParts } from './nativeBridge';
 export { verifyHttpProxy, type VerifyProxy } from './verifyHttpProxy';

@@ -23,43 +23,17 @@ const fieldNumbers = {
   bizDesc: 43,
 } as const;
 
-/** The signed-in account. One object for the whole run: fresh tickets are put into it. */
-export class LoginRecord {
-  loginState?: string;
-  uin!: string;
-  uid?: string;
-  code?: string;
-  openid?: string;
-  refreshToken?: string;
-  refreshTokenGenDate?: string;
-  refreshTokenExpDate?: string;
-  isRegister?: string;
-  extra?: string;
-  st?: string;
-  stkey?: string;
-  b2?: string;
-  b2key?: string;
-  accessToken?: string;
-  accessTokenExpDate?: string;
-  bizCode?: string;
-  bizDesc?: string;
-  web_st?: string;
-
-  constructor(
-    info: LoginInfoMap,
-    readonly loginType: LoginInfo['loginType'],
-  ) {
-    for (const [field, number] of Object.entries(fieldNumbers)) {
-      Object.assign(this, { [field]: info[number] });
-    }
-  }
+/** The signed-in account. */
+export function loginInfoOf(info: LoginInfoMap, loginType: LoginInfo['loginType']): LoginInfo {
+  const facts = Object.entries(fieldNumbers).map(([field, number]) => [field, info[number]]);
+  return { ...(Object.fromEntries(facts) as Omit<LoginInfo, 'loginType'>), loginType };
 }
 
 /** Why a sign-in failed. Its `info` carries tickets: show and log only `from` and `error`. */
 export interface LoginFailureRecord {
   from: 'proxy' | 'relq';
   error: string;
-  info?: LoginRecord;
+  info?: LoginInfo;
   /** No answer came from the service, so nothing is known against the tickets. */
   isUnreachable: boolean;
 }

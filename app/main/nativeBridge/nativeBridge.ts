@@ -1,9 +1,10 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { setTimeout as delay } from 'node:timers/promises';
-import type { HttpProxy } from '@bridge';
+import type { HttpProxy, LoginInfo } from '@bridge';
 import type { Cookies, Dialogs } from '@shell/api';
 import {
   SessionRefused,
+  toProxyRecord,
   type IPCInteraction,
   type SignInData,
   type SignInResult,
@@ -21,7 +22,7 @@ import {
   type SDKService,
 } from '../sdk';
 import type { UploadService } from '../upload';
-import { describeLoginError, LoginRecord, type LoginFailureRecord } from './loginRecord';
+import { describeLoginError, loginInfoOf, type LoginFailureRecord } from './loginRecord';
 import { LoginRecovery } from './loginRecovery';
 import type { VerifyProxy } from './verifyHttpProxy';
 
@@ -64,7 +65,7 @@ export interface Invokers {
 
 interface RelqLogin {
   type: number;
-  info: LoginRecord;
+  info: LoginInfo;
 }
 
 const PROXY_TEST_DELAY = 10_000;
@@ -81,7 +82,8 @@ export class NativeBridge {
   private relqRequest_: RelqRequest | undefined;
   private upload_: UploadService | undefined;
   private download_: DownloadService | undefined;
-  private loginInfo_: LoginRecord | undefined;
+  /** One object for the whole run: fresh tickets are put into it. */
+  private loginInfo_: LoginInfo | undefined;
   private logOutCallback_: ((relaunch: boolean, update: boolean) => void) | undefined;
   private proxy_: HttpProxy | null = null;
   private readonly platform_: NodeJS.Platform;
@@ -190,7 +192,7 @@ export class NativeBridge {
     return assert(this.download_, 'download service is not initialize')!;
   }
 
-  loginInfo(): LoginRecord {
+  loginInfo(): LoginInfo {
     return assert(this.loginInfo_, 'login info is not initialize')!;
   }
 
@@ -209,14 +211,7 @@ export class NativeBridge {
 
   async loadProxy(): Promise<HttpProxy> {
     const { data } = await this.parts_.ipc.requestNetProxy();
-    if (data?.proxy_type !== 'http') return { ...noProxy };
-    return {
-      proxyUrl: data.url,
-      proxyPort: data.net_port,
-      proxyUser: data.user,
-      proxyPassword: data.password,
-      netType: data.url ? 'http' : 'none',
-    };
+    return toProxyRecord(data) ?? { ...noProxy };
   }
 
   saveProxy(proxy?: HttpProxy): Promise<unknown> {
@@ -308,9 +303,8 @@ export class NativeBridge {
         loginTypes[data.login_type],
         info,
         (type, map) => {
-          const record = new LoginRecord(map, data.login_type);
-          record.web_st = data.web_st;
-          resolve({ type, info: record });
+          const record = loginInfoOf(map, data.login_type);
+          resolve({ type, info: { ...record, web_st: data.web_st } });
         },
         (error, map) => {
           const description = describeLoginError(error);
@@ -318,7 +312,7 @@ export class NativeBridge {
           const failure: LoginFailureRecord = {
             from: 'relq',
             error: description,
-            info: new LoginRecord(map, data.login_type),
+            info: loginInfoOf(map, data.login_type),
             isUnreachable: error.GetSdkCode() !== 0,
           };
           reject(failure);
@@ -327,7 +321,7 @@ export class NativeBridge {
     });
   }
 
-  private prepareUser_(info: LoginRecord, proxy: HttpProxy | null): void {
+  private prepareUser_(info: LoginInfo, proxy: HttpProxy | null): void {
     const { loginType, openid = '', uin, accessToken = '', refreshToken = '' } = info;
     this.sdkRequest_ ??= this.parts_.sdk.request(uin);
     this.sdkRequest_.setContext({ loginType, openid, uin });
