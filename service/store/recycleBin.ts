@@ -30,7 +30,22 @@ export type RecycledFile = RecycledFolder & { thumb_key: string | null };
 
 const LIFETIME_OF_DRAFTS = 24 * 60 * 60 * 1000;
 
-const notHidden = 'recycle_bin.id NOT IN (SELECT value FROM json_each(?))';
+/** Part of a space's bin; `hidden` are the ids of entries that are left out. */
+type BinPart = [
+  space: number,
+  order?: keyof typeof orders,
+  reverse?: boolean,
+  start?: number,
+  count?: number,
+  hidden?: number[],
+];
+
+const folderEntries =
+  'recycle_bin JOIN folders ON folders.recycled = recycle_bin.id AND folders.parent IS NULL';
+const fileEntries =
+  'recycle_bin JOIN files ON files.recycled = recycle_bin.id AND files.folder IS NULL';
+const isListed = `recycle_bin.space = ? AND state = 'kept'
+  AND recycle_bin.id NOT IN (SELECT value FROM json_each(?))`;
 const orders = {
   name: ['name_order, recycle_bin.id', 'name_order DESC, recycle_bin.id DESC'],
   time: ['deleted DESC, recycle_bin.id DESC', 'deleted, recycle_bin.id'],
@@ -76,49 +91,17 @@ export class RecycleBin {
     return Boolean(folder?.recycled) && this.entryOf(folder!).state === 'draft';
   }
 
-  listFolders(
-    space: number,
-    order: 'name' | 'time' = 'name',
-    reverse = false,
-    start = 0,
-    count = -1,
-    hidden: number[] = [],
-  ): Iterable<RecycledFolder> {
-    return this.database
-      .prepare<[number, string, number, number], RecycledFolder>(
-        `SELECT recycle_bin.*, folders.key, folders.name FROM recycle_bin
-         JOIN folders ON folders.recycled = recycle_bin.id AND folders.parent IS NULL
-         WHERE recycle_bin.space = ? AND state = 'kept' AND ${notHidden}
-         ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
-      )
-      .iterate(space, JSON.stringify(hidden), count, start);
+  listFolders(...part: BinPart): Iterable<RecycledFolder> {
+    return this.list(`folders.key, folders.name FROM ${folderEntries}`, ...part);
   }
 
-  listFiles(
-    space: number,
-    order: 'name' | 'time' = 'name',
-    reverse = false,
-    start = 0,
-    count = -1,
-    hidden: number[] = [],
-  ): Iterable<RecycledFile> {
-    return this.database
-      .prepare<[number, string, number, number], RecycledFile>(
-        `SELECT recycle_bin.*, files.key, files.name, files.thumb_key FROM recycle_bin
-         JOIN files ON files.recycled = recycle_bin.id AND files.folder IS NULL
-         WHERE recycle_bin.space = ? AND state = 'kept' AND ${notHidden}
-         ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
-      )
-      .iterate(space, JSON.stringify(hidden), count, start);
+  listFiles(...part: BinPart): Iterable<RecycledFile> {
+    return this.list(`files.key, files.name, files.thumb_key FROM ${fileEntries}`, ...part);
   }
 
   countFolders(space: number, hidden: number[] = []): number {
     return this.database
-      .prepare<[number, string]>(
-        `SELECT count(*) FROM recycle_bin
-         JOIN folders ON folders.recycled = recycle_bin.id AND folders.parent IS NULL
-         WHERE recycle_bin.space = ? AND state = 'kept' AND ${notHidden}`,
-      )
+      .prepare<[number, string]>(`SELECT count(*) FROM ${folderEntries} WHERE ${isListed}`)
       .pluck()
       .get(space, JSON.stringify(hidden)) as number;
   }
@@ -199,6 +182,18 @@ export class RecycleBin {
     yield* this.trees.settleAll();
     this.database.prepare("DELETE FROM recycle_bin WHERE state = 'restored'").run();
     yield* this.purge('TRUE');
+  }
+
+  private list<Entry>(
+    source: string,
+    ...[space, order = 'name', reverse = false, start = 0, count = -1, hidden = []]: BinPart
+  ): Iterable<Entry> {
+    return this.database
+      .prepare<[number, string, number, number], Entry>(
+        `SELECT recycle_bin.*, ${source} WHERE ${isListed}
+         ORDER BY ${orders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
+      )
+      .iterate(space, JSON.stringify(hidden), count, start);
   }
 
   private endEntries(condition: string, ...values: number[]): boolean {
