@@ -78,7 +78,7 @@ function badgeOn(page: Page) {
 async function send(page: Page, item: string): Promise<void> {
   const badge = badgeOn(page);
   await badge.waitFor({ state: 'hidden' });
-  await dropPaths(page, page.locator('.item-view-body'), [item]);
+  await dropPaths(page, [item]);
   await badge.waitFor();
   await badge.waitFor({ state: 'hidden', timeout: LONGEST_WAIT });
 }

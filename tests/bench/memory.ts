@@ -6,7 +6,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
-import { enterTeam, processesOf, startDesktop } from '../e2e/harness';
+import { switchTo, processesOf, startDesktop } from '../e2e/harness';
 import type { Figure } from './index';
 import { createBareBrowser } from './startup/bareBrowser';
 
@@ -61,9 +61,9 @@ export async function measure(): Promise<Figure[]> {
 
 async function visitEveryView(page: Page): Promise<void> {
   await visitMenu(page);
-  await enterTeam(page, '设计部');
+  await switchTo(page, '设计部');
   await visitMenu(page);
-  await enterTeam(page, '个人云盘');
+  await switchTo(page, '个人云盘');
 }
 
 async function visitMenu(page: Page): Promise<void> {

@@ -1,14 +1,15 @@
 import type { Page } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 import { manage } from '@service/manage';
 import {
   accessibilityFaults,
+  button,
   clickAway,
   desktopForTest,
   itemNamed,
   namedService,
   recordingBrowser,
-  startWebBrowser,
+  webBrowserForTest,
   webWindow,
 } from './harness';
 
@@ -25,14 +26,11 @@ async function startAfter(...orders: string[]) {
   const valueOf = async (key: string) =>
     (await user.command('CloudConfigGet', { item: [{ key }] })).item![0]!.value;
   const openedPage = async () => {
-    const browser = await startWebBrowser(process.env, desktop.serviceAddress);
-    onTestFinished(() => browser.close());
+    const browser = await webBrowserForTest(desktop);
     return browser.open(await nextAddress());
   };
   return { page, order, nextAddress, openedPage, valueOf };
 }
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function deleteFilm(cleanUp: Page): Promise<void> {
   await cleanUp.getByLabel('film.bin').check();

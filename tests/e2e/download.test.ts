@@ -7,6 +7,7 @@ import { Faults } from '@service/faults';
 import {
   accessibilityFaults,
   askForDownload,
+  button,
   cloudTree,
   crash,
   downloadItem,
@@ -24,7 +25,6 @@ const forEver = 1_000_000;
 
 const downloads = ({ home }: TestDesktop) => join(home, 'Downloads');
 const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
-const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function choose(page: Page, name: string, entry: string): Promise<void> {
   await taskRow(page, name).click({ button: 'right' });
@@ -46,7 +46,7 @@ it('downloads a file and a tree, and lists them as done also after a restart', a
   await accept.click();
   await downloadItem(drive.page, 'Work');
   await openTransferList(drive.page);
-  await tab(drive.page, '已完成 2').waitFor(patiently);
+  await button(drive.page, '已完成 2').waitFor(patiently);
   expect(localTree(downloads(drive))).toEqual(inCloud(drive));
 
   const { page } = await drive.restart();
@@ -54,7 +54,7 @@ it('downloads a file and a tree, and lists them as done also after a restart', a
   await page.getByText('任务已完成').waitFor();
   expect(await taskRow(page, 'film.mp4').innerText()).toContain(downloads(drive));
   expect(await accessibilityFaults(page)).toEqual([]);
-  await tab(page, '清空已完成').click();
+  await button(page, '清空已完成').click();
   await page.getByText('当前没有任务记录').waitFor();
   expect(localTree(downloads(drive))).toEqual(inCloud(drive));
 });
@@ -88,16 +88,16 @@ it('keeps through a crash what was paused, failed and cancelled', async () => {
   faults.clear();
   ({ page } = drive = await restarted);
   await openTransferList(page);
-  await tab(page, '已完成 1').waitFor(patiently);
-  await tab(page, '全部任务 3').waitFor();
+  await button(page, '已完成 1').waitFor(patiently);
+  await button(page, '全部任务 3').waitFor();
   await taskRow(page, 'paused.zip').getByText('已暂停').waitFor();
   await taskRow(page, 'failed.docx').getByText('下载错误 [1020]').waitFor();
   expect(readdirSync(downloads(drive)).filter((name) => !/\.zv/.test(name))).toEqual([
     'running.mp4',
   ]);
 
-  await tab(page, '开始全部').click();
-  await tab(page, '已完成 3').waitFor(patiently);
+  await button(page, '开始全部').click();
+  await button(page, '已完成 3').waitFor(patiently);
   const others = inCloud(drive);
   delete others['cancelled.pdf'];
   expect(localTree(downloads(drive))).toEqual(others);

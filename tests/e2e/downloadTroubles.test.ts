@@ -4,11 +4,11 @@ import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
-import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
 import { Faults } from '@service/faults';
 import {
   askForDownload,
+  button,
   cloudTree,
   downloadItem,
   fillDrive,
@@ -17,8 +17,6 @@ import {
   openTransferList,
   taskRow,
 } from './harness';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 it('says nothing is done that a full disk refused, and goes on when there is room', async () => {
   const contents = {

@@ -6,8 +6,10 @@ import { expect, it, onTestFinished } from 'vitest';
 import { ActivityAction } from '@service/store/activity';
 import {
   accessibilityFaults,
+  button,
   cloudTree,
   dropPaths,
+  goTo,
   itemNamed,
   namesOnScreen,
   openDrive,
@@ -16,9 +18,6 @@ import {
 
 const besideName = { position: { x: 500, y: 26 } };
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const goTo = (page: Page, name: string) =>
-  page.locator('nav').getByText(name, { exact: true }).click();
 const expectNames = (page: Page, names: string[]) =>
   expect.poll(async () => (await namesOnScreen(page)).sort()).toEqual(names);
 
@@ -49,7 +48,7 @@ it('finds an upload in the activity, its library and the search; deletes it, res
   await page.getByText('最近为空').waitFor();
   await goTo(page, '全部');
   await page.getByText('暂无文件').waitFor();
-  await dropPaths(page, page.locator('.item-view-body'), [join(home, name)]);
+  await dropPaths(page, [join(home, name)]);
   await expectNames(page, [name]);
 
   await goTo(page, '最近');

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 import { addGroup } from '@service/groups/testing';
 import { archive, video } from '@service/seed/contents';
 import { TEST_PASSWORD } from '@service/testing';
@@ -9,39 +9,28 @@ import { printedPdf } from '../samples/pdfs';
 import { photo } from '../samples/photos';
 import {
   accessibilityFaults,
+  button,
   chooseFromMenu,
   cloudTree,
   downloadItem,
   dropPaths,
   fillDrive,
+  goTo,
   itemNamed,
   localTree,
   namedService,
   namesOnScreen,
   openDrive,
   openTransferList,
-  startWebBrowser,
   taskRow,
+  webBrowserForTest,
   writeTree,
-  type OpenDrive,
 } from './harness';
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const press = (page: Page, name: string) =>
-  page.getByRole('dialog').getByRole('button', { name, exact: true }).last().click();
+const press = (page: Page, name: string) => button(page.getByRole('dialog'), name).last().click();
 const open = (page: Page, name: string) => itemNamed(page, name).getByTitle(name).click();
-const goTo = (page: Page, view: string) =>
-  page.getByRole('navigation').first().getByText(view, { exact: true }).click();
 const shows = (page: Page, names: string[]) =>
   expect.poll(async () => (await namesOnScreen(page)).sort()).toEqual(names.toSorted());
-const drop = (page: Page, paths: string[]) =>
-  dropPaths(page, page.locator('.item-view-body'), paths);
-
-async function browserForTest({ serviceAddress }: OpenDrive) {
-  const browser = await startWebBrowser(process.env, serviceAddress);
-  onTestFinished(() => browser.close());
-  return browser;
-}
 
 it('two people work in a group, until one leaves and the other disbands it', async () => {
   const drive = await openDrive({
@@ -52,7 +41,7 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   const tomsDrive = (await service.addUser('tom')).mainFolder;
   const [client, browser] = await Promise.all([
     drive.start({ account: 'tom', dataFolder: join(dataFolder, 'tom') }),
-    browserForTest(drive),
+    webBrowserForTest(drive),
   ]);
   const tom = await client.window('app');
   const local = join(home, 'local');
@@ -88,13 +77,13 @@ it('two people work in a group, until one leaves and the other disbands it', asy
 
   await button(mira, 'trip').click();
   await mira.getByText('没有共享文件').waitFor();
-  await drop(mira, [join(local, 'days'), join(local, 'ticket.pdf')]);
+  await dropPaths(mira, [join(local, 'days'), join(local, 'ticket.pdf')]);
   await shows(mira, ['days', 'ticket.pdf']);
   await goTo(tom, '共享组');
   await tom.getByRole('img', { name: '有新动态' }).waitFor();
   await button(tom, 'trip').click();
   await shows(tom, ['days', 'ticket.pdf']);
-  await drop(tom, [join(local, 'beach.jpg')]);
+  await dropPaths(tom, [join(local, 'beach.jpg')]);
   await itemNamed(tom, 'beach.jpg').getByText('tom').waitFor();
   await expect.poll(() => cloudTree(service, groupKey)).toEqual(localTree(local));
   expect(await accessibilityFaults(tom)).toEqual([]);
@@ -131,7 +120,7 @@ it('two people work in a group, until one leaves and the other disbands it', asy
   expect(Object.keys(cloudTree(service, tomsDrive))).toEqual(['first', 'first/route.bin']);
 
   writeTree(local, { 'late.txt': 'see you' });
-  await drop(tom, [join(local, 'late.txt')]);
+  await dropPaths(tom, [join(local, 'late.txt')]);
   await itemNamed(tom, 'late.txt').waitFor();
   await tom.getByRole('navigation', { name: '路径' }).getByText('共享组').click();
   await openTransferList(tom);
@@ -190,7 +179,7 @@ it("a member plays a video, sees thumbnails and replaces nothing of another's", 
   await goTo(page, '共享组');
   await button(page, 'trip').click();
   await shows(page, ['film.mp4', 'plan.txt']);
-  await drop(page, [join(local, 'plan.txt'), join(local, 'beach.jpg')]);
+  await dropPaths(page, [join(local, 'plan.txt'), join(local, 'beach.jpg')]);
   await press(page, '替换');
   await shows(page, ['beach.jpg', 'film.mp4', 'plan(1).txt', 'plan.txt']);
 
@@ -213,7 +202,7 @@ it("a folder takes a visitor's files, shows none of its own, and closes at its d
     fill: (desktop) => fillDrive(desktop, { 'homework/solutions.txt': '42' }),
   });
   const { page, service, user, home } = drive;
-  const browser = await browserForTest(drive);
+  const browser = await webBrowserForTest(drive);
   const local = join(home, 'local');
   writeTree(local, { 'film.bin': randomBytes(9_000_000), 'essay.txt': 'once upon a time' });
 

@@ -3,10 +3,10 @@ import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { commandNumbers } from '@protocol';
 import { readRequest } from '@service/commands/readRequest';
-import { clickAway, desktopForTest, signIn, startWebBrowser, type TestDesktop } from './harness';
+import { clickAway, desktopForTest, signIn, webBrowserForTest, type TestDesktop } from './harness';
 
 /** Download links that follow each other more closely are dropped. */
 const linkThrottle = 2000;
@@ -47,8 +47,7 @@ function noteBody(request: IncomingMessage, note: (body: Buffer) => void): void 
 
 /** Follows the link of a page of the service, in the user's browser, which stays open. */
 async function followLink(environment: NodeJS.ProcessEnv, query: string): Promise<void> {
-  const browser = await startWebBrowser(environment, desktop.serviceAddress);
-  onTestFinished(() => browser.close());
+  const browser = await webBrowserForTest(desktop, environment);
   const page = await browser.open(`${desktop.serviceAddress}/open_client?${query}`);
   await page.getByRole('link').click();
 }
@@ -72,8 +71,7 @@ it("brings what a share's page shows to the disk, whether the client runs or not
     return `${desktop.serviceAddress}/s/${share_key}`;
   };
   const follow = async (environment: NodeJS.ProcessEnv, address: string) => {
-    const browser = await startWebBrowser(environment, desktop.serviceAddress);
-    onTestFinished(() => browser.close());
+    const browser = await webBrowserForTest(desktop, environment);
     const page = await browser.open(address);
     await page.getByRole('link', { name: '用客户端下载' }).click();
     await page.waitForURL(/open_client/);

@@ -21,12 +21,13 @@ import {
   chooseFromMenu,
   cloudTree,
   crash,
+  goTo,
   itemNamed,
   openDrive,
   type OpenDrive,
   type TestDesktop,
 } from './harness';
-import { enterPassword, goTo } from './harness/safebox';
+import { enterPassword } from './harness/safebox';
 
 const NAME = 'letter: 1.txt';
 const patiently = { timeout: 60_000, interval: 100 };

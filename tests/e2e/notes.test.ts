@@ -1,12 +1,11 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
-import { accessibilityFaults, openDrive, type OpenDrive } from './harness';
+import { accessibilityFaults, button, openDrive, type OpenDrive } from './harness';
 
 const patiently = { timeout: 40_000 };
 const refused = { kind: 'refuse', code: 400004 } as const;
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const notes = (page: Page) => page.getByRole('listbox', { name: '笔记列表' }).getByRole('option');
 const goToNotes = (page: Page) => page.locator('nav').getByText('笔记', { exact: true }).click();
 const expectTitles = (page: Page, titles: string[]) =>

@@ -15,7 +15,7 @@ import {
   itemNamed,
   namesOnScreen,
   openDrive,
-  startWebBrowser,
+  webBrowserForTest,
   writeTree,
   type TestDesktop,
 } from './harness';
@@ -237,8 +237,7 @@ it('makes a document by the browser, where an appeal can be sent too', async () 
   const [opened, BROWSER] = ['opened', 'browser.sh'].map((name) => join(desktop.dataFolder, name));
   await writeFile(BROWSER, `#!/bin/sh\necho "$1" > "${opened}"\n`, { mode: 0o755 });
   const client = await desktop.start({ environment: { BROWSER, DISPLAY: '' } });
-  const browser = await startWebBrowser(client.environment, desktop.serviceAddress);
-  onTestFinished(() => browser.close());
+  const browser = await webBrowserForTest(desktop, client.environment);
   const page = await client.window('app');
   await page.getByText('暂无文件').waitFor();
   await page.getByRole('button', { name: '新建' }).click();

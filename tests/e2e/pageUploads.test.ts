@@ -84,7 +84,7 @@ it('sends a file and folders in pieces, each piece once, across pauses', async (
   expect(pieces).toBe(21);
   await uploadWithPause('#folder', 'trip', 'done');
   expect(pieces).toBe(9);
-  await dropPaths(page, page.locator('#files'), [join(local, 'dropped'), join(local, 'photo.jpg')]);
+  await dropPaths(page, [join(local, 'dropped'), join(local, 'photo.jpg')], page.locator('#files'));
   await expectStates(page, 'done', 'done', 'done', 'done');
 
   expect(cloudTree(service, user.mainFolder)).toEqual(localTree(local));

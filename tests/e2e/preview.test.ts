@@ -6,6 +6,7 @@ import { printedPdf } from '../samples/pdfs';
 import { ORIENTATIONS, photo, quartersOnScreen, UPRIGHT } from '../samples/photos';
 import {
   accessibilityFaults,
+  button,
   desktopForTest,
   itemNamed,
   namedService,
@@ -15,7 +16,6 @@ import {
   type TestDesktop,
 } from './harness';
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const previewer = (page: Page, name: string) => page.getByRole('dialog', { name, exact: true });
 const open = (page: Page, name: string) => page.getByText(name, { exact: true }).click();
 

@@ -12,6 +12,7 @@ import {
   downloadItem,
   dropPaths,
   fillDrive,
+  goTo,
   itemNamed,
   localTree,
   namedService,
@@ -26,7 +27,6 @@ import {
   enterNewPassword,
   enterPassword,
   filesThatHold,
-  goTo,
   leapingClock,
   passwordField,
 } from './harness/safebox';
@@ -99,10 +99,9 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
     'tax/2025/scan.bin': randomBytes(1_500_000),
     'bill.pdf': pdfWithoutFont('账单'),
   });
-  const body = page.locator('.item-view-body:visible');
-  await dropPaths(page, body, [join(local, 'tax'), join(local, 'bill.pdf')]);
+  await dropPaths(page, [join(local, 'tax'), join(local, 'bill.pdf')]);
   await expect.poll(inSafebox).toMatchObject(localTree(local));
-  await dropPaths(page, body, [join(local, 'bill.pdf')]);
+  await dropPaths(page, [join(local, 'bill.pdf')]);
   await press(page, '跳过');
   await downloadItem(page, 'tax');
   await downloadItem(page, 'bill.pdf');

@@ -6,6 +6,7 @@ import { video } from '@service/seed/contents';
 import { packed } from '../samples/archives';
 import {
   downloadItem,
+  goTo,
   itemNamed,
   localTree,
   namedService,
@@ -17,7 +18,6 @@ import {
   chooseSecuritySetting,
   enterPassword,
   filesThatHold,
-  goTo,
   leapingClock,
   passwordField,
 } from './harness/safebox';

@@ -6,6 +6,7 @@ import sharp from 'sharp';
 import { expect, it, onTestFinished } from 'vitest';
 import {
   accessibilityFaults,
+  button,
   chooseFromMenu,
   clickAway,
   cloudTree,
@@ -21,8 +22,6 @@ import {
   type LoopbackProxy,
   type TestClient,
 } from './harness';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 async function openSettings(client: TestClient): Promise<Page> {
   await button(await client.window('app'), '设置').click();
@@ -107,7 +106,7 @@ it('keeps its settings over a restart, and does everything through the proxy', a
   await page.getByRole('menuitem', { name: /^下载/ }).click();
   await expect.poll(() => readFile(join(folder, 'diary.txt'), 'utf8')).toBe('a day at the sea');
   writeTree(desktop.home, { 'large.bin': Buffer.alloc(2_000_000, 1) });
-  await dropPaths(page, itemNamed(page, 'diary.txt'), [join(desktop.home, 'large.bin')]);
+  await dropPaths(page, [join(desktop.home, 'large.bin')], itemNamed(page, 'diary.txt'));
   await expect
     .poll(() => Object.keys(cloudTree(desktop.service, desktop.user.mainFolder)))
     .toContain('large.bin');

@@ -2,24 +2,23 @@ import { execFileSync } from 'node:child_process';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import jsQR from 'jsqr';
-import type { Locator, Page } from 'playwright-core';
+import type { Locator } from 'playwright-core';
 import sharp from 'sharp';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 import { picture, video } from '@service/seed/contents';
 import {
   accessibilityFaults,
   askForDownload,
   askForOperation,
+  button,
   chooseFromMenu,
   fillDrive,
+  goTo,
   namedService,
   namesOnScreen,
   openDrive,
-  startWebBrowser,
+  webBrowserForTest,
 } from './harness';
-
-const button = (within: Page | Locator, name: string) =>
-  within.getByRole('button', { name, exact: true });
 
 /** What a camera reads from the screen. */
 async function scan(code: Locator): Promise<string | undefined> {
@@ -40,10 +39,9 @@ it('shares with a password; a browser and a second client use the link until it 
     fill: (it) => fillDrive(it, contents),
   });
   const { page, service } = drive;
-  const links = page.getByRole('navigation', { name: '导航' }).getByText('分享链接');
-  await links.click();
+  await goTo(page, '分享链接');
   await page.getByText('暂无分享链接').waitFor();
-  await page.getByRole('navigation', { name: '导航' }).getByText('全部').click();
+  await goTo(page, '全部');
 
   await chooseFromMenu(page, 'Trip', '分享');
   const dialog = page.getByRole('dialog', { name: '分享' });
@@ -61,8 +59,7 @@ it('shares with a password; a browser and a second client use the link until it 
   expect(await accessibilityFaults(page)).toEqual([]);
   await button(dialog, '关闭弹窗').click();
 
-  const browser = await startWebBrowser(process.env, drive.serviceAddress);
-  onTestFinished(() => browser.close());
+  const browser = await webBrowserForTest(drive);
   const web = await browser.open(address);
   await web.setViewportSize({ width: 360, height: 720 });
   const enter = async (password: string) => {
@@ -123,7 +120,7 @@ it('shares with a password; a browser and a second client use the link until it 
   await givePassword('abc123');
   await (await second.player()).waitForFunction(() => document.querySelector('video')?.duration);
 
-  await links.click();
+  await goTo(page, '分享链接');
   const row = page.getByRole('option').filter({ hasText: '访问密码：abc123' });
   await row.waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
@@ -145,7 +142,7 @@ it('pages the links, changes a password, and cancels many', async () => {
     },
   });
   const links = async () => (await user.command('ZyvoShareList', {})).item!;
-  await page.getByRole('navigation', { name: '导航' }).getByText('分享链接').click();
+  await goTo(page, '分享链接');
   const list = page.getByRole('listbox', { name: '分享链接列表' });
   await chooseFromMenu(page, '45.txt', '创建访问密码');
   await page.getByLabel('访问密码', { exact: true }).fill('ab-123');

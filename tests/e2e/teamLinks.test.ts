@@ -1,23 +1,22 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import type { Locator, Page } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
 import { addTeam } from '@service/teams/testing';
 import {
   accessibilityFaults,
+  button,
   chooseFromMenu,
   cloudTree,
+  goTo,
   itemNamed,
   namedService,
   namesOnScreen,
   openDrive,
-  startWebBrowser,
+  switchTo,
+  webBrowserForTest,
 } from './harness';
 
-const button = (within: Page | Locator, name: string) =>
-  within.getByRole('button', { name, exact: true });
-const goTo = (page: Page, view: string) =>
-  page.getByRole('navigation').first().getByText(view, { exact: true }).click();
 const shows = (page: Page, names: string[]) =>
   expect.poll(() => namesOnScreen(page)).toEqual(names);
 
@@ -33,19 +32,18 @@ async function openTeam() {
     },
   });
   const { page } = drive;
-  await button(page, '个人云盘').click();
-  await page.getByRole('menuitemradio', { name: 'design' }).click();
+  await switchTo(page, 'design');
   await shows(page, ['old', 'plans']);
   return { ...drive, keys };
 }
 
 it('shares a team folder at two levels, tells who came, and ends the link', async () => {
-  const { page, service, serviceAddress, home, keys } = await openTeam();
+  const drive = await openTeam();
+  const { page, service, home, keys } = drive;
   await chooseFromMenu(page, 'plans', '分享');
   const dialog = page.getByRole('dialog', { name: '分享: plans' });
   const address = await dialog.getByRole('link').innerText();
-  const browser = await startWebBrowser(process.env, serviceAddress);
-  onTestFinished(() => browser.close());
+  const browser = await webBrowserForTest(drive);
   const web = await browser.open(address);
   await web.getByTitle('plans').click();
   await web.getByRole('link', { name: '下载 roof.txt' }).waitFor();

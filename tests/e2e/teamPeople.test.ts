@@ -1,16 +1,16 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import { addTeam } from '@service/teams/testing';
 import { TEST_PASSWORD, type TestService } from '@service/testing';
 import {
   accessibilityFaults,
-  enterTeam,
   namedService,
   openDrive,
-  startWebBrowser,
+  switchTo,
+  webBrowserForTest,
 } from './harness';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last();
@@ -37,10 +37,9 @@ it('people come into a team, are grouped and promoted, and reach nothing once th
   const plans = team.addFolder('plans');
   service.addFile(plans, 'north.txt');
   await mira.reload();
-  const browser = await startWebBrowser(process.env, drive.serviceAddress);
-  onTestFinished(() => browser.close());
+  const browser = await webBrowserForTest(drive);
 
-  await enterTeam(mira, 'design');
+  await switchTo(mira, 'design');
   await goTo(mira, '成员和群组');
   await chooseOf(mira, 'lea', '设为团队管理员');
   await confirm(mira);
@@ -71,7 +70,7 @@ it('people come into a team, are grouped and promoted, and reach nothing once th
 
   const leasClient = await drive.start({ account: 'lea', dataFolder: join(dataFolder, 'lea') });
   const leasPage = await leasClient.window('app');
-  await enterTeam(leasPage, 'design');
+  await switchTo(leasPage, 'design');
   await goTo(leasPage, '消息通知');
   await button(leasPage, '同意').click();
   await leasPage.getByText('处理人: lea').waitFor();
@@ -115,7 +114,7 @@ it("changes the creator's phone only with the code that went to the present one"
     },
   });
   const { page, service } = drive;
-  await enterTeam(page, 'design');
+  await switchTo(page, 'design');
   await goTo(page, '团队信息');
   await page.getByText('还可添加199人').waitFor();
   await page.getByRole('tab', { name: '设置管理' }).click();

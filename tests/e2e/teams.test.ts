@@ -7,6 +7,7 @@ import { addTeam } from '@service/teams/testing';
 import { photo } from '../samples/photos';
 import {
   accessibilityFaults,
+  button,
   chooseFromMenu,
   cloudTree,
   downloadItem,
@@ -16,26 +17,17 @@ import {
   localTree,
   namesOnScreen,
   openDrive,
+  switchTo,
   writeTree,
 } from './harness';
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const dialog = (page: Page) => page.getByRole('dialog');
-const press = (page: Page, name: string) =>
-  dialog(page).getByRole('button', { name, exact: true }).last().click();
+const press = (page: Page, name: string) => button(dialog(page), name).last().click();
 const open = (page: Page, name: string) => itemNamed(page, name).getByTitle(name).click();
 const select = (page: Page, name: string) =>
   itemNamed(page, name).click({ modifiers: ['ControlOrMeta'] });
 const shows = (page: Page, names: string[]) =>
   expect.poll(async () => (await namesOnScreen(page)).sort()).toEqual(names.toSorted());
-const drop = (page: Page, paths: string[]) =>
-  dropPaths(page, page.locator('.item-view-body'), paths);
-
-/** From one space to another, by the switch at the foot of the side column. */
-async function switchTo(page: Page, from: string, to: string): Promise<void> {
-  await button(page, from).click();
-  await page.getByRole('menuitemradio', { name: to }).click();
-}
 
 it('works with a team’s files as with the drive’s', async () => {
   const drive = await openDrive({
@@ -59,14 +51,14 @@ it('works with a team’s files as with the drive’s', async () => {
     'cover.jpg': await photo(1, 800, 600),
   });
 
-  await switchTo(page, '个人云盘', 'design');
+  await switchTo(page, 'design');
   await shows(page, ['plans', 'archive']);
   await page.reload();
   await shows(page, ['plans', 'archive']);
   await button(page, '新建文件夹').waitFor();
   await open(page, 'plans');
   await page.getByText('暂无文件').waitFor();
-  await drop(page, [join(local, 'drafts'), join(local, 'cover.jpg')]);
+  await dropPaths(page, [join(local, 'drafts'), join(local, 'cover.jpg')]);
   await shows(page, ['drafts', 'cover.jpg']);
   await expect.poll(() => cloudTree(service, folderKey('plans'))).toEqual(localTree(local));
 
@@ -105,7 +97,7 @@ it('works with a team’s files as with the drive’s', async () => {
   await page.getByRole('heading', { name: '搜索结果' }).waitFor();
   await shows(page, ['front.jpg']);
 
-  await switchTo(page, 'design', '个人云盘');
+  await switchTo(page, '个人云盘');
   await shows(page, ['letters', 'budget.txt']);
   await itemNamed(page, 'letters').click({ button: 'right' });
   await page.getByRole('menuitem', { name: '复制到' }).hover();
@@ -128,7 +120,7 @@ it('gives a member rights on a folder, and then the folder itself', async () => 
   const { page: creator } = await drive.restart();
   expect(mira.isClosed()).toBe(true);
 
-  await switchTo(creator, '个人云盘', 'design');
+  await switchTo(creator, 'design');
   await creator.getByText('请新建文件夹并分配权限').waitFor();
   await button(creator, '新建文件夹').click();
   await creator.getByPlaceholder('输入名称').fill('briefs');
@@ -146,10 +138,10 @@ it('gives a member rights on a folder, and then the folder itself', async () => 
 
   const client = await drive.start({ account: 'tom', dataFolder: join(dataFolder, 'tom') });
   const tom = await client.window('app');
-  await switchTo(tom, '个人云盘', 'design');
+  await switchTo(tom, 'design');
   await expect.poll(() => button(tom, '新建文件夹').getAttribute('aria-disabled')).toBe('true');
   await open(tom, 'briefs');
-  await drop(tom, [join(local, 'brief.txt')]);
+  await dropPaths(tom, [join(local, 'brief.txt')]);
   await shows(tom, ['brief.txt']);
   await select(tom, 'brief.txt');
   await button(tom, '下载').waitFor();
@@ -188,11 +180,11 @@ it('mixes no two teams, whatever is still on its way', async () => {
   const names = Array.from({ length: 300 }, (_, index) => `Tree/${index % 5}/${index}.txt`);
   writeTree(local, Object.fromEntries(names.map((name) => [name, name])));
 
-  await switchTo(page, '个人云盘', 'design');
+  await switchTo(page, 'design');
   await shows(page, ['design files']);
   faults.plan('DiskDirBatchList', { kind: 'delay', milliseconds: 1500 }, 2);
   await open(page, 'design files');
-  await switchTo(page, 'design', 'club');
+  await switchTo(page, 'club');
   await shows(page, ['club files']);
   await page.waitForTimeout(2000);
   expect(await namesOnScreen(page)).toEqual(['club files']);
@@ -201,10 +193,10 @@ it('mixes no two teams, whatever is still on its way', async () => {
 
   faults.plan('DiskFileUpload', { kind: 'delay', milliseconds: 0 }, 20);
   const letUpload = faults.hold('DiskFileUpload');
-  await drop(page, [join(local, 'Tree')]);
+  await dropPaths(page, [join(local, 'Tree')]);
   const count = () => Object.keys(cloudTree(service, keys.club!)).length;
   await expect.poll(count, { timeout: 60_000 }).toBeGreaterThan(20);
-  await switchTo(page, 'club', 'design');
+  await switchTo(page, 'design');
   await page.getByText('还有任务在进行中，确定要切换？').waitFor();
   await press(page, '取消');
 

@@ -1,10 +1,10 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
 import {
+  button,
   cloudTree,
   crash,
   downloadItem,
@@ -23,7 +23,6 @@ const forEver = 1_000_000;
 
 const downloads = ({ home }: TestDesktop) => join(home, 'Downloads');
 const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
-const tab = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 it('ends mixed transfers right, although the client is killed again and again and the service is away', async () => {
   const faults = new Faults();
@@ -44,7 +43,7 @@ it('ends mixed transfers right, although the client is killed again and again an
   faults.plan('/download', { kind: 'delay', milliseconds: 700 }, forEver);
   faults.plan('/upload', { kind: 'delay', milliseconds: 700 }, forEver);
   await downloadItem(drive.page, 'Down');
-  await dropPaths(drive.page, drive.page.locator('.item-view-body'), [join(source, 'Up')]);
+  await dropPaths(drive.page, [join(source, 'Up')]);
   await expect.poll(async () => Object.keys(await recordedStates(drive.page))).toHaveLength(2);
 
   const arrived = () =>
@@ -62,8 +61,8 @@ it('ends mixed transfers right, although the client is killed again and again an
   faults.plan('/', { kind: 'cut' }, forEver);
   await delay(3000);
   faults.clear();
-  await tab(drive.page, '已完成 2').waitFor(patiently);
-  await tab(drive.page, '全部任务 2').waitFor();
+  await button(drive.page, '已完成 2').waitFor(patiently);
+  await button(drive.page, '全部任务 2').waitFor();
   expect(localTree(downloads(drive))).toEqual(wanted);
   expect(inCloud(drive)).toEqual({ ...wanted, ...localTree(source) });
 });

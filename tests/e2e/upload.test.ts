@@ -70,7 +70,7 @@ it('takes a real tree whole, and says what a full drive has refused', async () =
   });
   const { page } = drive;
   const paths = ['too large.bin', 'tree'].map((name) => join(home, name));
-  await dropPaths(page, page.locator('.item-view-body'), paths);
+  await dropPaths(page, paths);
   await expect
     .poll(() => inCloud(drive), patiently)
     .toEqual({ tree: 'folder', ...localTree(join(home, 'tree'), 'tree/') });
@@ -85,7 +85,7 @@ it('goes on after a restart in the middle of a tree, and makes no file twice', a
   const names = Array.from({ length: 400 }, (_, index) => `Tree/${index % 8}/${index}.txt`);
   const home = localFiles(Object.fromEntries(names.map((name) => [name, name])));
   const drive = await openDrive();
-  await dropPaths(drive.page, drive.page.locator('.item-view-body'), [join(home, 'Tree')]);
+  await dropPaths(drive.page, [join(home, 'Tree')]);
   const count = () => Object.keys(inCloud(drive)).length;
   await expect.poll(count, { ...patiently, interval: 10 }).toBeGreaterThan(20);
   const { page } = await drive.restart();
@@ -107,7 +107,7 @@ it('asks about names that are taken: merges, replaces, skips, or stops altogethe
   const { page } = drive;
   const before = inCloud(drive);
   const press = (name: string) => page.getByRole('dialog').getByRole('button', { name }).click();
-  const drop = (name: string) => dropPaths(page, itemNamed(page, 'c.txt'), [join(home, name)]);
+  const drop = (name: string) => dropPaths(page, [join(home, name)], itemNamed(page, 'c.txt'));
 
   await drop('Work');
   await press('合并');
@@ -142,7 +142,7 @@ it('uploads into the folder under the pointer, and hands its own items to the mo
     },
   });
   const { page } = drive;
-  await dropPaths(page, itemNamed(page, 'Work'), [join(home, 'a.txt'), join(home, 'Tree')]);
+  await dropPaths(page, [join(home, 'a.txt'), join(home, 'Tree')], itemNamed(page, 'Work'));
   await page.getByText('开始上传 Tree等 2个文件(夹)').waitFor();
   await expect
     .poll(() => Object.keys(inCloud(drive)).sort(), patiently)

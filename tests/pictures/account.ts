@@ -8,17 +8,17 @@ import { picture } from '@service/seed/contents';
 import { addTeam } from '@service/teams/testing';
 import { TEST_PASSWORD } from '@service/testing';
 import {
-  enterTeam,
+  button,
   namedService,
   startDesktop,
   startWebBrowser,
+  switchTo,
   webWindow,
   type TestDesktop,
 } from '../e2e/harness';
 import { commitInPage, dispatchInPage, endTeamPlans } from '../e2e/harness/storeInPage';
 import type { Camera } from './areas';
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const entry = (page: Page, name: string) => page.getByRole('menuitem', { name });
 
 /** The account's menus, dialogs and notices, and the service's pages that they lead to. */
@@ -100,7 +100,7 @@ async function menus(page: Page, take: Camera): Promise<void> {
   await take(page, 'account-feedback-sent');
   await feedback.getByRole('button', { name: '完成' }).click();
 
-  await enterTeam(page, '产品设计部');
+  await switchTo(page, '产品设计部');
   await button(page, '林一').click();
   await take(page, 'account-team');
   await endTeamPlans(page, 3);

@@ -6,7 +6,7 @@ import sharp from 'sharp';
 import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
-import { itemNamed, startDesktop, type TestDesktop } from '../e2e/harness';
+import { button, goTo, itemNamed, startDesktop, type TestDesktop } from '../e2e/harness';
 import type { Camera } from './areas';
 
 const faults = new Faults();
@@ -35,10 +35,6 @@ export async function takeFeeds(take: Camera): Promise<void> {
     await desktop.remove();
   }
 }
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const goTo = (page: Page, name: string) =>
-  page.locator('nav').getByText(name, { exact: true }).click();
 
 /** Pictures that show the word "会议" and carry it as a tag, uploaded together. */
 async function addSigns({ service }: TestDesktop): Promise<void> {

@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
-import { startDesktop } from '../e2e/harness';
+import { button, startDesktop } from '../e2e/harness';
 import type { Camera } from './areas';
 
 const views = { doc: '文档', video: '视频', time: '照片', photo: '图片' };
@@ -32,7 +32,6 @@ export async function takeLibraries(take: Camera): Promise<void> {
 
 const open = (page: Page, name: string) =>
   page.locator('.layout-aside').getByText(name, { exact: true }).click();
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const choose = (page: Page, name: string) => page.getByRole('menuitem', { name }).click();
 
 /** Before any list is remembered on this machine. */

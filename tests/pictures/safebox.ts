@@ -1,13 +1,8 @@
 import type { Page } from 'playwright-core';
 import { Faults } from '@service/faults';
 import { safeKeyOf } from '@service/safebox/testing';
-import { fillDrive, itemNamed, startDesktop, type TestDesktop } from '../e2e/harness';
-import {
-  chooseSecuritySetting,
-  enterNewPassword,
-  enterPassword,
-  goTo,
-} from '../e2e/harness/safebox';
+import { fillDrive, goTo, itemNamed, startDesktop, type TestDesktop } from '../e2e/harness';
+import { chooseSecuritySetting, enterNewPassword, enterPassword } from '../e2e/harness/safebox';
 import type { Camera } from './areas';
 
 /** The safebox's screens and dialogs, from its creation to the day's lock. */

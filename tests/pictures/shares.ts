@@ -7,6 +7,7 @@ import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD, type TestUser } from '@service/testing';
 import {
   askForOperation,
+  button,
   chooseFromMenu,
   namedService,
   startDesktop,
@@ -14,8 +15,6 @@ import {
   type TestDesktop,
 } from '../e2e/harness';
 import type { Camera } from './areas';
-
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
 /** The share dialog, the list of links, and a link in a browser and in another's client. */
 export async function takeShares(take: Camera): Promise<void> {

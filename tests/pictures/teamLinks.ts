@@ -5,7 +5,9 @@ import { picture } from '@service/seed/contents';
 import { addTeam, type TestTeam } from '@service/teams/testing';
 import type { TestUser } from '@service/testing';
 import {
+  button,
   chooseFromMenu,
+  goTo,
   itemNamed,
   namedService,
   startDesktop,
@@ -15,9 +17,6 @@ import {
 import type { Camera } from './areas';
 
 const faults = new Faults();
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
-const goTo = (page: Page, view: string) =>
-  page.getByRole('navigation').first().getByText(view, { exact: true }).click();
 
 /** A team's share links with their pages in a browser, its recycle bin and its log. */
 export async function takeTeamLinks(take: Camera): Promise<void> {

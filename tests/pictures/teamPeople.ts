@@ -4,7 +4,7 @@ import { Faults } from '@service/faults';
 import { NoticeType, sendNotice } from '@service/teams/notices';
 import { addTeam, type TestTeam } from '@service/teams/testing';
 import type { TestService, TestUser } from '@service/testing';
-import { enterTeam, startDesktop } from '../e2e/harness';
+import { startDesktop, switchTo } from '../e2e/harness';
 import type { Camera } from './areas';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -33,7 +33,7 @@ export async function takeTeamPeople(take: Camera): Promise<void> {
     addTeam(service, '没有消息的团队', user);
 
     const page = await (await desktop.start()).window('app');
-    await enterTeam(page, '产品设计部');
+    await switchTo(page, '产品设计部');
     await takeMembers(page, take);
     await takeInformation(page, take);
     await takeNotices(page, take);
@@ -157,7 +157,7 @@ async function takeNotices(page: Page, take: Camera): Promise<void> {
   await goTo(page, '消息通知');
   await page.getByText('唐宁 申请加入团队').hover();
   await take(page, 'team-notices');
-  await enterTeam(page, '没有消息的团队');
+  await switchTo(page, '没有消息的团队');
   await goTo(page, '消息通知');
   await page.getByText('消息通知都将在此展示').waitFor();
   await take(page, 'team-notices-none');

@@ -6,7 +6,7 @@ import { Faults } from '@service/faults';
 import { seedAccount } from '@service/seed';
 import { addTeam } from '@service/teams/testing';
 import { TEST_PASSWORD, type TestService } from '@service/testing';
-import { chooseFromMenu, itemNamed, startDesktop } from '../e2e/harness';
+import { button, chooseFromMenu, itemNamed, startDesktop, switchTo } from '../e2e/harness';
 import type { Camera } from './areas';
 
 const faults = new Faults();
@@ -47,13 +47,7 @@ async function addTeams(service: TestService): Promise<void> {
   }
 }
 
-const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 const press = (page: Page, name: string) => button(page, name).last().click();
-
-async function switchTo(page: Page, from: string, to: string): Promise<void> {
-  await button(page, from).click();
-  await page.getByRole('menuitemradio', { name: to }).click();
-}
 
 async function walkFiles(page: Page, take: Camera): Promise<void> {
   await button(page, '个人云盘').click();
@@ -110,10 +104,10 @@ async function search(page: Page, take: Camera): Promise<void> {
 }
 
 async function visitEmptyTeams(page: Page, take: Camera): Promise<void> {
-  await switchTo(page, '产品设计部', '新团队');
+  await switchTo(page, '新团队');
   await page.getByText('请新建文件夹并分配权限').waitFor();
   await take(page, 'team-empty');
-  await switchTo(page, '新团队', '读书会');
+  await switchTo(page, '读书会');
   await page.getByText('没有文件夹或管理员未分配权限').waitFor();
   await take(page, 'team-empty-for-members');
 }

@@ -9,7 +9,7 @@ const LONGEST_UPLOAD = 10 * 60_000;
 export async function dropAndWait(desktop: TestDesktop, page: Page, folder: string, count: number) {
   const wanted = countFiles(desktop) + count;
   const started = performance.now();
-  await dropPaths(page, page.locator('.item-view-body'), [folder]);
+  await dropPaths(page, [folder]);
   await waitForFiles(desktop, wanted);
   return performance.now() - started;
 }

@@ -28,7 +28,7 @@ export async function looseFiles(desktop: TestDesktop, page: Page): Promise<Figu
   await takeBlocks(page);
   let blockOfBrowser = 0;
   const queued = await timeOf(async () => {
-    await dropPaths(page, page.locator('.item-view-body'), paths);
+    await dropPaths(page, paths);
     await page.evaluate('new Promise((resolve) => setTimeout(resolve, 100))');
     blockOfBrowser = await longestBlock();
     await moreFiles(1);

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { onTestFinished } from 'vitest';
 import { readClientLog, type TestClient } from './testClient';
 import { startDesktop, type DesktopOptions, type TestDesktop } from './testDesktop';
+import { startWebBrowser, type WebBrowser } from './webBrowser';
 
 const SHOWN_LOG_LINES = 25;
 
@@ -43,4 +44,14 @@ export async function desktopForTest(options: DesktopOptions = {}): Promise<Test
     await desktop.remove();
   });
   return desktop;
+}
+
+/** A web browser that trusts the desktop's service, and is closed when the running test ends. */
+export async function webBrowserForTest(
+  { serviceAddress }: TestDesktop,
+  environment = process.env,
+): Promise<WebBrowser> {
+  const browser = await startWebBrowser(environment, serviceAddress);
+  onTestFinished(() => browser.close());
+  return browser;
 }

@@ -5,10 +5,11 @@
 export { askForOperation } from './operationInPage';
 export { accessibilityFaults } from './accessibility';
 export { clickAway } from './clickAway';
+export { button, goTo } from './controls';
 export { crash, recordedStates } from './crashes';
 export { startDisplay } from './display';
 export { processesOf } from './endLeftovers';
-export { desktopForTest, openDrive, type OpenDrive } from './forTest';
+export { desktopForTest, openDrive, webBrowserForTest, type OpenDrive } from './forTest';
 export { freePort } from './freePort';
 export { chooseFromMenu, itemNamed, namesOnScreen } from './listedItems';
 export { startLoopbackProxy, type LoopbackProxy } from './loopbackProxy';
@@ -22,4 +23,4 @@ export { startDesktop, type TestDesktop } from './testDesktop';
 export { transferInPage } from './transfersInPage';
 export { cloudTree, dropPaths, localTree, writeTree } from './uploads';
 export { askForDownload, downloadItem, fillDrive, openTransferList, taskRow } from './downloads';
-export { enterTeam } from './teams';
+export { switchTo } from './teams';

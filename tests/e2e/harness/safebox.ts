@@ -2,10 +2,6 @@ import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import type { Page } from 'playwright-core';
 
-export async function goTo(page: Page, view: string): Promise<void> {
-  await page.getByRole('navigation', { name: '导航' }).getByText(view, { exact: true }).click();
-}
-
 export const passwordField = (page: Page) => page.getByPlaceholder('请输入保险箱密码');
 
 export async function enterPassword(page: Page, password: string): Promise<void> {

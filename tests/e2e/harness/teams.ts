@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 
-/** From the own drive or another team. */
-export async function enterTeam(page: Page, name: string): Promise<void> {
+/** Shows a team, or the own drive: "个人云盘". */
+export async function switchTo(page: Page, space: string): Promise<void> {
   await page.locator('.team-switch > button').click();
-  await page.getByRole('menuitemradio', { name }).click();
+  await page.getByRole('menuitemradio', { name: space }).click();
 }

@@ -43,8 +43,12 @@ export function cloudTree(service: TestService, folderKey: string): TreeDigests 
   return Object.fromEntries(rows);
 }
 
-/** Drags local files and folders onto the element, as a file manager does. */
-export async function dropPaths(page: Page, target: Locator, files: string[]): Promise<void> {
+/** Drags local files and folders onto the shown view or another element, as a file manager does. */
+export async function dropPaths(
+  page: Page,
+  files: string[],
+  target: Locator = page.locator('.item-view-body:visible'),
+): Promise<void> {
   await target.waitFor();
   const box = (await target.boundingBox())!;
   const place = { x: box.x + box.width / 3, y: box.y + box.height - 10 };
