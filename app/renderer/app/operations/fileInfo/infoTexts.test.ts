@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
-import { shortPath, typeText } from './infoTexts';
+import { shortPath, sizeText, typeText } from './infoTexts';
 
 const nodeOf = (name: string) =>
   new FileNode(name.includes('.') ? { file_id: name, filename: name } : { dir_key: name });
@@ -22,4 +22,9 @@ it.each([
   ['a'.repeat(69), `${'a'.repeat(46)}...${'a'.repeat(20)}`],
 ])('shortens only a path that is too wide', (path, shown) => {
   expect(shortPath(path)).toBe(shown);
+});
+
+it('names no size that the service could not tell', () => {
+  expect(sizeText([nodeOf('a')], 'failed')).toBe('-');
+  expect(sizeText([nodeOf('a'), nodeOf('b.png')], 'failed')).toBe('-');
 });

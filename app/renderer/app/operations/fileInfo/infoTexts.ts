@@ -26,16 +26,20 @@ export function typeText(nodes: readonly FileNode[]): string {
   return `${first.getExt().toUpperCase()} ${typeWords[first.getType()] ?? '文件'}`;
 }
 
-/** `isLoading`: the sizes of the folders among them are still to come. */
-export function sizeText(nodes: readonly FileNode[], isLoading: boolean): string {
+/** What the service has told of the folders among the items. */
+export type FolderSizes = 'loading' | 'known' | 'failed';
+
+export function sizeText(nodes: readonly FileNode[], folderSizes: FolderSizes): string {
   const first = nodes[0]!;
+  const loading = folderSizes === 'loading' && '正在计算中...';
+  const failed = folderSizes === 'failed' && '-';
   if (nodes.length === 1) {
     if (first.isMorvaneDoc()) return '-';
     const known = first.getReadabilitySize();
-    return isLoading && !known ? '正在计算中...' : String(known);
+    return String(known || loading || failed || known);
   }
   const sum = nodes.reduce((bytes, node) => bytes + (node.isMorvaneDoc() ? 0 : node.getSize()), 0);
-  return isLoading && sum === 0 ? '正在计算中...' : format.size(sum, 2);
+  return failed || (sum === 0 && loading) || format.size(sum, 2);
 }
 
 /** A path that is too wide for its row loses its middle. */
