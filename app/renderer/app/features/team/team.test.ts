@@ -143,6 +143,11 @@ it('follows what happens to teams elsewhere, and keeps the one that is open', as
   expect(store.state.team.teamList.map((each) => each.getTeamUin())).toEqual([8, 9]);
   expect(store.state.team.teamList[0]).toBe(open);
   expect(open.hasTeamAuth('TEAM_MANAGE')).toBe(false);
+
+  const unread = () => store.state.team.unreadInfo.unread_notice_count;
+  store.commit('team/setUnreadInfo', { unread_notice_count: 0 });
+  await store.dispatch('team/catchUp');
+  await vi.waitFor(() => expect(unread()).toBe(8));
 });
 
 it('leads out of the open team once a refusal shows that the user is in it no more', async () => {

@@ -125,7 +125,9 @@ export const teamModule = defineModule({
         return team ?? new TeamNode(record);
       });
       const isStillIn = !state.curTeamNode || state.teamList.includes(state.curTeamNode);
-      await this.dispatch(isStillIn ? 'catchUpMembers' : 'leaveLostTeam');
+      if (!isStillIn) return this.dispatch('leaveLostTeam');
+      void this.dispatch('loadUreadNoticeCount');
+      await this.dispatch('catchUpMembers');
     },
 
     /** The user has been put out of the current team: from where it was shown, the way leads home. */
