@@ -7,7 +7,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { ListHeader } from '@kit';
 import { pasteAvaliable } from '@operations/copyPaste';
-import { folderView, setRoot, type FolderViewState } from '../recipe';
+import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 
 declare module '@core/store' {
   interface ViewModules {
@@ -27,16 +27,7 @@ interface DiskState extends FolderViewState {
 const view = folderView<DiskState>({
   alias: 'disk',
   space: () => driveSpace,
-  sortField: 2,
-  headerItems: [
-    { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
-    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: 1 },
-    { text: '大小', name: 'size', sortable: false, reverse: false, sortField: 3 },
-  ],
-  sortMenu: [
-    { name: '文件名', value: 2, reverse: true },
-    { name: '修改时间', value: 1, reverse: false },
-  ],
+  ...folderOptions,
   menuItems: ({ canPaste }) => [
     ...(canPaste ? [{ name: '粘贴', method: 'paste' }] : []),
     { name: '上传文件', method: 'uploadFile' },

@@ -1,6 +1,7 @@
 /** What the views that browse files are built from. */
 export { default as BinPage } from './BinPage.vue';
 export { flatView } from './flatView';
+export { folderOptions } from './folderOptions';
 export { folderView, setRoot, type FolderViewState } from './folderView';
 export { default as FolderViewPage } from './FolderViewPage.vue';
 export { keepListed } from './keepListed';

@@ -9,7 +9,7 @@ import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { safeboxSpace, type Space } from '@shared/spaces';
 import { zvToast, type Position } from '@shared/ui';
-import { folderView, setRoot, type FolderViewState } from '../recipe';
+import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 
 declare module '@core/store' {
   interface ViewModules {
@@ -48,16 +48,7 @@ const space = (): Space =>
 const view = folderView<SafeboxState>({
   alias: 'safebox',
   space,
-  sortField: 2,
-  headerItems: [
-    { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
-    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: 1 },
-    { text: '大小', name: 'size', sortable: false, reverse: false, sortField: 3 },
-  ],
-  sortMenu: [
-    { name: '文件名', value: 2, reverse: true },
-    { name: '修改时间', value: 1, reverse: false },
-  ],
+  ...folderOptions,
   sortReverse: (_field, ascending) => ascending,
   menuItems: () => [
     { name: '上传文件', method: 'uploadFile' },

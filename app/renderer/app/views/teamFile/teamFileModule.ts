@@ -9,7 +9,7 @@ import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { placeOf, type Space } from '@shared/spaces';
 import { zvInputBox, zvToast } from '@shared/ui';
-import { folderView, setRoot, type FolderViewState } from '../recipe';
+import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 import { deliverDirOwner } from './deliverDirOwner';
 import { requestsFor } from './requestsFor';
 
@@ -48,16 +48,7 @@ const showFailure = (error: unknown) => zvToast.error(failureText(error));
 const view = folderView<TeamFileState>({
   alias: 'teamFile',
   space: (node): Space => spaceInTeam(node ?? own.rootFolder()),
-  sortField: 2,
-  headerItems: [
-    { text: '名称', name: 'name', sortable: true, reverse: true, sortField: 2 },
-    { text: '上次修改时间', name: 'time', sortable: true, reverse: false, sortField: 1 },
-    { text: '大小', name: 'size', sortable: false, reverse: false, sortField: 3 },
-  ],
-  sortMenu: [
-    { name: '文件名', value: 2, reverse: true },
-    { name: '修改时间', value: 1, reverse: false },
-  ],
+  ...folderOptions,
   menuItems: (state) => [
     ...(mayUpload(state)
       ? [
