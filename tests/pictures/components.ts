@@ -83,6 +83,7 @@ export async function takeComponents(take: Camera): Promise<void> {
   try {
     for (const { name, scene, act } of pictures) {
       const page = await gallery.browser.newPage({ viewport: { width: 1200, height: 798 } });
+      page.setDefaultTimeout(120_000);
       page.on('pageerror', (error) => console.error(`${name}: ${error.stack}`));
       page.on('console', (message) => {
         if (['warning', 'error'].includes(message.type()))
