@@ -15,7 +15,10 @@ it('follows a group that is no folder and changes its own list: selects, grows, 
     items.push(node);
   };
   add('a');
-  const pop = mount(ZvPop, { props: { node: group, picNum: 1 }, global: { plugins: [kitPlugin] } });
+  const pop = mount(ZvPop, {
+    props: { node: group, picNum: 1 },
+    global: { plugins: [kitPlugin], stubs: { teleport: true } },
+  });
   add('b');
   await nextTick();
   expect(pop.text()).toContain('2张图片');
