@@ -4,5 +4,6 @@ export * from './menus';
 export { vFocus } from './directives/focus';
 export { vPlaceholder } from './directives/placeholder';
 export { default as ZvIcon } from './icons/ZvIcon.vue';
+export { default as ZvIconButton } from './icons/ZvIconButton.vue';
 export { default as ZvName } from './ZvName.vue';
 export { default as ZvSendRow } from './ZvSendRow.vue';
