@@ -1,14 +1,12 @@
+import { inject } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import type { DragdropBinding } from '../directives/dragdrop';
 
-/** The view that hosts a list provides its selected nodes under this key. */
-export const SELECTED_NODE_KEY = 'selectedNode';
-
-/** A drag carries the whole selection, which the dragged item joins. */
+/** A drag carries the whole selection of the view that hosts the list; the dragged item joins it. */
 export function itemDrag(
   node: () => FileNode,
-  selectedNode: () => FileNode[],
 ): Pick<DragdropBinding, 'item' | 'dragCallback' | 'dragInfoCallback'> {
+  const selectedNode = inject<() => FileNode[]>('selectedNode', () => []);
   return {
     item: node,
     dragCallback() {

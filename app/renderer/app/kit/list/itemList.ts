@@ -1,22 +1,20 @@
 import {
   computed,
   ref,
-  shallowRef,
   toValue,
   watch,
   type ComputedRef,
   type MaybeRefOrGetter,
   type Ref,
-  type ShallowRef,
 } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 import type { ItemEvents } from '../items/itemClicks';
 import { rangesMeet, type Range } from '../selection/bandGeometry';
-import { createListKeyboard } from '../selection/listKeyboard';
 import { createNodeSelection, folderOf, type NodeSelection } from '../selection/nodeSelection';
 import type { SelectBoxBinding } from '../selection/selectBox';
-import { newListId } from './newListId';
+import { ITEM_ATTRIBUTE } from '../selection/selectItem';
+import { useListBox, type ListBox, type ListBoxItems } from './listBox';
 import { fullRows, type RowLayout } from './rowLayout';
 import { useVisibleRows, type VisibleRows } from './visibleRows';
 
@@ -60,30 +58,18 @@ export interface ItemListOptions<Item extends ListItem> {
 }
 
 /** What the scrolling element of a list needs of it. `ZvItemBox` is that element. */
-export interface ItemBox extends Pick<VisibleRows, 'totalHeight'> {
-  scrollBox: ShallowRef<HTMLElement | null>;
-  count: () => number;
-  hasLoadDone: () => boolean;
+export interface ItemBox extends ListBox, Pick<VisibleRows, 'totalHeight'> {
   selectBox: SelectBoxBinding;
-  press: (event: KeyboardEvent) => void;
-  /** The user works with the keyboard, so the list shows where that is. */
-  showsKeyboard: Readonly<Ref<boolean>>;
-  /** The element's own, with which the list knows that. */
-  focusEvents: { focus: () => void; blur: () => void; mousedown: () => void };
-  /** The id of the drawn item that has the keyboard. */
-  activeDescendant: ComputedRef<string | undefined>;
 }
 
-export interface ItemList<Item extends ListItem> extends ItemBox, VisibleRows {
+export interface ItemList<Item extends ListItem> extends ItemBox, VisibleRows, ListBoxItems<Item> {
   selection: NodeSelection<Item>;
   visibleItems: ComputedRef<VisibleItem<Item>[]>;
   /** The id of the node whose name is being edited, or empty. */
   editingItemKey: Readonly<Ref<string>>;
   itemEvents: { [Name in keyof ItemEvents]: (...values: ItemEvents<Item>[Name]) => void };
-  /** The keyboard is the list's and goes on from this item. */
-  focus: (startingAt?: Item) => void;
-  /** The id that an item's element must have. */
-  elementId: (node: Item) => string;
+  /** What every item's element must have. */
+  itemAttributes: (node: Item, place: number) => Record<string, unknown>;
 }
 
 export interface VisibleItem<Item> {
@@ -99,7 +85,6 @@ export interface VisibleItem<Item> {
 /** The inside of any list or grid of rows of one height: selection, keyboard, what is drawn. */
 export function useItemList<Item extends ListItem>(options: ItemListOptions<Item>): ItemList<Item> {
   const { nodes, hasLoadDone, columns = () => 1, itemRange = rowRange, emit } = options;
-  const scrollBox = shallowRef<HTMLElement | null>(null);
   const count = () => nodes().length;
   const layout = options.layout ?? fullRows(count, columns);
   const selection = createNodeSelection(nodes, { keepsOthers: options.keepsOthers });
@@ -119,6 +104,22 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     },
     { immediate: true },
   );
+
+  const listBox = useListBox<Item>({
+    nodes,
+    hasLoadDone,
+    selection,
+    columns,
+    layout,
+    isDrawn: (node) => visibleItems.value.some((item) => item.node === node),
+    pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / toValue(options.rowHeight)),
+    reveal: (place) => visible.scrollToRow(layout.rowOf(place)),
+    open: (node) => emit('itemClick', node),
+    rename: (node) => emit('itemRename', node),
+    openMenu: openMenuByKey,
+    openParent: () => emit('openParent'),
+  });
+  const scrollBox: Ref<HTMLElement | null> = listBox.element;
 
   const visible = useVisibleRows(scrollBox, {
     count: layout.rowCount,
@@ -148,25 +149,6 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     },
   );
 
-  function focus(startingAt?: Item): void {
-    if (startingAt) selection.lastItemSelect(startingAt);
-    scrollBox.value?.focus({ preventScroll: true });
-  }
-
-  const showsKeyboard = ref(false);
-  const pressKey = createListKeyboard({
-    nodes,
-    selection,
-    columns,
-    layout,
-    pageRows: () => Math.floor((scrollBox.value?.clientHeight ?? 0) / toValue(options.rowHeight)),
-    reveal: (place) => visible.scrollToRow(layout.rowOf(place)),
-    open: (node) => emit('itemClick', node),
-    rename: (node) => emit('itemRename', node),
-    openMenu: openMenuByKey,
-    openParent: () => emit('openParent'),
-  });
-
   function openMenuByKey(node: Item): void {
     const box = scrollBox.value;
     if (!box) return;
@@ -177,13 +159,6 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     const { x1, y2 } = itemRange(place);
     emit('itemContextmenu', { x: left + x1 + 80, y: top + y2 - box.scrollTop });
   }
-
-  const listId = newListId();
-  const elementId = (node: Item) => `${listId}-${node.getId()}`;
-  const activeDescendant = computed(() => {
-    const drawn = visibleItems.value.find(({ node }) => node === selection.current.value);
-    return drawn && elementId(drawn.node);
-  });
 
   function rowRange(place: number): Range {
     const height = toValue(options.rowHeight);
@@ -204,15 +179,18 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
 
   return {
     ...visible,
-    scrollBox,
-    count,
-    hasLoadDone,
+    ...listBox,
     selection,
     visibleItems,
     editingItemKey,
-    focus,
-    elementId,
-    activeDescendant,
+    itemAttributes: (node, place) => ({
+      id: listBox.elementId(node),
+      class: { 'is-current': selection.current.value === node },
+      role: 'option',
+      'aria-posinset': place + 1,
+      'aria-setsize': count(),
+      [ITEM_ATTRIBUTE]: '',
+    }),
     selectBox: {
       selectEnable: options.selectable,
       selectCallback: (drawing) => {
@@ -240,17 +218,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       confirmRename: (node) => emit('confirmRename', node),
       confirmCreate: (node) => emit('confirmCreate', node),
       cancelOnlineEdit: (node) => emit('cancelOnlineEdit', node),
-      leaveEditing: () => focus(),
-    },
-    showsKeyboard,
-    focusEvents: {
-      focus: () => (showsKeyboard.value = scrollBox.value?.matches(':focus-visible') ?? false),
-      blur: () => (showsKeyboard.value = false),
-      mousedown: () => (showsKeyboard.value = false),
-    },
-    press(event) {
-      // Shortcuts, and the keys held for a click, are used with the mouse, too.
-      if (pressKey(event)) showsKeyboard.value = true;
+      leaveEditing: () => listBox.focus(),
     },
   };
 }
