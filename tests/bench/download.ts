@@ -55,15 +55,13 @@ export async function measure(isWanted: (name: string) => boolean): Promise<Figu
       const ours = await fetchItem(desktop, page, item, count);
       const { plain, flushed } = await rcloneCopy(folder, 'webdav', 'down');
       rmSync(folder, { recursive: true });
-      const [us, them, done, safe, bare] = [ours.arrived, plain, ours.done, flushed, disk].map(
-        Math.round,
-      );
+      const [us, them, safe, bare] = [ours, plain, flushed, disk].map(Math.round);
       const note = [
-        `${us} ms against ${them} ms until the files are there`,
-        `${(flushed / ours.done).toFixed(2)} times until they are flushed: ${done} ms against ${safe} ms`,
+        `${us} ms against ${them} ms, which flushes nothing`,
+        `${(flushed / ours).toFixed(2)} times against ${safe} ms with its files flushed afterwards`,
         `a flushed local copy: ${bare} ms`,
       ].join('; ');
-      const figure = plain / ours.arrived;
+      const figure = plain / ours;
       figures.push({ name: `download ${name}, times WebDAV`, figure, aim, better: 'higher', note });
     }
     return isWanted('list') ? [...figures, ...(await longList(page))] : figures;
@@ -85,18 +83,17 @@ async function send(page: Page, item: string): Promise<void> {
   await badge.waitFor({ state: 'hidden', timeout: LONGEST_WAIT });
 }
 
-/** Milliseconds from the user's word until the last file stands in its place, and until all is called done. */
+/** Milliseconds from the user's word until the last file stands in its place. */
 async function fetchItem({ home }: TestDesktop, page: Page, item: string, count: number) {
   const target = join(home, 'Downloads');
   const accept = await askForDownload(page, basename(item));
   const started = performance.now();
   await accept.dispatchEvent('click');
   await arrival(target, count);
-  const arrived = performance.now() - started;
+  const time = performance.now() - started;
   await badgeOn(page).waitFor({ state: 'hidden' });
-  const done = performance.now() - started;
   rmSync(join(target, basename(item)), { recursive: true });
-  return { arrived, done };
+  return time;
 }
 
 async function arrival(folder: string, count: number): Promise<void> {

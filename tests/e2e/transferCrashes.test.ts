@@ -1,9 +1,7 @@
-import { createHash, randomBytes } from 'node:crypto';
-import { statSync, utimesSync, writeFileSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { expect, it } from 'vitest';
-import { PartialFile } from '@native/download/partialFile';
 import { Faults } from '@service/faults';
 import {
   button,
@@ -68,49 +66,3 @@ it('ends mixed transfers right, although the client is killed again and again an
   expect(localTree(downloads(drive))).toEqual(wanted);
   expect(inCloud(drive)).toEqual({ ...wanted, ...localTree(source) });
 });
-
-it('fetches a file again that was in its place, but not yet on the disk, when the power went', async () => {
-  const faults = new Faults();
-  const contents = { 'whole.mp4': randomBytes(2_000_000), 'damaged.mp4': randomBytes(2_000_000) };
-  const drive = await openDrive({
-    intercept: faults.intercept,
-    fill: (desktop) => fillDrive(desktop, contents),
-  });
-  faults.plan('/download', { kind: 'cut' }, forEver);
-  for (const name of Object.keys(contents)) await downloadItem(drive.page, name);
-  await expect
-    .poll(() => recordedStates(drive.page))
-    .toEqual({ 'whole.mp4': 'process', 'damaged.mp4': 'process' });
-
-  faults.plan('DiskFileBatchDownload', { kind: 'cut' }, forEver);
-  const restarted = crash(drive);
-  await drive.client.ended;
-  const pathOf = (name: string) => join(downloads(drive), name);
-  for (const [name, content] of Object.entries(contents)) {
-    await placeWithoutFlush(pathOf(name), content);
-  }
-  damage(pathOf('damaged.mp4'));
-  const { ino } = statSync(pathOf('whole.mp4'));
-  faults.clear();
-  const { page } = await restarted;
-  await openTransferList(page);
-  await button(page, '已完成 2').waitFor(patiently);
-  expect(localTree(downloads(drive))).toEqual(inCloud(drive));
-  expect(statSync(pathOf('whole.mp4')).ino).toBe(ino);
-});
-
-/** The engine's last steps for a large file, up to the moment when it waits for the disk. */
-async function placeWithoutFlush(target: string, content: Buffer): Promise<void> {
-  const sha1 = createHash('sha1').update(content).digest('hex');
-  const file = PartialFile.open(target, sha1, content.length);
-  file.write(content, 0);
-  await expect(file.complete(false, AbortSignal.abort())).rejects.toThrow();
-  file.close();
-}
-
-/** As a power cut does it: the file looks untouched. */
-function damage(path: string): void {
-  const { atime, mtime } = statSync(path);
-  writeFileSync(path, 'x', { flag: 'r+' });
-  utimesSync(path, atime, mtime);
-}

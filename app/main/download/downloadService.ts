@@ -112,9 +112,7 @@ export class DownloadService implements Served<DownloadBridge> {
     since: number,
   ): Promise<string | undefined> {
     const place = path2norm(folder);
-    const name = await findArrived(place, info, since, (candidate) =>
-      this.engine_.settle?.(place, candidate, info.fileSha1, info.fileSize),
-    );
+    const name = await findArrived(place, info, since);
     // The files of its state go last, and may have outlived a crash.
     if (name) this.discardDownload('', place, name);
     return name;

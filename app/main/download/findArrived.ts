@@ -16,11 +16,9 @@ export async function findArrived(
   folder: string,
   { filename, fileSize, fileSha1 }: DownloadInfo,
   since: number,
-  settle: (name: string) => Promise<boolean> | undefined,
 ): Promise<string | undefined> {
   try {
     for (const name of numberedNames(localName(filename))) {
-      if (await settle(name)) return name;
       const path = join(folder, name);
       const { size, mtimeMs } = await lstat(path);
       if (size !== fileSize || mtimeMs < since - CLOCK_TOLERANCE) continue;

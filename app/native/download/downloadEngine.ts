@@ -6,7 +6,6 @@ import { downloadFailures } from './codes';
 import type { DownloadDelegateV8 } from './downloadDelegate';
 import type { DiscardOrder, DownloadOrder, DownloadProgress } from './messages';
 import { isFileName } from './partialFile';
-import { settle } from './settle';
 import { hasPartialFile, wouldHarmOthers } from './temporaryFiles';
 
 /** The download engine: its work is done in worker threads, and this side never waits for it. */
@@ -88,10 +87,6 @@ export class DownloadSDKV8 implements DownloadEngine {
 
   discardData(folder: string, name: string): void {
     if (isFileName(name)) this.tasks.start({ discard: join(folder, name) });
-  }
-
-  settle(folder: string, name: string, fileSha1: string, fileSize: number): Promise<boolean> {
-    return settle(join(folder, name), fileSha1.toLowerCase(), fileSize);
   }
 
   setProxy(address: string, port: number, user: string, password: string): void {

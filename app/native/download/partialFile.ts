@@ -1,7 +1,6 @@
 import {
   closeSync,
   existsSync,
-  fstatSync,
   ftruncateSync,
   openSync,
   renameSync,
@@ -9,19 +8,11 @@ import {
   writeFileSync,
   writeSync,
 } from 'node:fs';
-import { open } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import { FolderFlushes } from '@base/folderFlushes';
 import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
-import {
-  dataPath,
-  discardPartialFile,
-  discardStates,
-  readState,
-  statePaths,
-  type PlacedFile,
-} from './temporaryFiles';
+import { dataPath, readState, statePaths } from './temporaryFiles';
 
 const folders = new FolderFlushes();
 
@@ -73,22 +64,20 @@ export class PartialFile {
     this.flush.wrote(bytes.length);
   }
 
-  /** Without its state the download still goes on; only a later one begins anew. False then. */
-  save(placed?: PlacedFile): boolean {
+  save(): void {
     this.generation += 1;
     const { sha1, size, generation, done } = this;
-    const text = Buffer.from(`${JSON.stringify({ sha1, size, generation, done, placed })}\n`);
+    const text = Buffer.from(`${JSON.stringify({ sha1, size, generation, done })}\n`);
     try {
-      const descriptor = openSync(this.statePath, 'r+');
+      const descriptor = openSync(statePaths(this.target)[generation % 2], 'r+');
       try {
         writeSync(descriptor, text, 0, text.length, 0);
         ftruncateSync(descriptor, text.length);
       } finally {
         closeSync(descriptor);
       }
-      return true;
     } catch {
-      return false;
+      // Without its state the download still goes on; only a later one begins anew.
     }
   }
 
@@ -97,47 +86,23 @@ export class PartialFile {
   }
 
   /**
-   * The checked file takes its place at once, to be used while the disk takes it in. Until that has
-   * ended its state stays, so that a later run looks at it again. One that `replaces` an older file
-   * lies on the disk before: a power cut must not cost both.
+   * The file is complete: once it lies on the disk it takes its place, and with it that of an older
+   * one if `replaces`.
    */
   async complete(replaces: boolean, stopped: AbortSignal): Promise<void> {
-    const { ino, mtimeMs } = fstatSync(this.descriptor);
-    const isAhead = !replaces && this.save({ ino, mtimeMs });
-    if (!isAhead) await this.reachDisk(stopped);
-    putInPlace(this.path, this.target, replaces);
-    if (isAhead) {
-      await this.flushState().catch(() => {});
-      await this.reachDisk(stopped);
-    }
-    await folders.flush(dirname(this.target));
-    stopped.throwIfAborted();
-    discardStates(this.target);
-  }
-
-  discard(): void {
-    rmSync(this.path, { force: true });
-    discardStates(this.target);
-  }
-
-  private get statePath(): string {
-    return statePaths(this.target)[this.generation % 2];
-  }
-
-  private async reachDisk(stopped: AbortSignal): Promise<void> {
     await this.flush.end().catch((error: unknown) => {
       // Nobody knows which of the data the disk has lost.
-      discardPartialFile(this.target);
       this.discard();
       throw writeFailure(error);
     });
     stopped.throwIfAborted();
+    putInPlace(this.path, this.target, replaces);
+    for (const path of statePaths(this.target)) rmSync(path, { force: true });
+    await folders.flush(dirname(this.target));
   }
 
-  /** It tells whose the file in its place is, so the disk must not learn of that much later. */
-  private async flushState(): Promise<void> {
-    const state = await open(this.statePath, 'r+');
-    await state.datasync().finally(() => state.close());
+  discard(): void {
+    for (const path of [this.path, ...statePaths(this.target)]) rmSync(path, { force: true });
   }
 }
 

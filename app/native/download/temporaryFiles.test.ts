@@ -1,10 +1,9 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { PartialFile, writeWholeFile } from './partialFile';
-import { settle } from './settle';
 import { discardPartialFile, wouldHarmOthers } from './temporaryFiles';
 
 const content = Buffer.from('four');
@@ -47,21 +46,3 @@ it('leaves nothing of a small file that is stopped while it is flushed', async (
   expect(readdirSync(folder)).toEqual([]);
   await expect(written).rejects.toThrow();
 });
-
-it.each([
-  ['whole', 'four', 1, true, ['x']],
-  ['damaged', 'f', 1, false, []],
-  ["the user's by now", 'mine', Date.now() + 3_600_000, false, ['x']],
-])(
-  'looks again at a file that was in its place before its flush ended: %s',
-  async (_case, text, changed, isWhole, left) => {
-    const file = PartialFile.open(target, sha1, content.length);
-    file.write(content, 0);
-    await expect(file.complete(false, AbortSignal.abort())).rejects.toThrow();
-    file.close();
-    writeFileSync(target, text);
-    utimesSync(target, changed / 1000, changed / 1000);
-    expect(await settle(target, sha1, content.length)).toBe(isWhole);
-    expect(readdirSync(folder)).toEqual(left);
-  },
-);

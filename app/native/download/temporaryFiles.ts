@@ -12,13 +12,6 @@ interface State {
   /** Counts up with every save: the higher one of two readable states holds. */
   generation: number;
   done: ByteRange[];
-  /** The file that takes the target's place before all of it lies on the disk. */
-  placed?: PlacedFile;
-}
-
-export interface PlacedFile {
-  ino: number;
-  mtimeMs: number;
 }
 
 export const dataPath = (target: string) => `${target}.zvdl`;
@@ -30,33 +23,11 @@ export function hasPartialFile(target: string, sha1: string, size: number): bool
   return state !== undefined && state.sha1 === sha1 && state.size === size;
 }
 
-/**
- * Only a state shows that the files are a download's: anybody's file may bear such a name. A file that
- * isn't settled in its place goes, too.
- */
+/** Only a state shows that the files are a download's: anybody's file may bear such a name. */
 export function discardPartialFile(target: string): void {
-  const state = newestState(target);
-  if (!state) return;
-  if (isUntouched(target, state.placed)) rmSync(target, { force: true });
-  rmSync(dataPath(target), { force: true });
-  discardStates(target);
-}
-
-export function discardStates(target: string): void {
-  for (const path of statePaths(target)) rmSync(path, { force: true });
-}
-
-/** Whether this content took the target's place, and perhaps never came to lie on the disk. */
-export function isUnsettled(target: string, sha1: string, size: number): boolean {
-  const state = newestState(target);
-  const isPlaced = state?.placed !== undefined && !existsSync(dataPath(target));
-  return isPlaced && state.sha1 === sha1 && state.size === size;
-}
-
-/** A file that somebody has written to or replaced since is theirs. */
-function isUntouched(target: string, placed: PlacedFile | undefined): boolean {
-  const found = placed && lstatSync(target, { throwIfNoEntry: false });
-  return found ? found.ino === placed.ino && found.mtimeMs <= placed.mtimeMs : false;
+  const states = statePaths(target);
+  if (!states.some(readStateFile)) return;
+  for (const path of [dataPath(target), ...states]) rmSync(path, { force: true });
 }
 
 /**
@@ -74,14 +45,10 @@ export function wouldHarmOthers(target: string, sha1: string, size: number): boo
 
 export function readState(target: string): State | undefined {
   if (!existsSync(dataPath(target))) return undefined;
-  const newest = newestState(target);
+  const found = statePaths(target).flatMap((path) => readStateFile(path) ?? []);
+  const newest = found.sort((one, other) => other.generation - one.generation).at(0);
   const end = newest?.done.at(-1)?.[1] ?? 0;
   return newest && statSync(dataPath(target)).size >= end ? newest : undefined;
-}
-
-function newestState(target: string): State | undefined {
-  const found = statePaths(target).flatMap((path) => readStateFile(path) ?? []);
-  return found.sort((one, other) => other.generation - one.generation).at(0);
 }
 
 function readStateFile(path: string): State | undefined {

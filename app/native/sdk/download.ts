@@ -60,12 +60,6 @@ export interface DownloadEngine {
   stopTask(task: DownloadTask): void;
   /** Deletes what stopped tasks have left beside this target, also what one is just about to make. */
   discardData?(folder: string, name: string): void;
-  /**
-   * A finished file appears before the disk has all of it, and its task ends afterwards. This looks at
-   * one whose task never ended: true when it is this content and lies on the disk by now. A damaged one
-   * is gone; one that was changed since is left alone.
-   */
-  settle?(folder: string, name: string, fileSha1: string, fileSize: number): Promise<boolean>;
   /** An empty address switches the proxy off. */
   setProxy(address: string, port: number, user: string, password: string): void;
   /** Whether a stopped download of this content lies in the folder under this name. */
