@@ -7,7 +7,6 @@ import { ipcInteraction, shellUpload } from '../companions';
 import { installShellUploadMenu } from '../companions/shellUploadMenu';
 import { preloadService, rememberedSortField } from '../preload';
 import { reportWindowError } from '../reporters';
-import { collectAtRest } from './collectAtRest';
 import { installCrashHandlers } from './crashHandlers';
 import { Installation, sendPathsCommand } from '../updater';
 import { createServices, type Services } from './services';
@@ -91,7 +90,6 @@ function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoAp
   mainGlobals.zyvoApp = zyvoApp;
   services.upgradeService.connect(zyvoApp);
   void services.worker.initialize();
-  collectAtRest();
   void installShellUploadMenu(sendPathsCommand());
   const reportCrash = (error: Error): void => {
     mainGlobals.events?.error(error);
