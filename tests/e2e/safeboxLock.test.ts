@@ -68,7 +68,8 @@ it('ends the film and the preview when it locks, and covers the names of its dow
 
   await openTransferList(page);
   await page.locator('button.task-name', { hasText: '保险箱文件' }).waitFor();
-  expect(await page.content()).not.toContain('fetched');
+  // The message that the download has begun may still stand there.
+  await expect.poll(() => page.content()).not.toContain('fetched');
   await page.locator('button.task-name', { hasText: '保险箱文件' }).click();
   await passwordField(page).waitFor();
   expect(await page.content()).not.toContain('fetched');
