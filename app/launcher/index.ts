@@ -2,6 +2,7 @@ import { spawn, type ChildProcess } from 'node:child_process';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { readSettings } from '@base/settings';
+import { clientCommand } from './clientCommand';
 import { RunningClient } from './runningClient';
 import { ServiceKeeper } from './serviceKeeper';
 
@@ -18,13 +19,9 @@ const runningClient = new RunningClient(settings.applicationData);
 let onSignal = (): void => end(1);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => onSignal());
 if (hostname === 'localhost' || hostname.endsWith('.localhost')) await keeper.keep();
-const client = spawn(
-  process.execPath,
-  [join(programs, 'main/index.js'), ...process.argv.slice(2)],
-  {
-    stdio: ['ignore', 'inherit', 'inherit'],
-  },
-);
+const client = spawn(process.execPath, clientCommand(programs, process.argv.slice(2)), {
+  stdio: ['ignore', 'inherit', 'inherit'],
+});
 let isInterrupted = false;
 onSignal = () => {
   isInterrupted = true;

@@ -4,9 +4,10 @@ import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
+import { clientCommand } from '../../../app/launcher/clientCommand';
 import { prepareClient, type ClientOptions, type ClientWindows } from './preparedClient';
 
-const main = join(dirname(fileURLToPath(import.meta.url)), '../../../out/main/index.js');
+const programs = join(dirname(fileURLToPath(import.meta.url)), '../../../out');
 const LONGEST_WAIT = 60_000;
 
 /** One start of the client. */
@@ -29,7 +30,7 @@ export function readClientLog(dataFolder: string): Promise<string> {
 
 export async function startClient(options: ClientOptions): Promise<TestClient> {
   const { environment, windows } = await prepareClient(options);
-  const child = spawn(process.execPath, [main, ...(options.args ?? [])], {
+  const child = spawn(process.execPath, clientCommand(programs, options.args ?? []), {
     env: environment,
     stdio: process.env.ZYVO_SHOW_OUTPUT ? 'inherit' : 'ignore',
   });
