@@ -149,6 +149,8 @@ export class BrowserProcess {
       '--disable-renderer-backgrounding',
       '--disable-background-timer-throttling',
       `--disable-features=${unwantedFeatures.join(',')}`,
+      // The network in the browser's own process: one less, and 15 MB.
+      '--enable-features=NetworkServiceInProcess2',
       // Services that no switch turns off.
       `--gaia-url=${NOWHERE}`,
       `--gcm-checkin-url=${NOWHERE}`,
