@@ -85,7 +85,7 @@ export async function topNote(state: NoteState, found: NoteNode): Promise<void> 
 }
 
 /** The other view keeps its own node, with its own selection. */
-function headOf(note: NoteNode) {
+export function headOf(note: NoteNode) {
   return {
     note_id: note.getId(),
     note_type: note.getNoteType(),

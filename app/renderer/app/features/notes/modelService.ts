@@ -19,6 +19,8 @@ interface RawCommand {
 export class ModelService {
   readonly notes = new Map<string, StoredNote>();
   failureRate = 0;
+  /** Whether texts arrive, but no word of that comes back. */
+  losesAnswers = false;
   /** How long the next requests are under way. */
   delays: number[] = [];
   private clock = 0;
@@ -40,14 +42,14 @@ export class ModelService {
     'sdk.note.addNote': (request: NoteAddMsgReq) =>
       this.slowly(() => {
         const note_id = this.addOnce(request);
-        if (this.random() < this.failureRate) throw new Error('The answer is lost');
+        this.loseAnswer();
         return { note_id, diff_version: this.clock, note_mtime: this.clock };
       }),
     'sdk.note.modifyNote': (request: NoteModifyMsgReq) =>
       this.slowly(() => {
         const note = this.find(request.note_id!);
         this.change(note, textOf(request), request.keep_newer ? request.local_mtime : undefined);
-        if (this.random() < this.failureRate) throw new Error('The answer is lost');
+        this.loseAnswer();
         return { diff_version: note.version, note_mtime: note.modified };
       }),
     'sdk.note.deleteNote': ({ note_ids: [id] }: RawCommand['data']) =>
@@ -78,6 +80,11 @@ export class ModelService {
 
   liveTexts(): string[] {
     return [...this.notes.values()].filter((note) => !note.isDeleted).map((note) => note.text);
+  }
+
+  private loseAnswer(): void {
+    const isLost = this.random() < this.failureRate || this.losesAnswers;
+    if (isLost) throw new Error('The answer is lost');
   }
 
   private addOnce(request: NoteAddMsgReq): string {

@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
-import { noteModule, unsavedNotes } from './index';
+import { keepDrafts, noteModule, unsavedNotes } from './index';
 import { ModelService } from './modelService';
 
 let service: ModelService;
@@ -20,11 +21,15 @@ function type(text: string, note = open()): void {
 async function start(texts: string[], random?: () => number): Promise<void> {
   service = new ModelService(random);
   for (const text of texts) service.add(text);
+  await openWindow();
+}
+
+async function openWindow(prepare = () => Promise.resolve()): Promise<void> {
   startTestWindow(service.answers);
   if (store.hasModule('zvnote')) store.unregisterModule('zvnote');
   store.registerModule('zvnote', noteModule);
   store.state.userInfo.loaded = true;
-  void store.dispatch('zvnote/refresh');
+  void prepare().then(() => store.dispatch('zvnote/refresh'));
   await settle();
 }
 
@@ -173,6 +178,36 @@ it('keeps both texts when somebody else has written in the note since it was ope
   expect(listed()).toEqual(['b of mine, at length', 'b of theirs', 'a']);
   expect(open()).toBe(note);
   expect(zvToast.warn).toHaveBeenCalledOnce();
+});
+
+it('takes up after a crash what the service had not answered, and doubles nothing', async () => {
+  const takeUpDrafts = () => openWindow(() => keepDrafts(state()));
+  await start(['a', 'b']);
+  await takeUpDrafts();
+  const known = open();
+  service.losesAnswers = true;
+  type('b, sent');
+  void store.dispatch('zvnote/createNote');
+  const made = open();
+  type('new, sent');
+  void store.dispatch('zvnote/createNote');
+  type('never sent');
+  await settle();
+  expect(service.liveTexts()).toEqual(['a', 'b, sent', 'new, sent']);
+  type('b, sent, and more', known);
+  type('new, sent, and more', made);
+  await settle();
+
+  service.losesAnswers = false;
+  await takeUpDrafts();
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  const texts = ['a', 'b, sent, and more', 'never sent', 'new, sent, and more'];
+  expect(service.liveTexts().sort()).toEqual(texts);
+  expect(listed().sort()).toEqual(texts);
+
+  await takeUpDrafts();
+  expect(unsavedNotes(state())).toEqual([]);
 });
 
 it.each(['note', 'group'])('deletes no %s while the last text cannot be saved', async (what) => {

@@ -11,8 +11,8 @@ const NO_PICTURE = 'http://';
 /** The version of a new note whose answer got lost. All that the service has of it is this client's. */
 const UNKNOWN = 0;
 
-/** The text that was to replace another last, until the answer comes. */
-const unanswered = new WeakMap<NoteNode, string>();
+/** The text that was sent last, until the answer comes. */
+export const unanswered = new WeakMap<NoteNode, string>();
 
 /** Brings the text to the service. That for a note deleted or changed elsewhere becomes a new note. */
 export async function write(state: NoteState, note: NoteNode) {
@@ -58,7 +58,9 @@ async function add(state: NoteState, note: NoteNode, request: NoteAddMsgReq) {
   const note_id = wantedIds.get(note) ?? crypto.randomUUID().replaceAll('-', '');
   wantedIds.set(note, note_id);
   known.set(note_id, note);
+  unanswered.set(note, note.getContent());
   const answer = await noteService.addNote({ ...request, note_id, group_id: note.getGroupId() });
+  unanswered.delete(note);
   takeId(state, note, answer.note_id ?? note_id);
   return answer;
 }

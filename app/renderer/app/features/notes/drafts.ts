@@ -1,0 +1,92 @@
+import Dexie, { type Table } from 'dexie';
+import { store } from '@core/store';
+import type { NoteBasicInfo } from '@protocol';
+import { throttle } from '@shared/base/throttle';
+import { NoteNode } from '@shared/model/noteNode';
+import { account } from '@shared/requests/account';
+import { headOf } from './listing';
+import type { NoteState } from './noteState';
+import { unsavedNotes } from './saving';
+import { unanswered } from './writing';
+
+/** Text that the service doesn't have yet, as it is kept on this computer. */
+interface NoteDraft {
+  key: string;
+  head: NoteBasicInfo;
+  content: string;
+  /** What was sent last, while no answer has come. */
+  sent: string | undefined;
+}
+
+const WRITING_INTERVAL = 1000;
+/** No note has it, so a text that the service has in place of the one sent counts as somebody else's. */
+const LONG_PAST = 1;
+
+let drafts: Table<NoteDraft, string> | undefined;
+
+/** Brings back what was unsaved when the client died, and keeps what is unsaved from now on. */
+export async function keepDrafts(state: NoteState): Promise<void> {
+  const rows = new Map<NoteNode, NoteDraft>();
+  for (const row of (await logged((table) => table.toArray())) ?? []) {
+    rows.set(bringBack(state, row), row);
+  }
+
+  function write(): void {
+    const unsaved = unsavedNotes(state);
+    for (const [note, { key }] of rows) {
+      if (unsaved.includes(note)) continue;
+      rows.delete(note);
+      void logged((table) => table.delete(key));
+    }
+    for (const note of unsaved) {
+      const before = rows.get(note);
+      const row = draftOf(state, note, before?.key ?? crypto.randomUUID());
+      if (row.content === before?.content && row.sent === before.sent) continue;
+      rows.set(note, row);
+      void logged((table) => table.put(row));
+    }
+  }
+  const writeSoon = throttle(write, WRITING_INTERVAL);
+  const isSaving = (note: NoteNode) => note.getStatus() === 'saving';
+  store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
+  // What leaves now has to be known when the client dies before the answer.
+  store.watch(() => unsavedNotes(state).filter(isSaving).length, write);
+}
+
+function draftOf(state: NoteState, note: NoteNode, key: string): NoteDraft {
+  const head = {
+    ...headOf(note),
+    note_id: note.getId() || state.wantedIds.get(note),
+    note_mtime: note.getModifyTime(),
+    diff_version: note.getDiffVersion() || LONG_PAST,
+  };
+  return { key, head, content: note.getContent(), sent: unanswered.get(note) };
+}
+
+function bringBack(state: NoteState, { head, content, sent }: NoteDraft): NoteNode {
+  const note = new NoteNode({ note_basic_info: head });
+  note.setContent(content);
+  if (sent !== undefined) unanswered.set(note, sent);
+  if (note.getId()) state.known.set(note.getId(), note);
+  else state.drafts.add(note);
+  state.edited.add(note);
+  return note;
+}
+
+/** Without them notes are written and saved all the same, so no call fails. */
+async function logged<Result>(
+  use: (table: Table<NoteDraft, string>) => PromiseLike<Result>,
+): Promise<Result | undefined> {
+  try {
+    return await use((drafts ??= openTable()));
+  } catch (error) {
+    console.error('the drafts of notes fail', error);
+    return undefined;
+  }
+}
+
+function openTable(): Table<NoteDraft, string> {
+  const database = new Dexie(`zyvoApp_notedrafts${account.getUin()}`);
+  database.version(1).stores({ drafts: 'key' });
+  return database.table('drafts');
+}
