@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { accessibilityFaults, itemNamed, namesOnScreen, openDrive } from './harness';
+import { accessibilityFaults, button, itemNamed, namesOnScreen, openDrive } from './harness';
 
 const beside = { position: { x: 500, y: 10 } };
 
@@ -30,6 +30,30 @@ it('lists every file of a long folder after a rename has moved one to its end', 
     return footer.allInnerTexts();
   };
   await expect.poll(scrollOn).toEqual(['共251项']);
+});
+
+it('brings an item into view whose name is to be typed', async () => {
+  const { page } = await driveWith(...Array.from({ length: 60 }, (_, index) => `f${index + 100}`));
+  const isInSight = (name: string) =>
+    page.getByRole('textbox', { name }).evaluate((field) => {
+      const { x, y } = field.getBoundingClientRect();
+      return document.elementFromPoint(x + 20, y + 15) === field;
+    });
+  async function scrollToEnd(): Promise<void> {
+    await page.getByRole('listbox').evaluate((list) => list.scrollTo(0, list.scrollHeight));
+    await itemNamed(page, 'f159').waitFor();
+  }
+  await itemNamed(page, 'f100').click(beside);
+  await scrollToEnd();
+  await button(page, '更多').click();
+  await page.getByRole('menuitem', { name: '重命名' }).click();
+  await expect.poll(() => isInSight('重命名')).toBe(true);
+  await page.keyboard.press('Escape');
+
+  await scrollToEnd();
+  await button(page, '新建').click();
+  await page.getByRole('menuitem', { name: '新建文件夹' }).click();
+  await expect.poll(() => isInSight('新名称')).toBe(true);
 });
 
 it('gives a refused name back to be mended, by keyboard and by mouse', async () => {

@@ -121,8 +121,10 @@ export const searchModule = defineModule({
       await Promise.all(listings.filter((each) => each.hasFailed).map((each) => each.retry()));
     },
 
-    async onFocus({ state }): Promise<void> {
-      if (!state.tagListLoaded) await this.dispatch('loadSearchTipsList');
+    /** A team has no tips. */
+    async onFocus({ state, rootState }): Promise<void> {
+      const isDue = !state.tagListLoaded && rootState.control.diskMode === 'person';
+      if (isDue) await this.dispatch('loadSearchTipsList');
     },
     /** The panel follows the box's own focus. */
     onBlur(): void {},
