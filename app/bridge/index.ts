@@ -239,7 +239,7 @@ export interface PreloadBridge {
 export interface FileClipboardBridge {
   copy(id: number, pasted: (id: number, folder: string) => void): void;
   cut(id: number, pasted: (id: number, folder: string) => void, abandoned: () => void): void;
-  getPasteValue(): ClipboardPasteValue;
+  getPasteValue(): Promise<ClipboardPasteValue>;
   /** `done` is told how the paste ended: for files once a file with its path. */
   paste(): Promise<ClipboardPasteValue & { done: (result?: unknown) => void }>;
 }

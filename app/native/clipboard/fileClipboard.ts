@@ -29,16 +29,17 @@ export class FileClipboard implements Clipboard {
     this.offer_({ type: 'cutPlaceHolder', context: id }, abandoned);
   }
 
-  getPasteValue(): ClipboardPasteValue {
+  async getPasteValue(): Promise<ClipboardPasteValue> {
     if (this.own_ && this.system_.isOffering()) return this.own_;
-    const types = this.system_.types();
+    const types = await this.system_.types();
     if (!types) return this.own_ ?? { type: 'none' };
-    const paths = types.includes(FILES) ? localPaths(this.system_.read(FILES) ?? '') : [];
+    const list = types.includes(FILES) && (await this.system_.read(FILES));
+    const paths = localPaths(list || '');
     return paths.length > 0 ? { type: 'file', context: paths } : { type: 'none' };
   }
 
   async paste(): Promise<ClipboardPaste> {
-    const value = this.getPasteValue();
+    const value = await this.getPasteValue();
     const done = (error?: unknown) => {
       if (value.type === 'cutPlaceHolder' && !error && this.own_ === value) this.destroy();
     };

@@ -1,6 +1,10 @@
-import { execFileSync, spawn, type ChildProcess } from 'node:child_process';
+import { execFile, spawn, type ChildProcess } from 'node:child_process';
+import { promisify } from 'node:util';
 
+const runProgram = promisify(execFile);
 const PATIENCE = 2000;
+/** The names of some hundred thousand files. */
+const LONGEST_CONTENT = 64 * 1024 * 1024;
 
 /** The window system's clipboard, through its command-line tool. Without one it stays empty. */
 export class SystemClipboard {
@@ -42,17 +46,15 @@ export class SystemClipboard {
   }
 
   /** The offered types, one a line; nothing when the clipboard can't be read. */
-  types(): string[] | undefined {
-    return this.read('TARGETS')?.split('\n');
+  async types(): Promise<string[] | undefined> {
+    return (await this.read('TARGETS'))?.split('\n');
   }
 
-  read(type: string): string | undefined {
+  async read(type: string): Promise<string | undefined> {
     try {
-      return execFileSync('xclip', ['-selection', 'clipboard', '-t', type, '-o'], {
-        encoding: 'utf8',
-        timeout: PATIENCE,
-        stdio: ['ignore', 'pipe', 'ignore'],
-      });
+      const question = ['-selection', 'clipboard', '-t', type, '-o'];
+      const limits = { timeout: PATIENCE, maxBuffer: LONGEST_CONTENT };
+      return (await runProgram('xclip', question, limits)).stdout;
     } catch {
       return undefined;
     }

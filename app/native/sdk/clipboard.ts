@@ -14,7 +14,7 @@ export interface FileClipboard {
   copy(id: number, pasted: (id: number, folder: string) => void): void;
   /** `abandoned` is called when something else takes the clipboard before the paste has ended. */
   cut(id: number, pasted: (id: number, folder: string) => void, abandoned: () => void): void;
-  getPasteValue(): ClipboardPasteValue;
+  getPasteValue(): Promise<ClipboardPasteValue>;
   /** `done` is told how the paste ended. */
   paste(): Promise<ClipboardPaste>;
   destroy(): void;

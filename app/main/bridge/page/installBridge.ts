@@ -106,7 +106,7 @@ const blocking: { [Name in Service]: Blocking<NonNullable<ZyvoJSBridge[Name]>> }
   autoLauncherService: { getIsEnable: true, getHttpProxy: true, getLastHttpProxy: true },
   shellUploadService: {},
   preloadService: { getCacheData: true, getCanUse: true },
-  clipboard: { getPasteValue: true },
+  clipboard: {},
 };
 
 const liveMembers = [

@@ -41,7 +41,7 @@ beforeEach(() => {
     'sdk.disk.fetchSafeBoxList': async () => ({ safe_rsp: { dir_list: [{}] } }),
     'clipboard.copy': offer,
     'clipboard.cut': offer,
-    'clipboard.getPasteValue': () => ({ type: 'placeHolder', context: clipboard[0]!.id }),
+    'clipboard.getPasteValue': async () => ({ type: 'placeHolder', context: clipboard[0]!.id }),
   });
   vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
   vi.spyOn(store, 'view').mockImplementation((alias) => {
@@ -175,9 +175,10 @@ it('keeps a cut item that was saved outside in its folder until the cloud has de
   expect(told.filter((line) => line.includes('/remove'))).toEqual(['disk/remove gone']);
 });
 
-it('pastes neither into the items’ own folder nor what three later copies have displaced', () => {
+it('pastes neither into the items’ own folder nor what three later copies have displaced', async () => {
   operator.copy(file('a'));
-  expect([pasteAvaliable(folder('FROM')), pasteAvaliable(folder('to'))]).toEqual([false, true]);
+  expect(await pasteAvaliable(folder('FROM'))).toBe(false);
+  expect(await pasteAvaliable(folder('to'))).toBe(true);
   for (const id of ['b', 'c', 'd']) operator.copy(file(id));
-  expect(pasteAvaliable(folder('to'))).toBe(false);
+  expect(await pasteAvaliable(folder('to'))).toBe(false);
 });

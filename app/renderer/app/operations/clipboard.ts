@@ -51,7 +51,7 @@ export async function paste(
   target: FileNode | null | undefined,
   { mod = 'disk' }: OperatorOptions = {},
 ): Promise<void> {
-  if (!target || !pasteAvaliable(target)) return;
+  if (!target || !(await pasteAvaliable(target))) return;
   const pasted = await pasteFilesFromClipboard();
   if (!pasted || pasted.type === 'none') return;
   const { done } = pasted;

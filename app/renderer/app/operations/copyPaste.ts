@@ -40,8 +40,8 @@ export function cutFilesToClipboard(
 }
 
 /** Whether what lies on the system's clipboard can be pasted into the folder. */
-export function pasteAvaliable(target?: FileNode | null): boolean {
-  const value = bridge().clipboard?.getPasteValue();
+export async function pasteAvaliable(target?: FileNode | null): Promise<boolean> {
+  const value = await bridge().clipboard?.getPasteValue();
   if (value?.type !== 'placeHolder' && value?.type !== 'cutPlaceHolder') {
     return value?.type === 'file';
   }

@@ -29,6 +29,9 @@ it('keeps a turned picture in view, unless the user has zoomed', () => {
   const view = viewOf(750, 500);
   const factors = [1, 2, 3].map(() => (view.turn(), view.additionalScale));
   expect(factors).toEqual([440 / 750, 1, 440 / 750]);
+  const banner = viewOf(1000, 70);
+  banner.turn();
+  expect(1000 * banner.additionalScale).toBeCloseTo(608);
   view.reset();
   view.zoom(25);
   view.turn();

@@ -71,8 +71,11 @@ export class PictureView {
   private fitTurned(): void {
     const isOnItsSide = this.rotate % 180 !== 0;
     const length = (this.natural.width * this.scale) / 100;
-    const height = Math.min(this.natural.height - HEADER_HEIGHT, this.room.height);
-    const isTooLong = isOnItsSide && !this.isHandled && height > 0 && length > height;
+    const ownHeight = this.natural.height - HEADER_HEIGHT;
+    // A banner would all but vanish if it got no more than its own height.
+    const isBanner = ownHeight < this.room.height / 3;
+    const height = isBanner ? this.room.height : Math.min(ownHeight, this.room.height);
+    const isTooLong = isOnItsSide && !this.isHandled && length > height;
     this.additionalScale = isTooLong ? height / length : 1;
   }
 }

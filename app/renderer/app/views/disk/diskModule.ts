@@ -1,5 +1,6 @@
 import { monitor } from '@shared/base/monitor';
 import { FileNode } from '@shared/model/fileNode';
+import { pause } from '@shared/base/pause';
 import { driveSpace, type FolderPage } from '@shared/spaces';
 import type { Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
@@ -23,6 +24,8 @@ interface DiskState extends FolderViewState {
   cutNodes: FileNode[];
   cate?: string;
 }
+
+const SLOW_CLIPBOARD = 300;
 
 const view = folderView<DiskState>({
   alias: 'disk',
@@ -84,8 +87,12 @@ export const diskModule = defineModule({
     },
     cut: ({ commit }, nodes: FileNode[]): void => commit('markCut', nodes),
     clearCut: ({ commit }): void => commit('markCut', []),
-    showEmptyContextMenu(context, position: Position): void {
-      context.commit('changeCanPaste', pasteAvaliable(context.state.curNode));
+    async showEmptyContextMenu(context, position: Position): Promise<void> {
+      const folder = context.state.curNode;
+      // The program that holds the clipboard may take its time, which the menu doesn't wait for.
+      const canPaste = await Promise.race([pasteAvaliable(folder), pause(SLOW_CLIPBOARD)]);
+      if (context.state.curNode !== folder) return;
+      context.commit('changeCanPaste', canPaste ?? true);
       view.actions.showEmptyContextMenu.call(this, context, position);
     },
   },
