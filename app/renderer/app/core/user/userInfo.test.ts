@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { FakeBridge } from '@bridge/fake';
 import { startTestWindow } from '../testWindow';
 import { cookie } from '@shared/base/cookie';
@@ -64,6 +64,21 @@ it('offers to try a failed load again, and rejects only for a blocked account', 
 
   answer = () => Promise.reject({ ret: 190074, msg: 'blocked' });
   await expect(store.dispatch('userInfo/loadUserInfo')).rejects.toMatchObject({ ret: 190074 });
+});
+
+it('asks for the record until the service is there again, and then no longer speaks of it', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  answer = () => Promise.reject({ ret: -101, msg: 'away' });
+  await store.dispatch('userInfo/loadUserInfo');
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(windowDialogs.toast.error).toHaveBeenCalledOnce();
+  const toast = vi.mocked(windowDialogs.toast.error).mock.calls[0]![0] as ToastOptions;
+
+  answer = async () => ({ ...record, is_pwd_open: false });
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(store.getters['userInfo/loaded']).toBe(true);
+  await toast.until;
 });
 
 it('shows fresh space and flow numbers in the getters', async () => {

@@ -25,6 +25,7 @@ import { windowDialogs } from './windowDialogs';
 
 const logger = namespace('userInfo');
 const ACCOUNT_BLOCKED = 190074;
+const TIME_BETWEEN_TRIES = 5000;
 
 /** The signed-in user's record and the flags of the account's status, side by side. */
 export const userInfoModule = defineModule({
@@ -94,23 +95,29 @@ export const userInfoModule = defineModule({
   actions: {
     /**
      * Loads the record, then lets the user in: at once, or once the independent password is given.
-     * `silent` only renews the record and never opens that gate.
+     * `silent` only renews the record and never opens that gate. All views wait for the record, so it
+     * is asked for until the service is there again; that it is away is told once.
      */
-    async loadUserInfo({ state, commit }, { silent = false }: { silent?: boolean } = {}) {
+    async loadUserInfo({ state, commit }, { silent = false, isTold = false }: LoadOptions = {}) {
+      clearTimeout(nextTry);
       try {
         commit('saveUserInfo', await drive().fetchUserInfo());
+        for (const recordCame of awaitingRecord) recordCame();
+        awaitingRecord.clear();
         if (!state.is_pwd_open || indepToken.isKnownFor(state.uin ?? 0)) commit('setLoaded', true);
         else if (!silent) await this.dispatch('renderModalEnterIndPwd');
       } catch (error) {
         const { ret, msg } = error as SdkError;
         const isBlocked = ret === ACCOUNT_BLOCKED;
-        const retry = () => void this.dispatch('loadUserInfo', { silent });
+        const load = (options: LoadOptions) => void this.dispatch('loadUserInfo', options);
+        if (ret < 0 && !state.loaded) {
+          nextTry = setTimeout(() => load({ silent, isTold: true }), TIME_BETWEEN_TRIES);
+        }
         const action = isBlocked
           ? { actionClick: () => {} }
-          : { actionText: '重试', actionClick: retry };
-        // It stays on the screen, for all views wait for the record.
-        if (msg) windowDialogs.toast.error({ message: msg, ...action });
-        else logger.error('loadUserInfo', toText(error));
+          : { actionText: '重试', actionClick: () => load({ silent }), until: nextRecord() };
+        if (!msg) logger.error('loadUserInfo', toText(error));
+        else if (!isTold) windowDialogs.toast.error({ message: msg, ...action });
         if (isBlocked) throw error;
       }
     },
@@ -278,6 +285,12 @@ export type UserInfoState = UserInfoFlags &
   typeof userInfoState &
   Omit<DiskUserInfoGetMsgRsp, keyof typeof userInfoState>;
 
+interface LoadOptions {
+  silent?: boolean;
+  /** The user knows of the failure. */
+  isTold?: boolean;
+}
+
 interface SpaceDialogOptions {
   isShow: boolean;
   isFromActionForbidden?: boolean;
@@ -305,6 +318,13 @@ function makeState(): UserInfoState {
     space_clean_info: undefined,
     ...structuredClone(userInfoState),
   };
+}
+
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+const awaitingRecord = new Set<() => void>();
+
+function nextRecord(): Promise<void> {
+  return new Promise((resolve) => awaitingRecord.add(resolve));
 }
 
 let closeOpenPasswordDialog: (() => void) | undefined;

@@ -5,6 +5,8 @@ export interface ToastOptions {
   actionText?: string;
   /** With an action the toast stays until the user closes it. */
   actionClick?: () => void;
+  /** It closes once this resolves. */
+  until?: Promise<unknown>;
 }
 
 /**

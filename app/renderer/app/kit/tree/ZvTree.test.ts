@@ -59,3 +59,19 @@ it('tells a new folder its name once, with the folder in which it stands', async
   field.element.blur();
   expect(tree.emitted('createDir')).toEqual([['', work, temporary]]);
 });
+
+it('takes a refused name back: Enter tells it again, and Esc gives it up', async () => {
+  const tree = mountTree();
+  const temporary = folder('__temp__', { tempcreate: true });
+  root.unshiftNode(temporary);
+  await nextTick();
+
+  const press = (key: string) => tree.get('input').trigger('keydown', { key });
+  for (const key of ['Enter', 'Enter', 'Escape']) {
+    await press(key);
+    temporary.refuseName('新建文件夹');
+    await nextTick();
+  }
+  const names = tree.emitted('createDir')!.map(([name]) => name);
+  expect(names).toEqual(['新建文件夹', '新建文件夹', '']);
+});

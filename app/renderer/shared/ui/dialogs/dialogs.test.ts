@@ -52,6 +52,17 @@ describe('toasts', () => {
     }
     expect(actions.map((each) => each.mock.calls.length)).toEqual([1, 1]);
   });
+
+  it('close when what they speak of is over', async () => {
+    let end = () => {};
+    const until = new Promise<void>((resolve) => (end = resolve));
+    zvToast.error({ message: '网络连接失败', actionText: '重试', actionClick: vi.fn(), until });
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(shown()).toHaveLength(1);
+    end();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(shown()).toEqual([]);
+  });
 });
 
 it('shortens only what is longer than the limit', () => {

@@ -14,6 +14,8 @@ export interface ToastOptions {
   /** Called for a click on the link. A toast that has it doesn't close by itself. */
   actionClick?: () => void;
   hasClose?: boolean;
+  /** What the toast speaks of is over once this resolves; then it closes. */
+  until?: Promise<unknown>;
 }
 
 export interface ToastState {
@@ -62,7 +64,7 @@ class ToastBox {
   });
   private readonly element = document.createElement('div');
   private timer: ReturnType<typeof setTimeout> | undefined;
-  private actionClick: (() => void) | undefined;
+  private options: ToastOptions = {};
 
   private readonly unmount = mountAtPageEnd(
     Toast,
@@ -76,7 +78,7 @@ class ToastBox {
 
   show(type: ToastType, options: ToastOptions): void {
     clearTimeout(this.timer);
-    this.actionClick = options.actionClick;
+    this.options = options;
     Object.assign(this.state, {
       type,
       message: options.message ?? '',
@@ -88,19 +90,21 @@ class ToastBox {
     requestAnimationFrame(() => {
       if (this.state.closed) return;
       this.state.visible = true;
-      if (this.actionClick) return;
+      void options.until?.then(() => this.options === options && this.slideOut());
+      if (options.actionClick) return;
       this.timer = setTimeout(() => this.slideOut(), options.duration || DEFAULT_DURATION);
     });
   }
 
   private act(): void {
-    if (!this.actionClick) return;
-    this.actionClick();
+    if (!this.options.actionClick) return;
+    this.options.actionClick();
     this.slideOut();
   }
 
   private slideOut(): void {
     if (this.state.closed || !this.state.visible) return;
+    clearTimeout(this.timer);
     this.state.visible = false;
     this.timer = setTimeout(() => {
       this.state.closed = true;
