@@ -88,9 +88,9 @@ export const safeboxModule = defineModule({
     ...accessActions,
 
     async checkSafeboxStatus({ state, commit }): Promise<void> {
+      state.statusFailed = false;
       try {
         const answer = await diskServices('PERSON').checkSafeBoxStatus();
-        state.statusFailed = false;
         state.rootKeys = { dir_key: answer.safe_box_dirkey, pdir_key: answer.safe_box_pdirkey };
         if (state.status !== 'opened') commit('changeStatus', 'pwdverify');
       } catch (error) {
