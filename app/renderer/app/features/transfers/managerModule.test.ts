@@ -8,7 +8,7 @@ import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
 import { taskRecordService, type TaskRecord } from '@transfer/records';
-import { restoreUpload } from '@transfer/upload';
+import { restoreUpload, zvUploader, type UploadTask } from '@transfer/upload';
 import type { ListedParent } from './listedTask';
 import { registerManager } from './managerModule';
 
@@ -61,6 +61,22 @@ it('never writes the record of a cancelled task again', async () => {
   await expect.poll(() => task!.getState()).toBe('wait');
   expect(await storedRows()).toEqual([]);
   expect(store.getters['manager/hasUnfinishedTasks']).toBe(false);
+});
+
+it('speaks of missing space only while an upload waits for it', async () => {
+  const record = {
+    fileNode_: { _id: 'a', _name: 'a', _category: 'disk', _raw_file: { path: '/a' } },
+    destDirNode_: { _id: 'top' },
+    saveState_: 'error',
+  };
+  const upload = (await inSteps(restoreUpload(record))) as UploadTask;
+  zvUploader.addTask(upload);
+  store.commit('manager/addTasks', [upload]);
+  store.commit('manager/setSpaceNotEnough', true);
+  await addFailed('b');
+  await expect.poll(() => store.getters['manager/managerState']).toBe('spaceNotEnough');
+  await store.dispatch('manager/cancelTask', upload);
+  await expect.poll(() => store.getters['manager/managerState']).toBe('error');
 });
 
 it('pauses and cancels very many tasks, also those not yet queued, and finds each as it was', async () => {

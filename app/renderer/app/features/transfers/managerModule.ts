@@ -55,6 +55,7 @@ interface State {
   /** The folder task that is open in the list, and the way to it from the top. */
   curMutiTask: ListedParent | null;
   curMutilTaskQueue: ListedParent[];
+  /** One of the uploads that haven't ended was refused for lack of space. */
   spaceNotEnough: boolean;
   tempVip: boolean;
   uploadingTipShowed: boolean;
@@ -275,6 +276,8 @@ function current(state: State): State {
 
 function redraw(state: State): void {
   state.revision += 1;
+  const hasUploads = state.uploadTaskQueue?.getExecuteCount() || state.safeboxTaskNode?.isExecute();
+  if (!hasUploads) state.spaceNotEnough = false;
 }
 
 function list(state: State, tasks: readonly WindowTask[]): void {

@@ -6,6 +6,7 @@ import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { zvTaskQueue, type TaskState, type zvTask } from '../tasks';
 import { BelongTask } from './belongTask';
+import { ConflictCheck } from './conflicts/conflictCheck';
 import type { FileTask } from './fileTask';
 import { buildFileList, buildFileTree } from './fileTree';
 import type { LocalFileNode } from './localFileNode';
@@ -179,6 +180,26 @@ describe('a file', () => {
     await reaches(task, 'error');
     expect(task.getErrorInfo()).toEqual(error);
   });
+});
+
+it('replaces a file of the cloud only once, however many folders bring one of its name', async () => {
+  const folderIn = (parent: string) => {
+    const file = { path: `/${parent}/Work/x.txt`, name: 'x.txt', relativePath: 'Work/x.txt' };
+    const files = [{ ...file, size: 1 } as LocalFileRecord];
+    return buildFileTree({ path: `/${parent}/Work`, files, dirs: [], unreadable: [] });
+  };
+  const folders = (await Promise.all(['a', 'b'].map(folderIn))).flat();
+  const cloud: Record<string, object> = {
+    top: { dir_list: [{ dir_name: 'Work', dir_key: 'work' }] },
+    work: { file_list: [{ filename: 'x.txt' }] },
+  };
+  const options = await new ConflictCheck(new FileNode({ dir_key: 'top' }), folders, {
+    list: (key) => Promise.resolve(cloud[key]!),
+    ask: (_name, isFolder) =>
+      Promise.resolve({ selection: isFolder ? 'keep' : 'rewrite', applyall: true }),
+  }).check();
+  const replacing = [...options!.rewriteQueue].map((node) => node.getRawPath());
+  expect(replacing).toEqual(['/a/Work/x.txt']);
 });
 
 describe('a folder', () => {

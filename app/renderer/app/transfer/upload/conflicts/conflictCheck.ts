@@ -20,11 +20,18 @@ export interface ConflictParts {
   ask(conflictName: string, isFolder: boolean): Promise<ConflictAnswer | undefined>;
 }
 
+interface TakenNames {
+  /** With their keys. */
+  folders: Map<string | undefined, string>;
+  files: Set<string | undefined>;
+}
+
 /** Compares the names of one submission with those of its destination, and asks about each twin. */
 export class ConflictCheck {
   private readonly cancelQueue = new Set<LocalFileNode>();
   private readonly rewriteQueue = new Set<LocalFileNode>();
   private readonly forAll: Partial<Record<'folder' | 'file', ConflictAnswer['selection']>> = {};
+  private readonly listings = new Map<string, Promise<TakenNames>>();
 
   constructor(
     private readonly destDir: FileNode,
@@ -38,23 +45,33 @@ export class ConflictCheck {
     return goesOn ? { cancelQueue: this.cancelQueue, rewriteQueue: this.rewriteQueue } : undefined;
   }
 
-  /** A folder that can't be listed has no conflicts. */
   private async checkConflict(nodes: readonly LocalFileNode[], dirKey: string): Promise<boolean> {
-    const listing = await this.parts.list(dirKey).catch((error: unknown) => {
-      console.warn(`no listing of ${dirKey} for the conflict check`, error);
-    });
-    const folders = new Map(listing?.dir_list?.map((dir) => [dir.dir_name, dir.dir_key ?? '']));
-    const files = new Set(listing?.file_list?.map((file) => file.filename));
+    if (!this.listings.has(dirKey)) this.listings.set(dirKey, this.listNames(dirKey));
+    const { folders, files } = await this.listings.get(dirKey)!;
     for (const node of nodes) {
       const name = node.getName();
       if (!(node.isDir() ? folders : files).has(name)) continue;
       const selection = await this.select(node);
       if (!selection) return false;
       if (selection === 'ignore') this.cancelQueue.add(node);
-      else if (!node.isDir()) this.rewriteQueue.add(node);
-      else if (!(await this.checkConflict(node.getKidNodes(), folders.get(name)!))) return false;
+      else if (!node.isDir()) {
+        this.rewriteQueue.add(node);
+        // Another file of this name, from elsewhere on this computer, must not replace the new one.
+        files.delete(name);
+      } else if (!(await this.checkConflict(node.getKidNodes(), folders.get(name)!))) return false;
     }
     return true;
+  }
+
+  /** None of a folder that can't be listed. */
+  private async listNames(dirKey: string): Promise<TakenNames> {
+    const listing = await this.parts.list(dirKey).catch((error: unknown) => {
+      console.warn(`no listing of ${dirKey} for the conflict check`, error);
+    });
+    return {
+      folders: new Map(listing?.dir_list?.map((dir) => [dir.dir_name, dir.dir_key ?? ''])),
+      files: new Set(listing?.file_list?.map((file) => file.filename)),
+    };
   }
 
   private async select(node: LocalFileNode): Promise<ConflictAnswer['selection'] | undefined> {
