@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
 import type { Shell, ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
@@ -56,6 +56,21 @@ test('whoever closes a window, the program may keep it', async () => {
   stop();
   await askToClose(window);
   await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
+});
+
+test('the browser outlives its first window, however soon that closes', async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const quit = vi.fn((event: { preventDefault(): void }) => event.preventDefault());
+  other.shell.application.on('before-quit', quit);
+  const open = async () => {
+    const window = other.shell.createWindow({ preload: '' });
+    await window.loadPage('plain/index.html');
+    return window;
+  };
+  (await open()).destroy();
+  expect(await (await open()).evaluate('document.title')).toBe('Plain page');
+  expect(quit).not.toHaveBeenCalled();
 });
 
 async function openWindow(size: { width?: number; height?: number }): Promise<ShellWindow> {

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Rectangle } from '../api';
 import type { NativeWindow } from '../x11/nativeWindow';
 import type { NativeWindows } from '../x11/nativeWindows';
@@ -64,6 +65,7 @@ export class Browser {
   private anchor?: Promise<BrowserPage>;
   private anchorId?: string;
   private anchorSession?: string;
+  private anchored: Promise<unknown> = Promise.resolve();
   private blankPageAttached?: (page: BrowserPage) => void;
   /** What nobody sees waits until the first page that somebody waits for is there. */
   private firstPage: Promise<unknown> = Promise.resolve();
@@ -110,18 +112,24 @@ export class Browser {
     return page;
   }
 
-  closePage(targetId: string): void {
-    this.session.post('Target.closeTarget', { targetId });
+  /** Before the anchor is there, the page may be the last one, and the browser would end with it. */
+  async closePage(targetId: string): Promise<void> {
+    await (this.anchor ?? this.anchored).catch(() => {});
+    this.closeAtOnce(targetId);
   }
 
   closeDevTools(): void {
-    this.devTools.forEach((targetId) => this.closePage(targetId));
+    this.devTools.forEach((targetId) => this.closeAtOnce(targetId));
     this.devTools.clear();
   }
 
   close(): Promise<void> {
     this.native?.close();
     return this.process.close();
+  }
+
+  private closeAtOnce(targetId: string): void {
+    this.session.post('Target.closeTarget', { targetId });
   }
 
   private async attachToEveryPage(): Promise<void> {
@@ -175,12 +183,14 @@ export class Browser {
     // The page's own request waits until the page is prepared.
     request.prepare(page).catch(() => {});
     this.firstPage = showPage(page, request, start.native);
-    if (this.native) setTimeout(() => this.openAnchorBeforehand(), ANCHOR_COMES_AFTER).unref();
+    if (this.native) this.anchored = this.openAnchorBeforehand();
     return page;
   }
 
-  private openAnchorBeforehand(): void {
+  private async openAnchorBeforehand(): Promise<void> {
+    await delay(ANCHOR_COMES_AFTER, undefined, { ref: false });
     this.opening = this.opening.then(() => this.findAnchor()).catch(() => {});
+    await this.opening;
   }
 
   private findAnchor(): Promise<BrowserPage> {
@@ -236,7 +246,7 @@ export class Browser {
     if (isDevTools) void this.placeDevTools(info.targetId).catch(() => {});
     if (isBlank || isDevTools) return session.post('Runtime.runIfWaitingForDebugger');
     const isOurs = info.openerId === undefined || info.openerId === this.anchorId;
-    if (!awaited || !isOurs) return this.closePage(info.targetId);
+    if (!awaited || !isOurs) return this.closeAtOnce(info.targetId);
     this.awaited = undefined;
     this.sessionsOfPages.set(sessionId, info.targetId);
     const { request, native, isEmpty, found } = awaited;

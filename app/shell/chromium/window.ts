@@ -116,6 +116,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   destroy(): void {
     if (this.isDestroyed) return;
     const { opening } = this;
+    this.place.native?.hide();
     void opening
       ?.then(async ({ targetId }) => (await this.surroundings.browser()).closePage(targetId))
       .catch(() => {});
