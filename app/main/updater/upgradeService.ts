@@ -136,11 +136,15 @@ export class UpgradeService {
 
   async downloadUpdate(): Promise<void> {
     this.isProgressDismissed_ = false;
+    this.uiUpdateProgress?.setFail(false);
+    this.uiUpdateProgress?.focus();
     try {
       await this.autoUpdater.downloadUpdate();
     } catch (error) {
       logger.trace(`download and install err ${(error as Error).message}`);
       this.createUiUpdateProgressIfNotExist();
+      // The main window may lie over it, and no taskbar leads back to it.
+      this.uiUpdateProgress?.focus();
       setTimeout(() => this.uiUpdateProgress?.setFail(true), FAILURE_SHOWN_AFTER);
     }
   }
