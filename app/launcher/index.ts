@@ -1,8 +1,11 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { readSettings } from '@base/settings';
+import { Installation } from '@base/client/installation';
+import { readManifest } from '@base/client/manifest';
+import { readSettings, servicePortFile } from '@base/settings';
 import { clientCommand } from './clientCommand';
+import { leaveOthersPort } from './ownPort';
 import { RunningClient } from './runningClient';
 import { ServiceKeeper } from './serviceKeeper';
 
@@ -11,14 +14,16 @@ import { ServiceKeeper } from './serviceKeeper';
  * that was started here ends with the last client that uses it.
  */
 const programs = dirname(fileURLToPath(import.meta.url));
-const settings = readSettings();
-const { hostname, port } = new URL(settings.serviceAddress);
-const keeper = new ServiceKeeper(Number(port) || 80, startService);
-const runningClient = new RunningClient(settings.applicationData);
+const { applicationData, serviceAddress } = readSettings();
+const { hostname } = new URL(serviceAddress);
+const isServiceHere = hostname === 'localhost' || hostname.endsWith('.localhost');
+if (isServiceHere) leaveOthersPort(servicePort(), servicePortFile(applicationData));
+const keeper = new ServiceKeeper(servicePort(), startService);
+const runningClient = new RunningClient(applicationData);
 
 let onSignal = (): void => end(1);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => onSignal());
-if (hostname === 'localhost' || hostname.endsWith('.localhost')) await keeper.keep();
+if (isServiceHere) await keeper.keep();
 const client = spawn(process.execPath, clientCommand(programs, process.argv.slice(2)), {
   stdio: ['ignore', 'inherit', 'inherit'],
 });
@@ -29,8 +34,18 @@ onSignal = () => {
 };
 const code = (await new Promise<number | null>((resolve) => client.once('close', resolve))) ?? 1;
 onSignal = () => void runningClient.quit().finally(() => end(code));
-if (keeper.hasStarted && !isInterrupted) await runningClient.ended();
+if (keeper.hasStarted && !isInterrupted && !isReplaced()) await runningClient.ended();
 end(code);
+
+function servicePort(): number {
+  return Number(new URL(readSettings().serviceAddress).port) || 80;
+}
+
+/** An update has taken this version's place, and brings its own service. */
+function isReplaced(): boolean {
+  const installation = Installation.find(join(programs, 'main'));
+  return installation !== undefined && installation.current !== readManifest(programs).version;
+}
 
 function startService(): ChildProcess {
   return spawn(process.execPath, [join(programs, 'service/index.js')], {

@@ -121,11 +121,13 @@ const environmentNames: Record<keyof Settings, string> = {
   errorReportAddress: 'ZYVO_ERROR_REPORT_ADDRESS',
 };
 
+const USUAL_PORT = 21080;
+
 export function readSettings(environment: NodeJS.ProcessEnv = process.env): Settings {
   const applicationData =
     environment.ZYVO_DATA || environment.XDG_CONFIG_HOME || join(homedir(), '.config');
   const settings: Settings = {
-    serviceAddress: 'http://zyvo.localhost:21080',
+    serviceAddress: `http://zyvo.localhost:${readServicePort(applicationData)}`,
     debugService: '',
     pagesOrigin: '',
     applicationData,
@@ -175,6 +177,19 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
   }
   settings.pagesOrigin ||= pagesOriginBelow(settings.serviceAddress);
   return settings;
+}
+
+/** Names the port of the user's own service where the usual one belongs to somebody else's. */
+export function servicePortFile(applicationData: string): string {
+  return join(applicationData, 'ZyvoService', 'port');
+}
+
+function readServicePort(applicationData: string): number {
+  try {
+    return Number(readFileSync(servicePortFile(applicationData), 'utf8')) || USUAL_PORT;
+  } catch {
+    return USUAL_PORT;
+  }
 }
 
 function pagesOriginBelow(serviceAddress: string): string {

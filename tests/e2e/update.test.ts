@@ -12,7 +12,17 @@ import { unpack } from '@main/updater/unpack';
 import { publishArchive } from '../../build/package/archive';
 import { clientFiles } from '../../build/package/clientFiles';
 import { offer } from '../../build/package/offer';
-import { clickAway, desktopForTest, signIn, type ClientWindows, type TestDesktop } from './harness';
+import { seedAccount } from '@service/seed';
+import { TEST_PASSWORD } from '@service/testing';
+import {
+  clickAway,
+  desktopForTest,
+  freePort,
+  processesOf,
+  signIn,
+  type ClientWindows,
+  type TestDesktop,
+} from './harness';
 
 const root = resolve(fileURLToPath(new URL('../..', import.meta.url)));
 const signingKey = generateKeyPairSync('ed25519').privateKey;
@@ -57,8 +67,9 @@ beforeEach(async () => {
 
 async function startInstalled(
   account = 'mira',
+  serviceAddress = desktop.serviceAddress,
 ): Promise<ClientWindows & { ended: Promise<unknown> }> {
-  const { environment, windows } = await desktop.prepare({ account });
+  const { environment, windows } = await desktop.prepare({ account, serviceAddress });
   const client = spawn(join(installed, 'zyvo'), { env: environment, stdio: 'ignore' });
   return { ...windows(), ended: once(client, 'exit') };
 }
@@ -75,9 +86,12 @@ const versionOf = (page: Page): Promise<string> =>
 const installation = async (): Promise<object> =>
   JSON.parse(await readFile(join(installed, 'installation.json'), 'utf8')) as object;
 
-it('becomes the version that the user accepts', async () => {
+it('becomes the version that the user accepts, and so does its own service', async () => {
+  const serviceData = join(desktop.dataFolder, 'ZyvoService');
+  await seedAccount(serviceData, 'lin', TEST_PASSWORD, '林一');
+  updates = join(serviceData, 'updates');
   await offerUpdate({ message: '更快了' });
-  const windows = await startInstalled();
+  const windows = await startInstalled('lin', `http://zyvo.localhost:${await freePort()}`);
   expect(await versionOf(await windows.window('app'))).toContain('5.2.1611');
   await accept(windows, '更快了');
   await windows.ended;
@@ -86,6 +100,10 @@ it('becomes the version that the user accepts', async () => {
   await expect
     .poll(installation)
     .toMatchObject({ current: '5.2.1612', previous: '5.2.1611', isProven: true });
+  const servicesOf = (version: string) =>
+    processesOf(desktop.dataFolder, `${version}/out/service/index.js`);
+  await expect.poll(() => servicesOf('5.2.1612')).toHaveLength(1);
+  expect(await servicesOf('5.2.1611')).toEqual([]);
 });
 
 it('installs an update that is accepted at the sign-in screen', async () => {
