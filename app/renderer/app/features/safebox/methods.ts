@@ -47,10 +47,10 @@ export function strategyOf(mode: Mode, input: MethodInput): SafeStrategy {
 
 /** Each stored method, as far as onlookers may see it. */
 export function maskedMethods({ telphone, mail, question }: MethodInput): Record<Mode, string> {
-  const [name = '', domain] = mail.split('@');
+  const [, domain] = mail.split('@');
   return {
     telphone: telphone ? `${telphone.slice(0, 3)}****${telphone.slice(-4)}` : '未设置',
-    mail: mail ? `${name.slice(0, 3)}***@${domain}` : '未设置',
+    mail: mail ? `${mail.slice(0, 3)}***@${domain}` : '未设置',
     question: question.length > 0 ? '已设置' : '未设置',
   };
 }

@@ -33,9 +33,10 @@ export async function chooseTargetFolder(wishes: TargetWishes): Promise<FileNode
   })).answer;
 }
 
-/** The dialog marks and fills a tree of its own. */
-function newRootOf({ home }: Space): FileNode {
-  const root = store.view(home.alias).rootFolder() ?? newDriveRoot();
+/** The dialog marks and fills a tree of its own. A team's items are also listed before its files are. */
+function newRootOf({ home, downloadContext: { team_uin: uin } }: Space): FileNode {
+  const team = uin && store.state.team.teamList.find((each) => each.getTeamUin() === uin);
+  const root = team || (store.view(home.alias).rootFolder() ?? newDriveRoot());
   return new FileNode({
     dir_key: root.getId(),
     pdir_key: root.getPdirKey(),

@@ -36,14 +36,11 @@ export function registerTeamView<Alias extends TeamViewAlias>(
   emitter.on('team:switch', (team) => void modules.dispatch(`${alias}/teamSwitch`, team));
 }
 
-/**
- * Loads a team page, and again each time it is shown: other members work meanwhile. `reload` is for
- * a page that keeps what it shows until the answer has come.
- */
-export function loadTeamPage(alias: TeamViewAlias, load: () => unknown, reload = load): void {
+/** Loads a team page, and again each time it is shown: other members work meanwhile. */
+export function loadTeamPage(alias: TeamViewAlias, load: () => unknown): void {
   whenLoaded(load, () => store.state.team.loaded);
   watch(
     () => store.getters[`${alias}/activated`],
-    (isShown) => isShown && reload(),
+    (isShown) => isShown && load(),
   );
 }

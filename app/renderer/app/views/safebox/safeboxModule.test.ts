@@ -5,6 +5,7 @@ import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { resultCodes } from '@protocol';
 import { spaceOf } from '@shared/spaces';
+import { zvToast } from '@shared/ui';
 import { register } from './register';
 
 const folder = { dir_key: 'tax', dir_name: 'tax' };
@@ -59,9 +60,11 @@ it.each<[string, () => Promise<unknown>]>([
 ])('drops all it has when %s finds the token ended, and lists no more', async (_, request) => {
   await unlock();
   expect(state.curNode?.getKidCount()).toBe(1);
+  zvToast.error('tax已存在');
   isTokenEnded = true;
   await request().catch(() => {});
   expect(state).toMatchObject({ status: 'pwdverify', curNode: null, safeKey: '', safeToken: '' });
+  expect(document.body.textContent).not.toContain('tax');
 
   [sent, isTokenEnded] = [[], false];
   for (const name of ['refresh', 'returnRoot', 'loadMoreFiles', 'retryLoad'] as const) {

@@ -118,7 +118,10 @@ export const safeboxModule = defineModule({
     close({ state, commit }): void {
       commit('setLoginTimeout', true);
       commit('dropTree');
-      if (state.status === 'opened') commit('changeStatus', 'pwdverify');
+      if (state.status === 'opened') {
+        commit('changeStatus', 'pwdverify');
+        zvToast.clear();
+      }
       emitter.emit('safebox:closed');
     },
 

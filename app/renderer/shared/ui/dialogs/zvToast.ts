@@ -36,6 +36,10 @@ export const zvToast = {
   error: (toast?: string | ToastOptions): void => show('error', toast),
   warn: (toast?: string | ToastOptions): void => show('warn', toast),
   info: (toast?: string | ToastOptions): void => show('info', toast),
+  /** Takes away all that are on the screen, for one may name what is to be seen no more. */
+  clear(): void {
+    for (const box of shown) box.vanish();
+  },
   /** A text shortened for a message; any other value as it is. */
   simplify: <Value>(value: Value): Value | string =>
     typeof value === 'string' ? zvLimit(value) : value,
@@ -46,6 +50,7 @@ const HIDING_TIME = 2000;
 
 /** Toasts that have slid out and wait to be shown again, the longest waiting first. */
 const pool: ToastBox[] = [];
+const shown = new Set<ToastBox>();
 
 function show(type: ToastType, toast: string | ToastOptions | undefined): void {
   if (!toast) return;
@@ -87,6 +92,7 @@ class ToastBox {
       closed: false,
     });
     document.body.append(this.element);
+    shown.add(this);
     requestAnimationFrame(() => {
       if (this.state.closed) return;
       this.state.visible = true;
@@ -109,12 +115,14 @@ class ToastBox {
     this.timer = setTimeout(() => {
       this.state.closed = true;
       this.element.remove();
+      shown.delete(this);
       pool.push(this);
     }, HIDING_TIME);
   }
 
-  private vanish(): void {
+  vanish(): void {
     clearTimeout(this.timer);
+    shown.delete(this);
     this.state.closed = true;
     this.unmount();
   }
