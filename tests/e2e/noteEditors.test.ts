@@ -96,6 +96,15 @@ it('keeps every format of rich text, takes Chinese whole, and lets no attack thr
   await save(page);
   expect(await stored()).toBe(original);
 
+  await page.keyboard.press('Control+a');
+  const lines = Array.from({ length: 99 }, (_, number) => `<p>第${number}<em>行</em></p>`).join('');
+  await paste(page, { html: lines });
+  await save(page);
+  expect(await stored()).toBe(lines);
+  await page.keyboard.press('Control+z');
+  await save(page);
+  expect(await stored()).toBe(original);
+
   await open(page, '来历不明');
   await richText(page).getByText('来历不明').click();
   for (const html of ATTACKS) await paste(page, { html });

@@ -3,6 +3,7 @@ import Clipboard from 'quill/modules/clipboard';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { ImageContainerBlock } from './imageContainerBlock';
 import { keepKeysQuick } from './keepKeysQuick';
+import { pasteQuickly } from './pasteQuickly';
 import { FONT_SIZES } from './tools';
 
 const UPLOADED_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((type) => `image/${type}`);
@@ -47,6 +48,7 @@ export function createQuill(element: HTMLElement, takePicture: (picture: File) =
     },
   });
   keepKeysQuick(quill);
+  pasteQuickly(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });
