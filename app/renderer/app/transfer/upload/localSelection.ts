@@ -1,8 +1,10 @@
 import type { LocalFileRecord } from '@bridge';
 import { failureText } from '@shared/base/failureText';
+import { shownName } from '@shared/base/shownName';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { CANNOT_OPEN } from './fileHash';
 import { buildFileList, buildFileTree } from './fileTree';
 import type { LocalFileNode } from './localFileNode';
 import {
@@ -19,9 +21,9 @@ import { uploadRegistry, type Finished, type NativeOpenOptions } from './uploadR
 const EMPTY_FOLDER = '选择上传的文件夹为空';
 
 const hooks = () => uploadRegistry.hooks;
-const showToast = (error: unknown) => zvToast.error(failureText(error));
+const showToast = (error: unknown) => zvToast.error(describe(error));
 const showAlert = (error: unknown) =>
-  zvConfirm.alert({ title: '提示', msg: '', desc: failureText(error) });
+  zvConfirm.alert({ title: '提示', msg: '', desc: describe(error) });
 
 export function selectFile(destDir: FileNode | undefined, mod: string): void {
   bridge().fs.selectFile((error, text) => {
@@ -41,7 +43,7 @@ export function selectFolder(destDir: FileNode | undefined, mod: string): void {
   };
   void pickFolders((paths) => hooks().beforeSelect?.(paths, []))
     .then(buildRoots, (error: unknown) => {
-      zvToast.error(zvLimit(failureText(error), 100));
+      zvToast.error(zvLimit(describe(error), 100));
       return [];
     })
     .then((roots) => hooks().afterSelect?.(roots, [], destDir, mod));
@@ -110,4 +112,12 @@ async function wholeFolder(path: string): Promise<LocalFileNode[]> {
   if (!mayHoldFiles(content)) return [];
   hooks().beforeSelect?.(content.files, []);
   return buildFileTree(content);
+}
+
+/** The system's own errors are in English and end with a path. */
+function describe(error: unknown): string {
+  const text = failureText(error);
+  const path = /^E[A-Z]+: .*'(.+)'$/s.exec(text)?.[1];
+  const name = path?.split(/[\\/]/).at(-1);
+  return name ? `${zvLimit(shownName(name))}：${CANNOT_OPEN.msg}` : text;
 }
