@@ -38,6 +38,22 @@ it('hands back an entry of a sub-menu, and ignores one without a method', () => 
   expect(texts()).toEqual([]);
 });
 
+it.each(['Enter', 'ArrowRight'])('leads into a sub-menu by %s, and back', (key) => {
+  const items = [{ name: '视图', secItems: [entry('列表'), entry('缩略图')] }, entry('刷新')];
+  zvContextmenu.show({ items, position: { x: 0, y: 0 } });
+  const press = (pressed: string) =>
+    document.activeElement!.dispatchEvent(
+      new KeyboardEvent('keydown', { key: pressed, bubbles: true }),
+    );
+  press('ArrowDown');
+  // The browser makes a click of it.
+  if (key === 'Enter') click('视图');
+  else press(key);
+  expect(document.activeElement!.textContent).toBe('列表');
+  press('ArrowLeft');
+  expect(document.activeElement!.textContent).toBe('视图');
+});
+
 it('stays inside the window', () => {
   const size = { width: 1000, height: 800 };
   const items = Array.from({ length: 10 }, (_, index) => entry(String(index)));
