@@ -78,9 +78,11 @@ it('finds everything as it was after a restart', async () => {
     .toEqual(['plan 10.pdf', 'plan 2.pdf']);
 });
 
-it('lists the music of all folders', async () => {
+it('lists the music of all folders, and the next key is for it', async () => {
   await page.getByRole('navigation').getByText('音乐').click();
   await expectNames('a song.mp3');
+  await page.keyboard.press('ArrowDown');
+  await expect.poll(() => item('a song.mp3').getAttribute('aria-selected')).toBe('true');
 });
 
 async function pressUntilFocused(key: string, target: ReturnType<Page['getByRole']>) {

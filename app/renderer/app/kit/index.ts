@@ -12,6 +12,7 @@ export { itemDrag } from './items/itemDrag';
 export { useItem } from './items/useItem';
 export { useItemList, type ItemList, type ItemListEvents } from './list/itemList';
 export { keepFilled } from './list/keepFilled';
+export { leaveKeysToItems } from './list/leaveKeysToItems';
 export type { FilterItem, ListColumn, ListHeader, SortChoice } from './list/listHeader';
 export type { RowLayout } from './list/rowLayout';
 export { default as ZvItemBox } from './list/ZvItemBox.vue';
