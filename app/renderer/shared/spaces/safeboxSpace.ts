@@ -1,9 +1,11 @@
-import type { FolderLoadParams } from '@bridge';
+import { SortField, type FolderLoadParams } from '@bridge';
 import { mapAnswers } from '../requests/answers';
 import { namespace as diskServices } from '../requests/diskServices';
 import { passage } from './passage';
 import { renaming } from './renaming';
 import type { Space } from './space';
+
+const byName = { sortField: SortField.name, sortReverse: true };
 
 /** The safebox. Each request carries the latest safe token, and each answer brings a fresh one. */
 export function safeboxSpace(token: { get(): string; renew(fresh: string): void }): Space {
@@ -28,7 +30,7 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
     addressContext: () => ({ safe_token: token.get(), handleResponse: renewing }),
 
     list: ({ dirKey }, loadParams) => list(dirKey, loadParams),
-    listFolders: ({ dirKey }) => mapAnswers(list(dirKey), (page) => page.dir_list ?? []),
+    listFolders: ({ dirKey }) => mapAnswers(list(dirKey, byName), (page) => page.dir_list ?? []),
     listAll: async (dirKey) => list(dirKey, { start: 0, count: Number.MAX_SAFE_INTEGER }),
     path: async (dirKey) =>
       renewing(await drive.fetchSafeBoxDirPath({ dirKey, ...proof() })).items ?? [],
