@@ -28,7 +28,11 @@ export function useFolderTree(space: Space, root?: FileNode) {
           folder.addNodes(earlier);
           folder.setLoadDone(true);
         },
-        (error: unknown) => zvToast.error(failureText(error)),
+        (error: unknown) => {
+          // What the first answer brought may be old: the next opening asks again.
+          folder.setLoadDone(false);
+          zvToast.error(failureText(error));
+        },
       );
     },
   };
