@@ -114,6 +114,11 @@ export function ownPages({ hostname }: URL): string {
   return `'self' http://*.${hostname} https://*.${hostname}`;
 }
 
+/** These turn letters round, and "exe.png" could stand for what is "gnp.exe". */
+const overrides = /[\u202d\u202e]/g;
+
 function escape(text: string): string {
-  return text.replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
+  return text
+    .replace(overrides, '\ufffd')
+    .replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }

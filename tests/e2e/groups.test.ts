@@ -212,6 +212,9 @@ it("a folder takes a visitor's files, shows none of its own, and closes at its d
   const inHalfAnHour = new Date(Date.now() + 30 * 60_000).toLocaleString('sv').slice(0, 16);
   await page.getByRole('checkbox', { name: '设置截止时间' }).click();
   expect(await accessibilityFaults(page)).toEqual([]);
+  await page.getByPlaceholder('选择日期时间').click();
+  await press(page, '确定');
+  await page.getByText('请选择日期').waitFor();
   await page.getByPlaceholder('选择日期时间').fill(inHalfAnHour);
   await page.keyboard.press('Enter');
   await page.getByText('设置成功').waitFor();
