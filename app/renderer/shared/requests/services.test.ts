@@ -367,6 +367,15 @@ describe('answers gathered from many', () => {
     );
   });
 
+  it('reads it anew when an item was removed between two pages', async () => {
+    answers.ShareDirAllList = [
+      page({ file_list: ['removed', 'a'], total_file_count: 4 }),
+      page({ file_list: ['c'], total_file_count: 3, finish_flag: true }),
+      page({ file_list: ['a', 'b', 'c'], total_file_count: 3, finish_flag: true }),
+    ];
+    expect(await whole()).toEqual({ file_list: ['a', 'b', 'c'], dir_list: [] });
+  });
+
   it('fails with the code of the page that failed', async () => {
     answers.ShareDirAllList = [page({ file_list: [1] }), page({ retcode: 1019 })];
     await expect(whole()).rejects.toMatchObject({ ret: 1019, from: 'ShareDirAllList' });

@@ -177,7 +177,8 @@ export class ShareService extends BaseService {
     dirKey: string;
     loadParams: { owner: GroupOwner };
   }) {
-    const items = { file_list: [] as FileItem[], dir_list: [] as DirItem[] };
+    let items = { file_list: [] as FileItem[], dir_list: [] as DirItem[] };
+    let total = 0;
     for (;;) {
       const start = items.file_list.length + items.dir_list.length;
       const loadParams = { ...options.loadParams, start, count: WHOLE_FOLDER_PAGE_SIZE };
@@ -186,6 +187,13 @@ export class ShareService extends BaseService {
       if (!page || page.retcode) {
         const ret = page?.retcode ?? -1;
         throw { ret, msg: resultText(ret), from: 'ShareDirAllList' };
+      }
+      const former = total;
+      total = (page.total_file_count ?? 0) + (page.total_dir_count ?? 0);
+      if (start > 0 && total < former) {
+        // Somebody removed an item, so the others moved up, and one may have slipped past.
+        items = { file_list: [], dir_list: [] };
+        continue;
       }
       items.file_list.push(...(page.file_list ?? []));
       items.dir_list.push(...(page.dir_list ?? []));
