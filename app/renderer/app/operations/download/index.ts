@@ -3,8 +3,10 @@ import { registerManager } from '@features/transfers';
 import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
+import type { Space } from '@shared/spaces';
 import { openDialog, showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import { zvDownload, type DownloadTask, type ShareProtocolInfo } from '@transfer/download';
+import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, type Nodes, type OperatorOptions } from '../operatorOptions';
 import DownloadToDialog from './DownloadToDialog.vue';
 
@@ -20,12 +22,13 @@ export interface DownloadWishes extends OperatorOptions, Partial<ShareProtocolIn
 export function download(items: Nodes, wishes: DownloadWishes = {}): void {
   const nodes = 'length' in items ? [...items] : [items];
   if (nodes.length === 0) return;
-  const shareDir = callerSpace(wishes, nodes[0]).downloadContext;
+  const space = callerSpace(wishes, nodes[0]);
+  const shareDir = space.downloadContext;
   const { savePath, finished, protocol, share_key, file_owner, pwd } = wishes;
   if ((wishes.dnd || wishes.shortcut) && savePath) {
     return list(zvDownload.submitDownload(savePath, nodes, shareDir, finished));
   }
-  askAndSubmit(nodes, (folder, wanted) =>
+  askAndSubmit(nodes, space, (folder, wanted) =>
     protocol && share_key
       ? zvDownload.submitProtocolDownload(folder, wanted, { protocol, share_key, file_owner, pwd })
       : zvDownload.submitDownload(folder, wanted, shareDir),
@@ -34,9 +37,10 @@ export function download(items: Nodes, wishes: DownloadWishes = {}): void {
 
 async function askAndSubmit(
   nodes: FileNode[],
+  space: Space,
   submit: (folder: string, wanted: FileNode[]) => DownloadTask[],
 ): Promise<void> {
-  const folder = await chooseFolder(nodes);
+  const folder = await chooseFolder(nodes, space);
   if (!folder) return;
   const wanted = await checkRepeatDownloadTask(nodes, folder);
   if (!wanted[0] || !(isFolder(folder) || (await confirmNewFolder()))) return;
@@ -49,17 +53,19 @@ function list(tasks: DownloadTask[]): void {
   store.commit('manager/addTasks', tasks);
 }
 
-async function chooseFolder(fileNodes: FileNode[]): Promise<string | undefined> {
+async function chooseFolder(fileNodes: FileNode[], space: Space): Promise<string | undefined> {
   const { preferences } = bridge();
   const [isSkipped, defaultPath] = await Promise.all([
     preferences.getSkipDownloadPathSelection(),
     preferences.getDefaultDownloadPath(),
   ]);
   if (isSkipped && defaultPath) return defaultPath;
-  const choice = await openDialog<typeof DownloadToDialog, { path: string; setDefault: boolean }>(
+  const dialog = openDialog<typeof DownloadToDialog, { path: string; setDefault: boolean }>(
     DownloadToDialog,
     (finish) => ({ fileNodes, defaultPath, onSubmit: finish, onClose: () => finish() }),
-  ).answer;
+  );
+  closeWithSafebox(space, dialog.close);
+  const choice = await dialog.answer;
   if (choice?.setDefault) {
     void preferences.setDefaultDownloadPath(choice.path);
     void preferences.setSkipDownloadPathSelection(true);

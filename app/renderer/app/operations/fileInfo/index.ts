@@ -1,4 +1,5 @@
 import { openDialog } from '@shared/ui';
+import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 
 /** Shows type, size, contents and place of the items. */
@@ -6,9 +7,7 @@ export async function fileInfo(items: Nodes, options: OperatorOptions = {}): Pro
   const fileNodes = listOf(items);
   if (fileNodes.length === 0) return;
   const { default: dialog } = await import('./ZvFileInfoDialog.vue');
-  openDialog(dialog, (close) => ({
-    fileNodes,
-    space: callerSpace(options, fileNodes[0]),
-    onClose: close,
-  }));
+  const space = callerSpace(options, fileNodes[0]);
+  const { close } = openDialog(dialog, (finish) => ({ fileNodes, space, onClose: finish }));
+  closeWithSafebox(space, close);
 }

@@ -3,6 +3,7 @@ import { newDriveRoot } from '@features/upload/destinations';
 import { FileNode } from '@shared/model/fileNode';
 import { driveSpace, type Space } from '@shared/spaces';
 import { openDialog } from '@shared/ui';
+import { closeWithSafebox } from '../closeWithSafebox';
 
 export interface TargetWishes {
   /** The items that are to go there. */
@@ -22,7 +23,7 @@ export interface TargetWishes {
 export async function chooseTargetFolder(wishes: TargetWishes): Promise<FileNode | undefined> {
   const { space = driveSpace, rootNode = newRootOf(space) } = wishes;
   const { default: MoveToDialog } = await import('./MoveToDialog.vue');
-  return openDialog(MoveToDialog, (finish: (folder?: FileNode) => void) => ({
+  const { answer, close } = openDialog(MoveToDialog, (finish: (folder?: FileNode) => void) => ({
     ...wishes,
     space,
     rootNode,
@@ -30,7 +31,9 @@ export async function chooseTargetFolder(wishes: TargetWishes): Promise<FileNode
     onClose: finish,
     onCreateDir: (dirInfo, pdirKey) =>
       store.view(space.home.alias).commit('createDir', { dirInfo, pdirKey }),
-  })).answer;
+  }));
+  closeWithSafebox(space, close);
+  return answer;
 }
 
 /** The dialog marks and fills a tree of its own. A team's items are also listed before its files are. */

@@ -13,6 +13,7 @@ import {
   type PreviewHandle,
   type PreviewOptions,
 } from '@features/preview';
+import { closeWithSafebox } from '../closeWithSafebox';
 import type { OperatorOptions } from '../operatorOptions';
 import { remove } from '../remove';
 
@@ -68,7 +69,7 @@ function optionsFor(node: FileNode, { mod }: Options, space: Space): PreviewOpti
 }
 
 function serve(handle: PreviewHandle, opened: FileNode, options: Options, space: Space): void {
-  if (space.downloadContext.safebox) emitter.once('safebox:closed', () => handle.emit('close'));
+  closeWithSafebox(space, () => handle.emit('close'));
   handle.on('share', (node) => emitter.emit('operator:action', 'share', [node], options));
   handle.on('download', (node) => emitter.emit('operator:action', 'download', [node], options));
   handle.on('remove', (node) => {

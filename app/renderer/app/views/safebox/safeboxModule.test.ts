@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { nextTick, ref } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { fileInfo } from '@operations/fileInfo';
 import { resultCodes } from '@protocol';
 import { spaceOf } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
@@ -61,6 +62,8 @@ it.each<[string, () => Promise<unknown>]>([
   await unlock();
   expect(state.curNode?.getKidCount()).toBe(1);
   zvToast.error('tax已存在');
+  await fileInfo(state.curNode!.getKidNodes(), { mod: 'safebox' });
+  expect(document.querySelector('[role=dialog]')?.textContent).toContain('tax');
   isTokenEnded = true;
   await request().catch(() => {});
   expect(state).toMatchObject({ status: 'pwdverify', curNode: null, safeKey: '', safeToken: '' });
