@@ -1,7 +1,6 @@
 import Dexie, { type Table } from 'dexie';
 import { store } from '@core/store';
 import type { NoteBasicInfo } from '@protocol';
-import { throttle } from '@shared/base/throttle';
 import { NoteNode } from '@shared/model/noteNode';
 import { account } from '@shared/requests/account';
 import { headOf } from './listing';
@@ -18,7 +17,7 @@ interface NoteDraft {
   sent: string | undefined;
 }
 
-const WRITING_INTERVAL = 1000;
+const WRITTEN_AFTER = 1000;
 /** No note has it, so a text that the service has in place of the one sent counts as somebody else's. */
 const LONG_PAST = 1;
 
@@ -46,7 +45,14 @@ export async function keepDrafts(state: NoteState): Promise<void> {
       void logged((table) => table.put(row));
     }
   }
-  const writeSoon = throttle(write, WRITING_INTERVAL);
+  let waiting: ReturnType<typeof setTimeout> | undefined;
+  /** Not at once: a key would have to wait until the whole text is handed over. */
+  function writeSoon(): void {
+    waiting ??= setTimeout(() => {
+      waiting = undefined;
+      write();
+    }, WRITTEN_AFTER);
+  }
   const isSaving = (note: NoteNode) => note.getStatus() === 'saving';
   store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
   // What leaves now has to be known when the client dies before the answer.
