@@ -48,6 +48,8 @@ export interface Application extends Events<ApplicationEvents> {
   readonly name: string;
   readonly version: string;
   readonly argv: readonly string[];
+  /** False once the browser is gone: nothing appears any more, and nobody answers a question. */
+  readonly canShow: boolean;
   /** Resolves once windows can be opened. */
   whenReady(): Promise<void>;
   getPath(name: PathName): string;

@@ -103,6 +103,14 @@ describe('quit', () => {
     expect(steps().at(-1)).toBe('exit 0');
   });
 
+  it('asks nobody about unsaved work once the browser is gone', async () => {
+    desktop.send(mainWindow(), 'zv:unsavedWork', true);
+    desktop.application.canShow = false;
+    expect(desktop.application.raise('before-quit')).toBe(true);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+
   it('closes the main window for an update and leaves the process to the updater', async () => {
     renderFinished();
     await app.quit(false, true);

@@ -50,8 +50,9 @@ export class ZyvoApp extends Disposable {
   private readonly tray_: Tray;
   private readonly quitSequence_: QuitSequence;
   private readonly unsavedWork_ = new UnsavedWork({
-    window: () => this.window(),
-    askToGiveUp: () => {
+    window: () => (this.parts_.shell.application.canShow ? this.window() : undefined),
+    askToGiveUp: async () => {
+      if (!this.parts_.shell.application.canShow) return true;
       this.focusOrReOpen();
       return this.confirm_('您可能有数据没有保存', '仍然退出', 0);
     },

@@ -90,6 +90,7 @@ export class FakeShell {
 export class FakeApplication extends Emitter<ApplicationEvents> {
   /** What the way out looked like, step by step. */
   readonly steps: string[] = [];
+  canShow = true;
 
   raise(name: keyof ApplicationEvents): boolean {
     return this.emitPreventable(name);

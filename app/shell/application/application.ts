@@ -19,6 +19,7 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
   readonly name: string;
   readonly version: string;
   readonly argv: readonly string[] = process.argv;
+  canShow = true;
   private readonly paths = new Map<PathName, string>();
   private readonly lock: InstanceLock;
   private readonly startCommand: string[];
@@ -99,6 +100,7 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
 
   /** Nothing can be shown any more: the program ends in its usual order. */
   browserEnded(): void {
+    this.canShow = false;
     if (!this.ending) this.quit();
   }
 
