@@ -25,7 +25,7 @@ export async function takeTransfers(take: Camera): Promise<void> {
       '发布会方案.pptx': randomBytes(600_000),
       '合同扫描件.pdf': randomBytes(800_000),
       '预算表.xlsx': randomBytes(40_000),
-      '演示录屏.mp4': randomBytes(48 * MEGABYTE),
+      '演示录屏.mp4': randomBytes(160 * MEGABYTE),
       '素材打包.zip': randomBytes(20 * MEGABYTE),
       '旅行照片/行程.docx': randomBytes(30_000),
       '旅行照片/海边.mov': randomBytes(60 * MEGABYTE),
