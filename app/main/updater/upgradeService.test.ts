@@ -182,12 +182,12 @@ it.each<[string, () => unknown]>([
   expect(installation.current).toBe('5.2.1611');
 });
 
-it('tells the user that there is nothing newer, also when nobody answers', async () => {
+it('tells the user that there is nothing newer, or that it could not find out', async () => {
   await writeFile(join(updates, 'production.json'), '{"update_info_list": []}');
   await upgrade.manualCheck();
   await writeFile(join(updates, 'production.json'), 'no JSON');
   await upgrade.manualCheck();
-  expect(asked()).toEqual(['当前为最新版本: 确认', '当前为最新版本: 确认']);
+  expect(asked()).toEqual(['当前为最新版本: 确认', '检查更新失败，请检查网络后重试: 确认']);
   await rm(join(updates, 'production.json'));
 });
 

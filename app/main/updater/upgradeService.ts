@@ -84,7 +84,14 @@ export class UpgradeService {
 
   /** Answers true when the user accepted and the download started. */
   async checkUpdate({ auto, noUpdate }: CheckOptions): Promise<boolean | undefined> {
-    const rule = await this.findUpdate_(auto);
+    let rule: UpdateRule | undefined;
+    try {
+      rule = await this.findUpdate_(auto);
+    } catch (error) {
+      logger.error(`[auto updater] ${String(error)}`);
+      if (!auto) this.tell_('检查更新失败，请检查网络后重试');
+      return false;
+    }
     if (!rule) {
       noUpdate?.();
       return false;
@@ -172,18 +179,13 @@ export class UpgradeService {
 
   /** The first matching rule, when its feed offers exactly its version. Never rejects. */
   private async findUpdate_(auto: boolean): Promise<UpdateRule | undefined> {
-    try {
-      this.upgradeConfigs = (await this.fetchConfig()).update_info_list ?? [];
-      const context = { uid: this.parts_.uid(), version: enviroment.version_, auto };
-      const rule = this.matchConfigs(context);
-      if (!rule) return undefined;
-      const { updateInfo } = await this.checkYml(rule.url ?? '');
-      if (!this.matchYmlAndConfig(rule, updateInfo)) return undefined;
-      return auto && this.autoUpdater.hasFailed(updateInfo.version) ? undefined : rule;
-    } catch (error) {
-      logger.error(`[auto updater] ${String(error)}`);
-      return undefined;
-    }
+    this.upgradeConfigs = (await this.fetchConfig()).update_info_list ?? [];
+    const context = { uid: this.parts_.uid(), version: enviroment.version_, auto };
+    const rule = this.matchConfigs(context);
+    if (!rule) return undefined;
+    const { updateInfo } = await this.checkYml(rule.url ?? '');
+    if (!this.matchYmlAndConfig(rule, updateInfo)) return undefined;
+    return auto && this.autoUpdater.hasFailed(updateInfo.version) ? undefined : rule;
   }
 
   private followUpdater_(): void {
