@@ -17,7 +17,11 @@ const programs = dirname(fileURLToPath(import.meta.url));
 const { applicationData, serviceAddress } = readSettings();
 const { hostname } = new URL(serviceAddress);
 const isServiceHere = hostname === 'localhost' || hostname.endsWith('.localhost');
-if (isServiceHere) leaveOthersPort(servicePort(), servicePortFile(applicationData));
+/** What holds where nobody has named a service: one that was named is used, whoever runs it. */
+const usual = readSettings({ ...process.env, ZYVO_SERVICE: '', ZYVO_SETTINGS: '' });
+if (serviceAddress === usual.serviceAddress) {
+  leaveOthersPort(servicePort(), servicePortFile(usual.applicationData));
+}
 const keeper = new ServiceKeeper(servicePort(), startService);
 const runningClient = new RunningClient(applicationData);
 

@@ -15,11 +15,14 @@ export function leaveOthersPort(
   sockets: SocketEntry[] = socketTable(),
   user = process.getuid?.(),
 ): void {
-  const ownerOf = (place: number) =>
-    sockets.find(({ isListening, localPort }) => isListening && localPort === place)?.owner;
-  if ([undefined, user, SYSTEM].includes(ownerOf(port))) return;
+  const isFor = (owners: unknown[], place: number) => {
+    const held = sockets.filter((entry) => entry.isListening && entry.localPort === place);
+    // The same port of another address may be somebody else's.
+    return held.length === 0 || held.some(({ owner }) => owners.includes(owner));
+  };
+  if (isFor([user, SYSTEM], port)) return;
   let own = port + 1;
-  while (![undefined, user].includes(ownerOf(own))) own += 1;
-  mkdirSync(dirname(file), { recursive: true });
+  while (!isFor([user], own)) own += 1;
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, String(own));
 }

@@ -103,7 +103,7 @@ it('becomes the version that the user accepts, and so does its own service', asy
   const servicesOf = (version: string) =>
     processesOf(desktop.dataFolder, `${version}/out/service/index.js`);
   await expect.poll(() => servicesOf('5.2.1612')).toHaveLength(1);
-  expect(await servicesOf('5.2.1611')).toEqual([]);
+  await expect.poll(() => servicesOf('5.2.1611')).toEqual([]);
 });
 
 it('installs an update that is accepted at the sign-in screen', async () => {

@@ -177,7 +177,7 @@ export class UpgradeService {
     return (await this.application_?.quit(relaunch, forUpdate)) ?? true;
   }
 
-  /** The first matching rule, when its feed offers exactly its version. Never rejects. */
+  /** The first matching rule, when its feed offers exactly its version. */
   private async findUpdate_(auto: boolean): Promise<UpdateRule | undefined> {
     this.upgradeConfigs = (await this.fetchConfig()).update_info_list ?? [];
     const context = { uid: this.parts_.uid(), version: enviroment.version_, auto };
