@@ -134,7 +134,7 @@ function save(isAuto?: boolean): void {
     return;
   }
   transferContent(content);
-  askNativeHost('CallZyvoClient_SaveNote', shownId, '', String(Boolean(isAuto)));
+  askNativeHost('CallZyvoClient_SaveNote', shownId, '', String(isAuto ?? false));
 }
 
 function tellChange(isWithinLimit = true): void {

@@ -40,7 +40,7 @@ export async function keepDrafts(state: NoteState): Promise<void> {
     for (const note of unsaved) {
       const before = rows.get(note);
       const row = draftOf(state, note, before?.key ?? crypto.randomUUID());
-      if (row.content === before?.content && row.sent === before.sent) continue;
+      if (before && isSame(row, before)) continue;
       rows.set(note, row);
       void logged((table) => table.put(row));
     }
@@ -53,16 +53,20 @@ export async function keepDrafts(state: NoteState): Promise<void> {
       write();
     }, WRITTEN_AFTER);
   }
-  const isSaving = (note: NoteNode) => note.getStatus() === 'saving';
   store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
   // What leaves now has to be known when the client dies before the answer.
-  store.watch(() => unsavedNotes(state).filter(isSaving).length, write);
+  store.watch(() => [...unanswered.values()], write);
+}
+
+function isSame(row: NoteDraft, before: NoteDraft): boolean {
+  const { content, sent, head } = before;
+  return row.content === content && row.sent === sent && row.head.note_id === head.note_id;
 }
 
 function draftOf(state: NoteState, note: NoteNode, key: string): NoteDraft {
   const head = {
     ...headOf(note),
-    note_id: note.getId() || state.wantedIds.get(note),
+    note_id: state.wantedIds.get(note) ?? note.getId(),
     note_mtime: note.getModifyTime(),
     diff_version: note.getDiffVersion() || LONG_PAST,
   };

@@ -33,6 +33,8 @@ async function openWindow(prepare = () => Promise.resolve()): Promise<void> {
   await settle();
 }
 
+const takeUpDrafts = () => openWindow(() => keepDrafts(state()));
+
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_000 });
   for (const kind of ['ok', 'warn', 'error'] as const) vi.spyOn(zvToast, kind).mockReturnValue();
@@ -181,7 +183,6 @@ it('keeps both texts when somebody else has written in the note since it was ope
 });
 
 it('takes up after a crash what the service had not answered, and doubles nothing', async () => {
-  const takeUpDrafts = () => openWindow(() => keepDrafts(state()));
   await start(['a', 'b']);
   await takeUpDrafts();
   const known = open();
@@ -208,6 +209,21 @@ it('takes up after a crash what the service had not answered, and doubles nothin
 
   await takeUpDrafts();
   expect(unsavedNotes(state())).toEqual([]);
+});
+
+it('makes one new note of text for a changed one, though the client died before the answer', async () => {
+  await start(['a']);
+  await takeUpDrafts();
+  type('a of mine');
+  service.change(service.notes.get('1')!, 'a of theirs');
+  service.losesAnswers = true;
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  service.losesAnswers = false;
+  await takeUpDrafts();
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect(service.liveTexts()).toEqual(['a of theirs', 'a of mine']);
 });
 
 it.each(['note', 'group'])('deletes no %s while the last text cannot be saved', async (what) => {

@@ -3,7 +3,7 @@ import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
-import { picturesIn, write } from './writing';
+import { picturesIn, unanswered, write } from './writing';
 
 /** What an editor tells of its note after a change by the user. Absent fields stay. */
 export interface NoteEdit {
@@ -93,6 +93,7 @@ async function send(state: NoteState, note: NoteNode): Promise<boolean> {
   }
   note.setOriContent(content);
   note.setStatus('saved');
+  unanswered.delete(note);
   setTimeout(() => note.getStatus() === 'saved' && note.setStatus(''), SAVED_MARK_TIME);
   state.noteList = sorted(state.noteList);
   store.commit('control/setRecentNeedUpdate', true);

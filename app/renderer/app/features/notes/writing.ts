@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue';
 import { store } from '@core/store';
 import type { NoteAddMsgReq } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
@@ -12,18 +13,20 @@ const NO_PICTURE = 'http://';
 const UNKNOWN = 0;
 
 /** The text that was sent last, until the answer comes. */
-export const unanswered = new WeakMap<NoteNode, string>();
+export const unanswered = shallowReactive(new Map<NoteNode, string>());
 
 /** Brings the text to the service. That for a note deleted or changed elsewhere becomes a new note. */
 export async function write(state: NoteState, note: NoteNode) {
   const request = requestOf(note);
-  if (!note.getId()) return add(state, note, request);
+  const content = note.getContent();
+  if (!note.getId()) return add(state, note, request, content);
   try {
     return await replace(note, request);
   } catch (failure) {
     const { ret } = failure as { ret?: number };
     if (ret !== resultCodes.noteGone && ret !== resultCodes.noteChanged) throw failure;
-    const answer = await add(state, note, request);
+    unanswered.delete(note);
+    const answer = await add(state, note, request, content);
     if (ret === resultCodes.noteChanged) {
       zvToast.warn('这篇笔记在别处也有修改，此处的内容已另存为新笔记');
       void store.dispatchIfLoaded('zvnote/catchUp');
@@ -40,9 +43,7 @@ async function replace(note: NoteNode, request: NoteAddMsgReq) {
   const local_mtime = note.getDiffVersion();
   const keep_newer = local_mtime !== UNKNOWN;
   const reqData = { ...request, local_mtime, keep_newer, note_id: note.getId() };
-  const answer = await noteService.modifyNote({ reqData, cacheNote: cachedForm(note) });
-  unanswered.delete(note);
-  return answer;
+  return noteService.modifyNote({ reqData, cacheNote: cachedForm(note) });
 }
 
 /** A change that the service has may be this client's own. */
@@ -53,14 +54,13 @@ async function lookForUnanswered(note: NoteNode): Promise<void> {
 }
 
 /** Asks for the same id until an answer comes, so that a lost one leaves no second note. */
-async function add(state: NoteState, note: NoteNode, request: NoteAddMsgReq) {
+async function add(state: NoteState, note: NoteNode, request: NoteAddMsgReq, content: string) {
   const { known, wantedIds } = state;
   const note_id = wantedIds.get(note) ?? crypto.randomUUID().replaceAll('-', '');
   wantedIds.set(note, note_id);
   known.set(note_id, note);
-  unanswered.set(note, note.getContent());
+  unanswered.set(note, content);
   const answer = await noteService.addNote({ ...request, note_id, group_id: note.getGroupId() });
-  unanswered.delete(note);
   takeId(state, note, answer.note_id ?? note_id);
   return answer;
 }

@@ -16,11 +16,16 @@ export function pasteQuickly({ editor }: Quill): void {
     const ops = isFurtherDown ? others : change.ops;
     const inserted = new Delta(ops.filter((op) => op.insert !== undefined));
     const isInOnePlace = ops.every((op) => op.retain === undefined);
-    if (!isInOnePlace || linesIn(inserted) < MANY_LINES) return applyDelta(change);
+    // A picture that comes first would end up behind the text.
+    const beginsWithText = typeof inserted.ops[0]?.insert === 'string';
+    if (!isInOnePlace || !beginsWithText || linesIn(inserted) < MANY_LINES) {
+      return applyDelta(change);
+    }
     const removed = ops.reduce((sum, op) => sum + (op.delete ?? 0), 0);
-    const addition = editor.insertContents(index, inserted);
-    if (removed === 0) return addition;
-    return addition.compose(editor.deleteText(index + inserted.length(), removed));
+    if (removed === 0) return editor.insertContents(index, inserted);
+    // First, since the editor may end the last new line on its own, as it does before a picture.
+    const removal = editor.deleteText(index, removed);
+    return removal.compose(editor.insertContents(index, inserted));
   };
 }
 
