@@ -81,6 +81,18 @@ it('asks for the record until the service is there again, and then no longer spe
   await toast.until;
 });
 
+it('says what a service answers that was away before', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  answer = () => Promise.reject({ ret: -101, msg: 'away' });
+  await store.dispatch('userInfo/loadUserInfo');
+  answer = () => Promise.reject({ ret: 190074, msg: 'blocked' });
+  await vi.advanceTimersByTimeAsync(60_000);
+  const told = vi.mocked(windowDialogs.toast.error).mock.calls.map(([toast]) => toast);
+  expect(told).toMatchObject([{ message: 'away' }, { message: 'blocked' }]);
+  await (told[0] as ToastOptions).until;
+});
+
 it('shows fresh space and flow numbers in the getters', async () => {
   store.commit('userInfo/saveUserInfo', {
     ...record,

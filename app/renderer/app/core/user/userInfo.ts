@@ -21,7 +21,7 @@ import { namespace as indepPwdServices } from '@shared/requests/indepPwdServices
 import { serviceAddress } from '@shared/base/serviceAddress';
 import { userInfoGetters } from './userInfoGetters';
 import { userInfoState } from './userInfoState';
-import { windowDialogs } from './windowDialogs';
+import { windowDialogs, type ToastOptions } from './windowDialogs';
 
 const logger = namespace('userInfo');
 const ACCOUNT_BLOCKED = 190074;
@@ -98,26 +98,31 @@ export const userInfoModule = defineModule({
      * `silent` only renews the record and never opens that gate. All views wait for the record, so it
      * is asked for until the service is there again; that it is away is told once.
      */
-    async loadUserInfo({ state, commit }, { silent = false, isTold = false }: LoadOptions = {}) {
+    async loadUserInfo(
+      { state, commit },
+      { silent = false, isTold = false }: LoadOptions = {},
+    ): Promise<void> {
       clearTimeout(nextTry);
       try {
         commit('saveUserInfo', await drive().fetchUserInfo());
-        for (const recordCame of awaitingRecord) recordCame();
-        awaitingRecord.clear();
+        endNotice();
         if (!state.is_pwd_open || indepToken.isKnownFor(state.uin ?? 0)) commit('setLoaded', true);
         else if (!silent) await this.dispatch('renderModalEnterIndPwd');
       } catch (error) {
         const { ret, msg } = error as SdkError;
         const isBlocked = ret === ACCOUNT_BLOCKED;
-        const load = (options: LoadOptions) => void this.dispatch('loadUserInfo', options);
-        if (ret < 0 && !state.loaded) {
+        const isAway = ret < 0;
+        // It rejects only with what the user has been told.
+        const load = (options: LoadOptions) =>
+          void ignoreFailure(this.dispatch('loadUserInfo', options));
+        if (isAway && !state.loaded) {
           nextTry = setTimeout(() => load({ silent, isTold: true }), TIME_BETWEEN_TRIES);
         }
         const action = isBlocked
           ? { actionClick: () => {} }
-          : { actionText: '重试', actionClick: () => load({ silent }), until: nextRecord() };
+          : { actionText: '重试', actionClick: () => load({ silent }) };
         if (!msg) logger.error('loadUserInfo', toText(error));
-        else if (!isTold) windowDialogs.toast.error({ message: msg, ...action });
+        else if (!isAway || !isTold) notify({ message: msg, ...action });
         if (isBlocked) throw error;
       }
     },
@@ -287,7 +292,7 @@ export type UserInfoState = UserInfoFlags &
 
 interface LoadOptions {
   silent?: boolean;
-  /** The user knows of the failure. */
+  /** The user knows that the service is away. */
   isTold?: boolean;
 }
 
@@ -321,10 +326,13 @@ function makeState(): UserInfoState {
 }
 
 let nextTry: ReturnType<typeof setTimeout> | undefined;
-const awaitingRecord = new Set<() => void>();
+let endNotice = () => {};
 
-function nextRecord(): Promise<void> {
-  return new Promise((resolve) => awaitingRecord.add(resolve));
+/** Tells why there is no record, until it comes or another reason takes this one's place. */
+function notify(reason: ToastOptions): void {
+  endNotice();
+  const until = new Promise<void>((resolve) => (endNotice = resolve));
+  windowDialogs.toast.error({ ...reason, until });
 }
 
 let closeOpenPasswordDialog: (() => void) | undefined;
