@@ -1,8 +1,7 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { Installation } from '@base/client/installation';
-import { readManifest } from '@base/client/manifest';
+import { GAVE_WAY } from '@base/client/installation';
 import { readSettings, servicePortFile } from '@base/settings';
 import { clientCommand } from './clientCommand';
 import { leaveOthersPort } from './ownPort';
@@ -37,18 +36,13 @@ onSignal = () => {
   client.kill('SIGTERM');
 };
 const code = (await new Promise<number | null>((resolve) => client.once('close', resolve))) ?? 1;
+if (code === GAVE_WAY) end(0);
 onSignal = () => void runningClient.quit().finally(() => end(code));
-if (keeper.hasStarted && !isInterrupted && !isReplaced()) await runningClient.ended();
+if (keeper.hasStarted && !isInterrupted) await runningClient.ended();
 end(code);
 
 function servicePort(): number {
   return Number(new URL(readSettings().serviceAddress).port) || 80;
-}
-
-/** An update has taken this version's place, and brings its own service. */
-function isReplaced(): boolean {
-  const installation = Installation.find(join(programs, 'main'));
-  return installation !== undefined && installation.current !== readManifest(programs).version;
 }
 
 function startService(): ChildProcess {

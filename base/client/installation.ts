@@ -22,6 +22,9 @@ const STATE_FILE = 'installation.json';
 const SETTINGS_FILE = 'settings.json';
 const STARTER = 'zyvo';
 
+/** Exit code of a client whose place the starter fills, with a launcher and a service of its own. */
+export const GAVE_WAY = 64;
+
 /**
  * An installed client: a folder with one folder for each version, a small starter that opens the
  * current one, and the settings that outlive them all.

@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import type { Application } from '@shell/api';
 import { logger } from '../common';
 import { feedFileName, isSigned, parseFeed, thisSystem, type UpdateInfo } from './feed';
-import type { Installation } from '@base/client/installation';
+import { GAVE_WAY, type Installation } from '@base/client/installation';
 import { unpack } from './unpack';
 import { isBelow } from './versions';
 import { fetchText, openBody } from './webRequest';
@@ -84,7 +84,7 @@ export class AutoUpdater extends EventEmitter {
       this.emit('error', error);
     }
     application.relaunch(installation && { program: installation.starter, args: [] });
-    application.exit();
+    application.exit(installation && GAVE_WAY);
   }
 
   private async start_(): Promise<void> {
