@@ -5,7 +5,7 @@ import { LARGEST_ENCLOSED_CONTENT } from '@protocol';
 /** Far more than are prepared at a time; those that nobody asks for give way. */
 const MOST_KEPT = 64;
 
-const contents = new Map<string, Promise<string | undefined>>();
+const offered = new Map<string, { path: string; size: number }>();
 
 /**
  * Small files that were just hashed. Such a content travels with its pre-upload, which is then all
@@ -14,18 +14,15 @@ const contents = new Map<string, Promise<string | undefined>>();
 export const smallContents = {
   offer(path: string, { sha1, size }: { sha1: string; size: number }): void {
     if (size === 0 || size > LARGEST_ENCLOSED_CONTENT) return;
-    contents.set(
-      sha1,
-      readAsHashed(path, sha1, size).catch(() => undefined),
-    );
-    if (contents.size > MOST_KEPT) contents.delete(contents.keys().next().value!);
+    offered.set(sha1, { path, size });
+    if (offered.size > MOST_KEPT) offered.delete(offered.keys().next().value!);
   },
 
   /** In Base64; nothing for a content that goes by the data road. */
   async take(sha1: string): Promise<string | undefined> {
-    const content = contents.get(sha1);
-    contents.delete(sha1);
-    return content;
+    const file = offered.get(sha1);
+    offered.delete(sha1);
+    return file && readAsHashed(file.path, sha1, file.size).catch(() => undefined);
   },
 };
 
