@@ -1,8 +1,7 @@
-import Dexie, { type Table } from 'dexie';
+import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
 import type { NoteBasicInfo } from '@protocol';
 import { NoteNode } from '@shared/model/noteNode';
-import { account } from '@shared/requests/account';
 import { headOf } from './listing';
 import type { NoteState } from './noteState';
 import { unsavedNotes } from './saving';
@@ -21,12 +20,12 @@ const WRITTEN_AFTER = 1000;
 /** No note has it, so a text that the service has in place of the one sent counts as somebody else's. */
 const LONG_PAST = 1;
 
-let drafts: Table<NoteDraft, string> | undefined;
+const inDrafts = accountTable<NoteDraft>('zyvoApp_notedrafts', 'drafts', 'key');
 
 /** Brings back what was unsaved when the client died, and keeps what is unsaved from now on. */
 export async function keepDrafts(state: NoteState): Promise<void> {
   const rows = new Map<NoteNode, NoteDraft>();
-  for (const row of (await logged((table) => table.toArray())) ?? []) {
+  for (const row of (await inDrafts((table) => table.toArray())) ?? []) {
     rows.set(bringBack(state, row), row);
   }
 
@@ -35,14 +34,14 @@ export async function keepDrafts(state: NoteState): Promise<void> {
     for (const [note, { key }] of rows) {
       if (unsaved.includes(note)) continue;
       rows.delete(note);
-      void logged((table) => table.delete(key));
+      void inDrafts((table) => table.delete(key));
     }
     for (const note of unsaved) {
       const before = rows.get(note);
       const row = draftOf(state, note, before?.key ?? crypto.randomUUID());
       if (before && isSame(row, before)) continue;
       rows.set(note, row);
-      void logged((table) => table.put(row));
+      void inDrafts((table) => table.put(row));
     }
   }
   let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -81,22 +80,4 @@ function bringBack(state: NoteState, { head, content, sent }: NoteDraft): NoteNo
   else state.drafts.add(note);
   state.edited.add(note);
   return note;
-}
-
-/** Without them notes are written and saved all the same, so no call fails. */
-async function logged<Result>(
-  use: (table: Table<NoteDraft, string>) => PromiseLike<Result>,
-): Promise<Result | undefined> {
-  try {
-    return await use((drafts ??= openTable()));
-  } catch (error) {
-    console.error('the drafts of notes fail', error);
-    return undefined;
-  }
-}
-
-function openTable(): Table<NoteDraft, string> {
-  const database = new Dexie(`zyvoApp_notedrafts${account.getUin()}`);
-  database.version(1).stores({ drafts: 'key' });
-  return database.table('drafts');
 }

@@ -1,5 +1,4 @@
-import Dexie, { type Table } from 'dexie';
-import { account } from '@shared/requests/account';
+import { accountTable } from '@core/accountTable';
 import type { Space } from '@shared/spaces';
 import type { FileState } from './fileState';
 
@@ -16,43 +15,26 @@ export interface EditedCopy {
   saved?: FileState & { snapshot: string };
 }
 
-let copies: Table<EditedCopy, string> | undefined;
+const inCopies = accountTable<EditedCopy>('zyvoApp_localedit', 'copies', 'path');
 
 /**
  * The user's edited copies on this computer. They outlive the window, for a save may not be among
  * the uploads yet when that ends. Without them editing goes on all the same, so no call fails.
  */
 export const editedCopies = {
-  all: async () => (await logged((table) => table.toArray())) ?? [],
+  all: async () => (await inCopies((table) => table.toArray())) ?? [],
 
-  find: (path: string) => logged((table) => table.get(path)),
+  find: (path: string) => inCopies((table) => table.get(path)),
 
   async latestOf(fileId: string): Promise<EditedCopy | undefined> {
     const own = (await editedCopies.all()).filter(({ file }) => file.file_id === fileId);
     return own.sort((one, other) => one.opened - other.opened).at(-1);
   },
 
-  keep: (copy: EditedCopy) => logged((table) => table.put(copy)),
+  keep: (copy: EditedCopy) => inCopies((table) => table.put(copy)),
 
   change: (path: string, change: Partial<EditedCopy>) =>
-    logged((table) => table.update(path, change)),
+    inCopies((table) => table.update(path, change)),
 
-  forget: (path: string) => logged((table) => table.delete(path)),
+  forget: (path: string) => inCopies((table) => table.delete(path)),
 };
-
-async function logged<Result>(
-  use: (table: Table<EditedCopy, string>) => PromiseLike<Result>,
-): Promise<Result | undefined> {
-  try {
-    return await use((copies ??= openTable()));
-  } catch (error) {
-    console.error('the records of edited copies fail', error);
-    return undefined;
-  }
-}
-
-function openTable(): Table<EditedCopy, string> {
-  const database = new Dexie(`zyvoApp_localedit${account.getUin()}`);
-  database.version(1).stores({ copies: 'path' });
-  return database.table('copies');
-}
