@@ -159,7 +159,11 @@ class ChromiumShell implements Shell {
       const windows = [...this.clientWindows, ...this.dialogWindows.keys()] as ChromiumWindow[];
       windows.find((window) => window.hasPage(targetId))?.pageClosed();
     };
-    void browser.closed.then(() => this.application.browserEnded());
+    void browser.closed.then(() => {
+      this.application.browserEnded();
+      // Whoever waits for an answer gets that of a closed dialog.
+      for (const window of [...this.dialogWindows.keys()]) (window as ChromiumWindow).pageClosed();
+    });
     return browser;
   }
 

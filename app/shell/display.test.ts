@@ -1,3 +1,5 @@
+import { readlinkSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
 import type { Shell, ShellWindow } from './index';
@@ -71,6 +73,25 @@ test('the browser outlives its first window, however soon that closes', async ()
   (await open()).destroy();
   expect(await (await open()).evaluate('document.title')).toBe('Plain page');
   expect(quit).not.toHaveBeenCalled();
+});
+
+test('a question that the browser takes with it is answered as if it was closed', async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  other.shell.application.on('before-quit', (event) => event.preventDefault());
+  const box = {
+    title: 'Question',
+    message: 'Go on?',
+    buttons: ['no', 'yes', 'later'],
+    cancelId: 0,
+  };
+  const answer = other.shell.dialogs.showMessageBox(box);
+  const pages = () => fetch(`http://127.0.0.1:${other.debugPort}/json`).then((all) => all.text());
+  await expect.poll(pages, { timeout: 20_000 }).toContain(box.title);
+
+  const lock = readlinkSync(join(other.dataFolder, 'browser/SingletonLock'));
+  process.kill(Number(lock.split('-').at(-1)), 'SIGKILL');
+  expect((await answer).response).toBe(0);
 });
 
 async function openWindow(size: { width?: number; height?: number }): Promise<ShellWindow> {

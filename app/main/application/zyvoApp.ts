@@ -52,9 +52,11 @@ export class ZyvoApp extends Disposable {
   private readonly unsavedWork_ = new UnsavedWork({
     window: () => (this.parts_.shell.application.canShow ? this.window() : undefined),
     askToGiveUp: async () => {
-      if (!this.parts_.shell.application.canShow) return true;
+      const { application } = this.parts_.shell;
+      if (!application.canShow) return true;
       this.focusOrReOpen();
-      return this.confirm_('您可能有数据没有保存', '仍然退出', 0);
+      // The browser may go before the user has answered.
+      return (await this.confirm_('您可能有数据没有保存', '仍然退出', 0)) || !application.canShow;
     },
   });
   private stopTrayClicks_: () => void = () => {};
