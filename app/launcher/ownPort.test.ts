@@ -18,7 +18,7 @@ it.each([
   { holder: 'nobody', sockets: [], own: undefined },
   { holder: 'the user', sockets: [listener(80, 7)], own: undefined },
   { holder: 'the user, too', sockets: [listener(80, 8), listener(80, 7)], own: undefined },
-  { holder: 'the system', sockets: [listener(80, 0)], own: undefined },
+  { holder: 'the administrator', sockets: [listener(80, 0)], own: '81' },
   { holder: 'somebody else', sockets: [listener(80, 8), listener(81, 9)], own: '82' },
 ])('where $holder has the port, the own one is $own', ({ sockets, own }) => {
   const folder = mkdtempSync(join(tmpdir(), 'port-'));

@@ -2,12 +2,9 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { socketTable, type SocketEntry } from '@base/socketTable';
 
-const SYSTEM = 0;
-
 /**
  * The service of another user keeps that user's accounts and ends with that user's client. Where it
- * has the port, the next free one is written to the file, and stays this user's own. One that the
- * system itself runs is for everybody.
+ * has the port, the next free one is written to the file, and stays this user's own.
  */
 export function leaveOthersPort(
   port: number,
@@ -15,14 +12,14 @@ export function leaveOthersPort(
   sockets: SocketEntry[] = socketTable(),
   user = process.getuid?.(),
 ): void {
-  const isFor = (owners: unknown[], place: number) => {
+  const isForUser = (place: number) => {
     const held = sockets.filter((entry) => entry.isListening && entry.localPort === place);
     // The same port of another address may be somebody else's.
-    return held.length === 0 || held.some(({ owner }) => owners.includes(owner));
+    return held.length === 0 || held.some(({ owner }) => owner === user);
   };
-  if (isFor([user, SYSTEM], port)) return;
+  if (isForUser(port)) return;
   let own = port + 1;
-  while (!isFor([user], own)) own += 1;
+  while (!isForUser(own)) own += 1;
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, String(own));
 }
