@@ -72,7 +72,11 @@ export class WindowPlace {
   }
 
   setState(state: WindowState): void {
-    const changesDirectly = this.state === 'normal' || state === 'normal' || this.state === state;
+    // A maximised window that is minimised comes back maximised.
+    const changesDirectly =
+      [state, this.state].includes('normal') ||
+      this.state === state ||
+      (this.state === 'maximized' && state === 'minimized');
     this.state = state;
     if (!changesDirectly) void this.change({ windowState: 'normal' });
     void this.change({ windowState: state });
