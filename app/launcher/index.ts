@@ -1,7 +1,8 @@
 import { spawn, type ChildProcess } from 'node:child_process';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { GAVE_WAY } from '@base/client/installation';
+import { Installation } from '@base/client/installation';
+import { readManifest } from '@base/client/manifest';
 import { readSettings, servicePortFile } from '@base/settings';
 import { clientCommand } from './clientCommand';
 import { leaveOthersPort } from './ownPort';
@@ -36,10 +37,14 @@ onSignal = () => {
   client.kill('SIGTERM');
 };
 const code = (await new Promise<number | null>((resolve) => client.once('close', resolve))) ?? 1;
-if (code === GAVE_WAY) end(0);
 onSignal = () => void runningClient.quit().finally(() => end(code));
-if (keeper.hasStarted && !isInterrupted) await runningClient.ended();
+if (keeper.hasStarted && !isInterrupted) await runningClient.ended(isReplaced);
 end(code);
+
+function isReplaced(): boolean {
+  const installation = Installation.find(join(programs, 'main'));
+  return installation?.hasReplaced(readManifest(programs).version) ?? false;
+}
 
 function servicePort(): number {
   return Number(new URL(readSettings().serviceAddress).port) || 80;

@@ -14,9 +14,12 @@ export class RunningClient {
     this.folder_ = join(applicationData, 'Morvane/ZyvoApp/shell');
   }
 
-  /** A client that switches account ends and starts anew, so a short silence is not the end. */
-  async ended(): Promise<void> {
-    for (let quiet = 0; quiet < QUIET_LOOKS; await delay(LOOK)) {
+  /**
+   * A client that switches account ends and starts anew, so a short silence is not the end. One that
+   * an update has replaced is.
+   */
+  async ended(isReplaced: () => boolean): Promise<void> {
+    for (let quiet = 0; quiet < QUIET_LOOKS && !isReplaced(); await delay(LOOK)) {
       quiet = (await this.isThere_()) ? 0 : quiet + 1;
     }
   }

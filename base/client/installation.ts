@@ -16,14 +16,13 @@ interface InstallationState {
   opener?: number;
   /** Versions that failed; they aren't offered again by themselves. */
   broken: string[];
+  /** The running client ends for the current version. */
+  takesOver: boolean;
 }
 
 const STATE_FILE = 'installation.json';
 const SETTINGS_FILE = 'settings.json';
 const STARTER = 'zyvo';
-
-/** Exit code of a client whose place the starter fills, with a launcher and a service of its own. */
-export const GAVE_WAY = 64;
 
 /**
  * An installed client: a folder with one folder for each version, a small starter that opens the
@@ -58,8 +57,11 @@ export class Installation {
     return staging;
   }
 
-  /** Makes the version in the folder the one that the starter opens from now on. */
-  async switchTo(version: string, staging: string): Promise<void> {
+  /**
+   * Makes the version in the folder the one that the starter opens from now on. `takesOver`: the
+   * running client ends for it.
+   */
+  async switchTo(version: string, staging: string, takesOver = false): Promise<void> {
     const target = this.versionFolder_(version);
     await rm(target, { recursive: true, force: true });
     await rename(staging, target);
@@ -71,11 +73,18 @@ export class Installation {
       isProven: false,
       starts: 0,
       broken: (state?.broken ?? []).filter((other) => other !== version),
+      takesOver,
     });
   }
 
   hasFailed(version: string): boolean {
     return this.readState_()?.broken.includes(version) ?? false;
+  }
+
+  /** Another version has taken this one's place, and brings a launcher and a service of its own. */
+  hasReplaced(version: string | undefined): boolean {
+    const state = this.readState_();
+    return Boolean(state?.takesOver) && state?.current !== version;
   }
 
   /** The running version works, so the starter keeps it; versions before the previous one go. */

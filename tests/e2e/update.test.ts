@@ -92,7 +92,13 @@ it('becomes the version that the user accepts, and so does its own service', asy
   updates = join(serviceData, 'updates');
   await offerUpdate({ message: '更快了' });
   const windows = await startInstalled('lin', `http://zyvo.localhost:${await freePort()}`);
-  expect(await versionOf(await windows.window('app'))).toContain('5.2.1611');
+  const page = await windows.window('app');
+  expect(await versionOf(page)).toContain('5.2.1611');
+  // The client starts itself anew, and is no child of its launcher from then on.
+  const holder = () => readFile(join(desktop.dataFolder, 'Morvane/ZyvoApp/shell/instance.pid'));
+  const former = await holder();
+  await page.evaluate(() => void window.ZyvoJSBridge.logout());
+  await expect.poll(holder).not.toEqual(former);
   await accept(windows, '更快了');
   await windows.ended;
 

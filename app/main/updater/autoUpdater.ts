@@ -8,7 +8,7 @@ import { pipeline } from 'node:stream/promises';
 import type { Application } from '@shell/api';
 import { logger } from '../common';
 import { feedFileName, isSigned, parseFeed, thisSystem, type UpdateInfo } from './feed';
-import { GAVE_WAY, type Installation } from '@base/client/installation';
+import type { Installation } from '@base/client/installation';
 import { unpack } from './unpack';
 import { isBelow } from './versions';
 import { fetchText, openBody } from './webRequest';
@@ -78,13 +78,13 @@ export class AutoUpdater extends EventEmitter {
     const { application, installation } = this.parts_;
     try {
       if (!installation || !this.ready_) throw new Error('There is no downloaded version');
-      await installation.switchTo(this.ready_.version, this.ready_.staging);
+      await installation.switchTo(this.ready_.version, this.ready_.staging, true);
       logger.info(`[auto updater] version ${this.ready_.version} is installed`);
     } catch (error) {
       this.emit('error', error);
     }
     application.relaunch(installation && { program: installation.starter, args: [] });
-    application.exit(installation && GAVE_WAY);
+    application.exit();
   }
 
   private async start_(): Promise<void> {
