@@ -113,7 +113,8 @@ it('copies, cuts and pastes by keys and menus, also files of the desktop', async
 });
 
 it('moves by dialog and by drop, tells details, locates and deletes', async () => {
-  const drive = await openDrive({ fill });
+  const faults = new Faults();
+  const drive = await openDrive({ fill, intercept: faults.intercept });
   const { page } = drive;
   const { dialog, expectNames, select, open, step, view, press, drag } = hands(page);
   const inTree = (name: string) => dialog.getByRole('treeitem', { name });
@@ -128,9 +129,13 @@ it('moves by dialog and by drop, tells details, locates and deletes', async () =
 
   await chooseFromMenu(page, 'a.txt', '移动到');
   await inTree('Work').waitFor();
-  await press('新建文件夹');
+  await dialog.getByRole('button', { name: '新建文件夹' }).dblclick();
   await page.keyboard.type('New');
+  const createFolder = faults.hold('DiskDirCreate');
   await page.keyboard.press('Enter');
+  await page.keyboard.type('er');
+  await inTree('Work').click();
+  createFolder();
   await page.getByText('新建文件夹成功').waitFor();
   await inTree('New').click();
   await press('确定');

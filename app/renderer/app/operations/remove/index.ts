@@ -4,6 +4,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import type { Space } from '@shared/spaces';
 import { zvConfirm, zvToast } from '@shared/ui';
+import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch } from '../runBatch';
 import { takeOutOfViews } from '../takeOutOfViews';
@@ -33,7 +34,7 @@ export function remove(items: Nodes, options: OperatorOptions = {}): Promise<Fil
     }
     if (options.silent) return ok();
     const { type, ...question } = removalQuestion(nodes, options);
-    zvConfirm[type]({ ...question, ok });
+    zvConfirm[type]({ ...question, ok, shown: (close) => closeWithSafebox(space, close) });
   });
   // The user has been told of a failure, and most callers don't wait.
   removed.catch(() => {});

@@ -4,9 +4,10 @@ import { nextTick, ref } from 'vue';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { fileInfo } from '@operations/fileInfo';
+import { remove } from '@operations/remove';
 import { resultCodes } from '@protocol';
 import { spaceOf } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { zvContextmenu, zvToast } from '@shared/ui';
 import { register } from './register';
 
 const folder = { dir_key: 'tax', dir_name: 'tax' };
@@ -64,10 +65,14 @@ it.each<[string, () => Promise<unknown>]>([
   zvToast.error('tax已存在');
   await fileInfo(state.curNode!.getKidNodes(), { mod: 'safebox' });
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('tax');
+  void remove(state.curNode!.getKidNodes(), { mod: 'safebox' });
+  zvContextmenu.show({ items: [{ name: '重命名' }], position: { x: 0, y: 0 } });
+  zvToast.error({ message: '网络连接失败', actionText: '重试', actionClick: () => {} });
   isTokenEnded = true;
   await request().catch(() => {});
   expect(state).toMatchObject({ status: 'pwdverify', curNode: null, safeKey: '', safeToken: '' });
-  expect(document.body.textContent).not.toContain('tax');
+  expect(document.body.textContent).not.toMatch(/tax|删除|重命名/);
+  expect(document.body.textContent).toContain('重试');
 
   [sent, isTokenEnded] = [[], false];
   for (const name of ['refresh', 'returnRoot', 'loadMoreFiles', 'retryLoad'] as const) {

@@ -8,7 +8,7 @@ import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { safeboxSpace, type Space } from '@shared/spaces';
-import { zvToast, type Position } from '@shared/ui';
+import { zvContextmenu, zvToast, type Position } from '@shared/ui';
 import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 
 declare module '@core/store' {
@@ -115,12 +115,13 @@ export const safeboxModule = defineModule({
     },
 
     /** The user was away too long. The token stays, for the transfers that are under way. */
-    close({ state, commit }): void {
+    close({ state, rootState, commit }): void {
       commit('setLoginTimeout', true);
       commit('dropTree');
       if (state.status === 'opened') {
         commit('changeStatus', 'pwdverify');
         zvToast.clear();
+        if (rootState.nav.curModAlias === 'safebox') zvContextmenu.hide();
       }
       emitter.emit('safebox:closed');
     },

@@ -24,6 +24,8 @@ export interface ConfirmOptions extends ConfirmProperties {
   ok?: () => unknown;
   cancel?: () => unknown;
   link?: () => unknown;
+  /** Is given what takes the question back. */
+  shown?: (close: () => void) => void;
 }
 
 /** Modal questions and messages with up to two buttons; the answer arrives through the callbacks. */
@@ -34,8 +36,8 @@ export const zvConfirm = {
 };
 
 function show(type: ConfirmType, options: ConfirmOptions): void {
-  const { ok, cancel, link, ...texts } = options;
-  openDialog(ConfirmDialog, (close) => ({
+  const { ok, cancel, link, shown, ...texts } = options;
+  const dialog = openDialog(ConfirmDialog, (close) => ({
     ...texts,
     type,
     onOk: () => {
@@ -50,4 +52,5 @@ function show(type: ConfirmType, options: ConfirmOptions): void {
       close();
     },
   }));
+  shown?.(dialog.close);
 }

@@ -36,9 +36,12 @@ export const zvToast = {
   error: (toast?: string | ToastOptions): void => show('error', toast),
   warn: (toast?: string | ToastOptions): void => show('warn', toast),
   info: (toast?: string | ToastOptions): void => show('info', toast),
-  /** Takes away all that are on the screen, for one may name what is to be seen no more. */
+  /**
+   * Takes away what is on the screen, for it may name what is to be seen no more. Toasts that wait for the
+   * user stay: they speak of the account and name no item.
+   */
   clear(): void {
-    for (const box of shown) box.vanish();
+    for (const box of shown) if (!box.waitsForUser()) box.vanish();
   },
   /** A text shortened for a message; any other value as it is. */
   simplify: <Value>(value: Value): Value | string =>
@@ -100,6 +103,10 @@ class ToastBox {
       if (options.actionClick) return;
       this.timer = setTimeout(() => this.slideOut(), options.duration || DEFAULT_DURATION);
     });
+  }
+
+  waitsForUser(): boolean {
+    return Boolean(this.options.actionClick);
   }
 
   private act(): void {
