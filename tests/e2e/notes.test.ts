@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
-import { accessibilityFaults, button, openDrive, type OpenDrive } from './harness';
+import { accessibilityFaults, button, crash, openDrive, type OpenDrive } from './harness';
 
 const patiently = { timeout: 40_000 };
 const refused = { kind: 'refuse', code: 400004 } as const;
@@ -155,6 +155,47 @@ it('keeps what another machine has written in the open note, and shows a title a
   await notes(page).first().waitFor({ state: 'hidden' });
   await page.getByText(`Tom's "<list>"`).last().waitFor();
 });
+
+it('goes on after a crash with unsaved text, also when another view opens the note first', async () => {
+  const faults = new Faults();
+  const drive = await openDrive({ intercept: faults.intercept });
+  const { page } = drive;
+  await goToNotes(page);
+  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
+  await writeNew(page, 'Trip');
+  await writeNew(page, 'Bread');
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => storedTexts(drive), patiently).toEqual(['Bread', 'Trip']);
+  faults.plan('NoteModify', refused, Infinity);
+  await notes(page).filter({ hasText: 'Trip' }).click();
+  await page.locator('.ql-editor').getByText('Trip').waitFor();
+  await write(page, ' to the sea');
+  await expect.poll(() => draftsIn(page), patiently).toMatch(/to.+the.+sea/);
+
+  const { page: later } = await crash(drive);
+  await later.getByPlaceholder('搜索全部').fill('Trip');
+  await later.keyboard.press('Enter');
+  await later.locator('.lazy_person-search-list').getByText('Trip').first().click();
+  await button(later, '编辑').click();
+  await later.locator('.ql-editor').getByText('Trip to the sea').waitFor();
+  faults.clear();
+  await write(later, ' at noon');
+  await later.keyboard.press('Control+s');
+  await expect
+    .poll(() => storedTexts(drive), patiently)
+    .toEqual(['Trip to the sea at noon', 'Bread']);
+});
+
+function draftsIn(page: Page): Promise<string> {
+  return page.evaluate(`(async () => {
+    const answer = (request) => new Promise((resolve) => (request.onsuccess = () => resolve(request.result)));
+    const found = (await indexedDB.databases()).find(({ name }) => name.includes('notedrafts'));
+    const database = await answer(indexedDB.open(found.name));
+    const rows = await answer(database.transaction('drafts').objectStore('drafts').getAll());
+    database.close();
+    return rows.map((row) => row.content).join();
+  })()`);
+}
 
 function closedMeanwhile(error: Error): void {
   if (!error.message.includes('closed')) throw error;
