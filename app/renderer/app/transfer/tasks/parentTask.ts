@@ -128,7 +128,7 @@ export abstract class ParentTask extends zvTask {
     else if (state === TaskState.DONE) this.completeTime_ ||= new Date();
     else if (state === TaskState.IDLE && oldState === TaskState.PAUSE)
       this.taskQueue_.resumeTasks();
-    else if (state === TaskState.IDLE) for (const child of this.getSubErrorTask()) child.restart();
+    else if (state === TaskState.IDLE) this.taskQueue_.restart();
   }
 
   /** Those that wait begin to run; with none left to do, the task is done. */

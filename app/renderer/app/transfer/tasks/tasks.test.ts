@@ -197,6 +197,16 @@ it.each(['wait', 'readying', 'process'] as const)(
   },
 );
 
+it('takes up the paused children of a failed folder with the failed ones', async () => {
+  const folder = new Folder(() => Promise.resolve([]), 'error');
+  folder.restoreSubTasks([new File('error'), new File('pause'), new File('done')]);
+  await pass();
+  expect(folder.getState()).toBe('error');
+  folder.restart();
+  await pass(1000);
+  expect(states([folder, ...folder.getSubTasks()])).toBe('process readying readying done');
+});
+
 it('cancels the children of a failed folder with it', async () => {
   const children = [workingFile(1), new File('pause')];
   const folder = new Folder(() => Promise.resolve([]), 'error');

@@ -10,7 +10,9 @@ export async function readMediaDetails(
   const { path = '', lastModified } = node.getRawFile() ?? {};
   try {
     if (node.isVideo()) return videoDetails(await engine.jobs.getVideoInfo(path));
-    if (node.isExifPic()) return getExtInfo((await engine.readExif(path)) ?? {}, lastModified);
+    // The reader leaves a file open that is too short for its signature.
+    if (node.isExifPic() && node.getSize() > 1)
+      return getExtInfo((await engine.readExif(path)) ?? {}, lastModified);
   } catch (error) {
     console.warn('[PIC] read exif error ', error);
   }

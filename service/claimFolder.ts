@@ -1,0 +1,21 @@
+import { mkdirSync } from 'node:fs';
+import { join } from 'node:path';
+import Sqlite, { type Database } from 'better-sqlite3';
+
+/**
+ * Takes the data folder for this process until it ends or closes the answer. Two services on one
+ * folder would each clear away what the other is just writing. One that is ending is waited for.
+ */
+export function claimFolder(folder: string, longestWait = 5000): Database {
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  const claim = new Sqlite(join(folder, 'running.db'), { timeout: longestWait });
+  try {
+    return claim.exec('BEGIN EXCLUSIVE');
+  } catch (error) {
+    claim.close();
+    if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
+    throw new Error(
+      `another one runs with the folder ${folder}; end it, or the client that started it`,
+    );
+  }
+}
