@@ -11,7 +11,7 @@ export interface Settings {
   serviceAddress: string;
   /** Host whose service takes the place of the drive service in development mode; empty: none. */
   debugService: string;
-  /** Origin of the client's own pages: a sub-domain of the service's, so that both share cookies. */
+  /** Origin of the client's own pages: on the service's site, so that both share cookies. */
   pagesOrigin: string;
   /** The user's application-data folder, in which the client's local data folder lies. */
   applicationData: string;
@@ -175,8 +175,19 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     const isNumber = typeof settings[name as keyof Settings] === 'number';
     Object.assign(settings, { [name]: isNumber ? Number(value) : value });
   }
-  settings.pagesOrigin ||= pagesOriginBelow(settings.serviceAddress);
+  settings.pagesOrigin ||= pagesOriginOf(settings.serviceAddress);
   return settings;
+}
+
+/**
+ * The origin of the client's pages for that service. No name lies below a bare number, so there the
+ * port differs: cookies are shared between ports, too.
+ */
+export function pagesOriginOf(serviceAddress: string): string {
+  const { protocol, hostname, port } = new URL(serviceAddress);
+  const hasNoDomain = hostname === 'localhost' || /^[\d.]+$|^\[/.test(hostname);
+  if (!hasNoDomain) return `${protocol}//app.${hostname}`;
+  return `${protocol}//${hostname}${port ? '' : ':8080'}`;
 }
 
 /** Names the port of the user's own service where the usual one belongs to somebody else's. */
@@ -190,12 +201,6 @@ function readServicePort(applicationData: string): number {
   } catch {
     return USUAL_PORT;
   }
-}
-
-function pagesOriginBelow(serviceAddress: string): string {
-  const { protocol, hostname } = new URL(serviceAddress);
-  const hasNoDomain = hostname === 'localhost' || /^[\d.]+$|^\[/.test(hostname);
-  return hasNoDomain ? 'http://app.zyvo.localhost' : `${protocol}//app.${hostname}`;
 }
 
 function readSettingsFile(path: string | undefined): Partial<Settings> {

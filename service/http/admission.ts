@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { isIP } from 'node:net';
+import { pagesOriginOf } from '@base/settings';
 import { isOnHost } from '@base/webAddresses';
 import type { ServiceCore } from '../part';
 import { HttpError } from './bodies';
@@ -30,10 +31,11 @@ function isOwnHost(host: string | undefined, own: URL): boolean {
   return [own.hostname, 'localhost'].some((site) => name === site || name.endsWith(`.${site}`));
 }
 
-/** The service's pages, the client's (which lie below its name) and those of its partners. */
+/** The service's pages, the client's and those of its partners. */
 function isTrusted(origin: string, own: URL, { partnerSites }: ServiceCore): boolean {
   return (
     origin === own.origin ||
+    origin === pagesOriginOf(own.origin) ||
     hostnameOf(origin).endsWith(`.${own.hostname}`) ||
     isOnHost(origin, partnerSites, true)
   );

@@ -1,5 +1,6 @@
 import { hash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
+import { pagesOriginOf } from '@base/settings';
 import { textFont } from '@base/textFont';
 import { answer } from '../http/bodies';
 
@@ -109,9 +110,9 @@ export function answerPage(
   });
 }
 
-/** For `framedBy`: the service's pages and the client's, which lie below the service's name. */
-export function ownPages({ hostname }: URL): string {
-  return `'self' http://*.${hostname} https://*.${hostname}`;
+/** For `framedBy`: the service's pages and the client's. */
+export function ownPages({ hostname, origin }: URL): string {
+  return `'self' http://*.${hostname} https://*.${hostname} ${pagesOriginOf(origin)}`;
 }
 
 /** These turn letters round, and "exe.png" could stand for what is "gnp.exe". */

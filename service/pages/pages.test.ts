@@ -82,7 +82,9 @@ it("lets only the client's pages frame a preview, and nobody a page that acts", 
     headers.get('content-security-policy')?.split('frame-ancestors ')[1];
   for (const name of ['framed.txt', 'framed.pdf']) {
     const { response } = await preview(name, Buffer.from('text'));
-    expect(framers(response)).toBe("'self' http://*.127.0.0.1 https://*.127.0.0.1");
+    expect(framers(response)).toBe(
+      "'self' http://*.127.0.0.1 https://*.127.0.0.1 http://127.0.0.1",
+    );
   }
   expect(framers(await fetch(`${service.address}/open_client?method=download`))).toBe("'none'");
 });

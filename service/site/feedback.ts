@@ -1,10 +1,11 @@
 import { html, join } from '../pages/html';
-import { browserAccount } from '../pages/webSignIn';
+import { browserAccount, setCookie } from '../pages/webSignIn';
 import { problemLine, showPanel } from './layout';
 import { acknowledge, type Routes, type Visit } from './visit';
 
 const LONGEST_TEXT = 2000;
 const LONGEST_LINE = 200;
+const WRITER_COOKIE = 'zyvo_writer';
 const topics = { suggestion: '功能建议', problem: '遇到问题' };
 
 /** Outside a frame there is nobody to close the page, and so no button for it. */
@@ -27,7 +28,12 @@ export const feedbackRoutes: Routes = {
     showPanel(visit, '感谢你的反馈', body, { script: TALK_TO_CLIENT });
   },
 
-  'POST /product/16980': acknowledge,
+  /** The client's frames are not signed in, so it says beforehand who opens the form. */
+  'POST /product/16980'(visit) {
+    const name = encodeURIComponent((visit.form.get('nickname') ?? '').slice(0, LONGEST_LINE));
+    setCookie(visit.core, visit.response, `${WRITER_COOKIE}=${name}`, '/feedback.html');
+    acknowledge(visit);
+  },
 };
 
 function showFeedbackForm(visit: Visit, problem: string): void {
@@ -69,6 +75,15 @@ function takeFeedback({ core, request, form }: Visit): string {
   if (!text) return '请填写内容';
   if (text.length > LONGEST_TEXT || contact.length > LONGEST_LINE) return '内容过长';
   const uin = browserAccount(core, request) ?? null;
-  const isTaken = core.store.feedback.add({ uin, subject, text, contact });
+  const writer = uin ? '' : nameInCookie(request.headers.cookie);
+  const isTaken = core.store.feedback.add({
+    ...{ uin, subject, text },
+    contact: [writer, contact].filter(Boolean).join(', '),
+  });
   return isTaken ? '' : '提交过于频繁，请稍后再试';
+}
+
+function nameInCookie(cookies = ''): string {
+  const [, name = ''] = new RegExp(`(?:^|; *)${WRITER_COOKIE}=([^;]*)`).exec(cookies) ?? [];
+  return new URLSearchParams(`name=${name}`).get('name')!;
 }

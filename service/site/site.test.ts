@@ -75,3 +75,13 @@ it('sends nobody on to a foreign site after the login', async () => {
   const answer = await visit('/cgi-bin/xlogin?s_url=https://elsewhere.test/', login);
   expect(answer.headers.get('location')).toBe('/disk');
 });
+
+it('tells from whom feedback comes, also when the page is not signed in', async () => {
+  const told = await visit('/product/16980', { nickname: '林一; A=b' }, { cookie: '' });
+  const [writer] = told.headers.get('set-cookie')!.split(';');
+  await visit('/feedback.html', { text: 'one' }, { cookie: writer });
+  await visit('/feedback.html', { text: 'two', contact: 'a@b.test' }, { cookie: writer });
+  await visit('/feedback.html', { text: 'three' });
+  const senders = service.store.feedback.newest().map(({ uin, contact }) => uin ?? contact);
+  expect(senders).toEqual([Number(user.tickets.uin), '林一; A=b, a@b.test', '林一; A=b']);
+});

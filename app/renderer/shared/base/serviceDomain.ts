@@ -1,4 +1,8 @@
-/** The service's domain, whose cookies the client's pages share: they live one label below it. */
+/**
+ * The service's domain, whose cookies the client's pages share: they live one label below it, or on
+ * the same host where that is a number.
+ */
 export function serviceDomain(): string {
-  return window.location.hostname.split('.').slice(1).join('.');
+  const { hostname } = window.location;
+  return /^[\d.]+$/.test(hostname) ? hostname : hostname.split('.').slice(1).join('.');
 }
