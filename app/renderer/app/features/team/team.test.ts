@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { Store } from 'vuex';
 import { resultCodes, type RequestSpace, type TeamItem } from '@protocol';
 import { router } from '@core/router';
@@ -25,6 +25,7 @@ const member = (member_uin: number, ...group_id_list: number[]) => ({
 let letMembersCome: Record<number, () => void>;
 let usedSpace = 0;
 let teams: TeamItem[];
+let isAway = false;
 
 beforeEach(() => {
   localStorage.clear();
@@ -35,7 +36,10 @@ beforeEach(() => {
     'sdk.user.fetchUserConfig': () => Promise.resolve({}),
     'sdk.inSpace': ({ teamUin = 0 }: RequestSpace) => ({
       team: {
-        getTeamList: () => Promise.resolve({ user_team_data_list: teams }),
+        getTeamList: () =>
+          isAway
+            ? Promise.reject({ ret: -101, msg: '网络连接失败' })
+            : Promise.resolve({ user_team_data_list: teams }),
         fetchTeamUserAndGroupList: () =>
           new Promise((resolve) => {
             letMembersCome[teamUin] = () =>
@@ -148,6 +152,19 @@ it('follows what happens to teams elsewhere, and keeps the one that is open', as
   store.commit('team/setUnreadInfo', { unread_notice_count: 0 });
   await store.dispatch('team/catchUp');
   await vi.waitFor(() => expect(unread()).toBe(8));
+});
+
+it('finds the teams by itself once the service can be reached', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const told = vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  isAway = true;
+  await store.dispatch('team/loadUserTeamList');
+  await vi.advanceTimersByTimeAsync(20_000);
+  isAway = false;
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(store.state.team.teamList).toHaveLength(2);
+  expect(told).toHaveBeenCalledOnce();
 });
 
 it('leads out of the open team once a refusal shows that the user is in it no more', async () => {

@@ -1,3 +1,4 @@
+import type { SdkError } from '@bridge';
 import type { TeamItem } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
@@ -62,6 +63,9 @@ interface TeamState {
 
 const RECENT_TEAM = 'recent_team_key';
 
+const TIME_BETWEEN_TRIES = 5000;
+let nextTry: ReturnType<typeof setTimeout> | undefined;
+
 /** The latest member request of each team: only its answer counts. */
 const memberLoads = new WeakMap<TeamNode, symbol>();
 
@@ -105,6 +109,7 @@ export const teamModule = defineModule({
         await this.dispatch('initTeam', answer.user_team_data_list);
       } catch (error) {
         zvToast.error(failureText(error));
+        catchUpLater(error, () => this.dispatch('catchUp'));
       }
     },
 
@@ -112,7 +117,9 @@ export const teamModule = defineModule({
     async catchUp({ state }): Promise<void> {
       const answer = await teamServices('ZYVO_TEAM')
         .fetchUserTeamList()
-        .catch(() => undefined);
+        .catch((error: unknown) => {
+          if (!state.loaded) catchUpLater(error, () => this.dispatch('catchUp'));
+        });
       if (!answer) return;
       const records = answer.user_team_data_list;
       if (!state.loaded) {
@@ -246,6 +253,12 @@ export const teamModule = defineModule({
     },
   },
 });
+
+/** Until the service can be reached, nobody knows whether there are teams. */
+function catchUpLater(error: unknown, catchUp: () => Promise<void>): void {
+  clearTimeout(nextTry);
+  if ((error as SdkError).ret < 0) nextTry = setTimeout(() => void catchUp(), TIME_BETWEEN_TRIES);
+}
 
 /** From now on the requests for "the team" go to this one. */
 function workFor(team: TeamNode): void {
