@@ -1,0 +1,29 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
+import { expect, it } from 'vitest';
+import { defineComponent, ref } from 'vue';
+import ZvDropButton from './ZvDropButton.vue';
+
+it('has the keyboard again before a chosen entry acts', async () => {
+  let focused: string | null | undefined;
+  const owner = defineComponent({
+    components: { ZvDropButton },
+    setup() {
+      const isOpen = ref(false);
+      const choose = () => {
+        isOpen.value = false;
+        focused = document.activeElement?.textContent;
+      };
+      return { isOpen, choose };
+    },
+    template: `<ZvDropButton v-model="isOpen" text="新建" icon="add">
+      <button class="zv-menu-item" @click="choose">离线下载</button>
+    </ZvDropButton>`,
+  });
+  const page = mount(owner, { attachTo: document.body });
+  await page.get('button').trigger('click');
+  const entry = page.get<HTMLElement>('.zv-menu-item');
+  entry.element.focus();
+  await entry.trigger('click');
+  expect(focused).toContain('新建');
+});
