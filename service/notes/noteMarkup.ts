@@ -3,9 +3,13 @@ import { html, join, Markup } from '../pages/html';
 import { NoteType } from './noteItems';
 import { decodeEntities, wordsOf } from './wordsOf';
 
-const KEPT_TAGS = /^(p|div|br|h[1-6]|[ou]l|li|blockquote|pre|code|strong|em|[bisu]|su[bp])$/;
+const KEPT_TAGS =
+  /^(p|div|br|h[1-6]|[ou]l|li|blockquote|pre|code|strong|em|[bisu]|su[bp]|table|tbody|t[rd])$/;
+const WEB_ADDRESS = /^https?:/i;
 
 const markdown = new MarkdownIt({ breaks: true, linkify: true });
+markdown.renderer.rules.image = (tokens, place) =>
+  picture(String(tokens[place]!.attrGet('src')), tokens[place]!.content).text;
 
 /**
  * A note for strangers to read, as safe markup. Nothing of its own is passed on: it is written anew.
@@ -13,17 +17,49 @@ const markdown = new MarkdownIt({ breaks: true, linkify: true });
  */
 export function noteMarkup(type: number, content: string): string {
   if (type === NoteType.markdown) return markdown.render(wordsOf(type, content));
-  const pieces = content.split(/(<[^<>]*>)/);
+  const pieces = withInnerLists(content).split(/(<[^<>]*>)/);
   return join(
     pieces.map((piece, place) => (place % 2 ? tagOf(piece) : html`${decodeEntities(piece)}`)),
   ).text;
 }
 
+/** The editor keeps an inner item in the same list as its outer one, and tells its depth by a class. */
+function withInnerLists(content: string): string {
+  return content.replace(/<([ou]l)\b[^<>]*>(.*?)<\/\1>/gis, (_, list: string, items: string) => {
+    let depth = 0;
+    const nested = items.replace(/<li\b[^<>]*>/gi, (item) => {
+      const wanted = Number(/ql-indent-(\d)/.exec(item)?.[1] ?? 0);
+      const begin = `<${list}>`.repeat(Math.max(0, wanted - depth));
+      const end = `</${list}>`.repeat(Math.max(0, depth - wanted));
+      depth = wanted;
+      return begin + end + item;
+    });
+    return `<${list}>${nested}${`</${list}>`.repeat(depth + 1)}`;
+  });
+}
+
 function tagOf(tag: string): Markup {
   const [, slash = '', name = ''] = /^<(\/?)([a-z\d]+)/.exec(tag.toLowerCase()) ?? [];
   if (name === 'input') return html`${/\schecked/i.test(tag) ? '☑' : '☐'} `;
-  const picture = name === 'img' && /\/notepic\/[\w.-]+/.exec(tag)?.[0];
-  if (picture) return html`<img src="${picture}" alt="" />`;
+  if (name === 'img') return picture(attributeOf(tag, 'src'));
+  if (name === 'a') return slash ? new Markup('</a>') : linkTo(attributeOf(tag, 'href'));
   // A stray end of a `div` would close the page's own.
   return new Markup(KEPT_TAGS.test(name) ? `<${slash}${name === 'div' ? 'p' : name}>` : '');
+}
+
+/** The page loads no picture of another site: that would learn who reads the note. */
+function picture(address: string, name = ''): Markup {
+  const own = /\/notepic\/[\w.-]+/.exec(address)?.[0];
+  if (own) return html`<img src="${own}" alt="${name}" />`;
+  return WEB_ADDRESS.test(address)
+    ? html`<a href="${address}">${name || '图片'}</a>`
+    : html`${name}`;
+}
+
+function linkTo(address: string): Markup {
+  return new Markup(WEB_ADDRESS.test(address) ? `<a href="${html`${address}`.text}">` : '');
+}
+
+function attributeOf(tag: string, name: string): string {
+  return decodeEntities(new RegExp(`\\s${name}="([^"]*)"`, 'i').exec(tag)?.[1] ?? '');
 }
