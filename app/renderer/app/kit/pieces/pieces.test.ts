@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
 import { beforeEach, describe, expect, it } from 'vitest';
+import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { keywordHighlighter } from './keywordHighlighter';
 import { pagerRow } from './pagerRow';
@@ -54,7 +55,12 @@ it.each([
 });
 
 describe('search history', () => {
-  beforeEach(() => localStorage.clear());
+  const signIn = (uin: string) => startTestWindow({ loginInfo: { uin } });
+
+  beforeEach(() => {
+    localStorage.clear();
+    signIn('1');
+  });
 
   async function openBar(name = 'team') {
     const bar = mount(ZvSearchBar, { props: { name }, attachTo: document.body });
@@ -79,6 +85,8 @@ describe('search history', () => {
     expect(bar.emitted('search')).toContainEqual(['']);
     expect(await (await openBar()).entries()).toEqual(['c', 'a|b\\']);
     expect(await (await openBar('other')).entries()).toEqual([]);
+    signIn('2');
+    expect(await (await openBar()).entries()).toEqual([]);
   });
 
   it('stays cleared when the box still holds a keyword', async () => {

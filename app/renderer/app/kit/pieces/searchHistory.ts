@@ -1,4 +1,5 @@
 import { storage } from '@shared/base/storage';
+import { account } from '@shared/requests/account';
 
 /** The keywords used in one search bar, the last one first. */
 export interface SearchHistory {
@@ -8,13 +9,20 @@ export interface SearchHistory {
 
 const LOADED_KEYWORDS = 5;
 
-/** Keywords are joined by "|"; one of their own is written as "\|" and a backslash as "\\". */
+/**
+ * Keywords are joined by "|"; one of their own is written as "\|" and a backslash as "\\". Those of
+ * another account are none.
+ */
 export function searchHistory(name: string): SearchHistory {
   const key = `zv_search_bar_${name}`;
+  const ownerKey = `${key}_uin`;
+  const isOwn = () => [null, account.getUin()].includes(storage.get(ownerKey));
   return {
-    load: () => split(storage.get(key) ?? '').slice(0, LOADED_KEYWORDS),
-    save: (keywords) =>
-      storage.set(key, keywords.map((each) => each.replace(/[\\|]/g, '\\$&')).join('|')),
+    load: () => (isOwn() ? split(storage.get(key) ?? '').slice(0, LOADED_KEYWORDS) : []),
+    save: (keywords) => {
+      storage.set(ownerKey, account.getUin());
+      storage.set(key, keywords.map((each) => each.replace(/[\\|]/g, '\\$&')).join('|'));
+    },
   };
 }
 
