@@ -102,6 +102,17 @@ it('moves out of the safebox to a folder that the drive has checked and then lis
   expect(told).toEqual(['移动成功', 'safebox/remove a', 'disk/moveToDir to']);
 });
 
+it('takes the question for a folder outside along when the safebox locks', async () => {
+  vi.spyOn(driveSpace, 'listFolders').mockResolvedValue([]);
+  const moving = operator.moveOutSafebox([file('a')], { mod: 'safebox' });
+  const dialog = () => document.querySelector('[role=dialog]');
+  await vi.waitFor(() => expect(dialog()).toBeTruthy(), 30_000);
+  emitter.emit('safebox:closed');
+  await moving;
+  expect(dialog()).toBeNull();
+  expect(commands.map(({ name }) => name)).not.toContain('SafeBoxMoveOut');
+});
+
 it('makes a folder of the safebox while its items are moved', async () => {
   const button = (name: string) =>
     [...document.querySelectorAll('button')].find((each) => each.textContent?.trim() === name)!;

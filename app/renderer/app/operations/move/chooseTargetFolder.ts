@@ -10,6 +10,8 @@ export interface TargetWishes {
   fileNodes: readonly FileNode[];
   /** The drive when missing. */
   space?: Space;
+  /** Where the items are now; `space` when missing. */
+  from?: Space;
   /** The top of a tree that nothing else shows; else the one of the space's view. */
   rootNode?: FileNode;
   title?: string;
@@ -20,7 +22,10 @@ export interface TargetWishes {
 }
 
 /** Asks for a folder of a space; none when the user gives up. Its view learns of new folders. */
-export async function chooseTargetFolder(wishes: TargetWishes): Promise<FileNode | undefined> {
+export async function chooseTargetFolder({
+  from,
+  ...wishes
+}: TargetWishes): Promise<FileNode | undefined> {
   const { space = driveSpace, rootNode = newRootOf(space) } = wishes;
   const { default: MoveToDialog } = await import('./MoveToDialog.vue');
   const { answer, close } = openDialog(MoveToDialog, (finish: (folder?: FileNode) => void) => ({
@@ -32,7 +37,7 @@ export async function chooseTargetFolder(wishes: TargetWishes): Promise<FileNode
     onCreateDir: (dirInfo, pdirKey) =>
       store.view(space.home.alias).commit('createDir', { dirInfo, pdirKey }),
   }));
-  closeWithSafebox(space, close);
+  closeWithSafebox(from ?? space, close);
   return answer;
 }
 

@@ -17,8 +17,8 @@ const logger = namespace('operator');
 export async function move(items: Nodes, options: OperatorOptions = {}): Promise<void> {
   const fileNodes = listOf(items);
   if (fileNodes.length === 0) return;
-  const space = targetSpace(callerSpace(options, fileNodes[0]), options);
-  const target = await chooseTargetFolder({ fileNodes, space });
+  const from = callerSpace(options, fileNodes[0]);
+  const target = await chooseTargetFolder({ fileNodes, space: targetSpace(from, options), from });
   if (target) await moveTo(fileNodes, target, options);
 }
 
