@@ -18,7 +18,8 @@ export interface ProgramIdentity {
 }
 
 /** How the browser names a window whose page has no title yet. */
-const addressAsTitle = /^(about:|data:|https?:|[\w.-]*localhost\b|Untitled$|$)/;
+const addressAsTitle =
+  /^(about:|data:|_text\/html|https?:|[\w.-]*localhost\b|[\w.:-]+\/\w+\/index\.html|Untitled$|$)/;
 const DESTROY_NOTIFY = 17;
 const UNMAP_NOTIFY = 18;
 const MAP_NOTIFY = 19;
