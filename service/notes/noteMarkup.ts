@@ -25,16 +25,17 @@ export function noteMarkup(type: number, content: string): string {
 
 /** The editor keeps an inner item in the same list as its outer one, and tells its depth by a class. */
 function withInnerLists(content: string): string {
-  return content.replace(/<([ou]l)\b[^<>]*>(.*?)<\/\1>/gis, (_, list: string, items: string) => {
-    let depth = 0;
-    const nested = items.replace(/<li\b[^<>]*>/gi, (item) => {
-      const wanted = Number(/ql-indent-(\d)/.exec(item)?.[1] ?? 0);
-      const begin = `<${list}>`.repeat(Math.max(0, wanted - depth));
-      const end = `</${list}>`.repeat(Math.max(0, depth - wanted));
-      depth = wanted;
-      return begin + end + item;
-    });
-    return `<${list}>${nested}${`</${list}>`.repeat(depth + 1)}`;
+  let list = 'ul';
+  let depth = 0;
+  return content.replace(/<(\/?)(li|[ou]l)\b[^<>]*>/gi, (tag, slash: string, name: string) => {
+    const isList = name.toLowerCase() !== 'li';
+    if (slash && !isList) return tag;
+    const wanted = Number(/ql-indent-(\d)/.exec(tag)?.[1] ?? 0);
+    const begin = `<${list}>`.repeat(Math.max(0, wanted - depth));
+    const end = `</${list}>`.repeat(Math.max(0, depth - wanted));
+    depth = wanted;
+    if (isList) list = name;
+    return begin + end + tag;
   });
 }
 
