@@ -5,6 +5,7 @@ import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { FileNode } from '@shared/model/fileNode';
+import { registerSpace, safeboxSpace } from '@shared/spaces';
 import { zvConfirm, zvToast } from '@shared/ui';
 import { unpackArchive } from './decompress/unpackArchive';
 import { convertPdf } from './pdfTransfer/convertPdf';
@@ -120,6 +121,19 @@ describe('converting a PDF', () => {
     expect(dataOf('PdfConvertProgress')).toHaveLength(statuses.length);
     expect(said).toEqual(texts);
     expect(box()).toBeNull();
+  });
+
+  it('names nothing of the safebox once that has locked, and offers to open nothing', async () => {
+    answerWith(10, 100);
+    registerSpace('safebox', () => safeboxSpace({ get: () => 'token', renew: () => {} }));
+    const converting = convertPdf(file('a.pdf'), { mod: 'safebox' });
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(box()?.textContent).toContain('a.docx');
+    emitter.emit('safebox:closed');
+    expect(box()).toBeNull();
+    await Promise.all([converting, vi.advanceTimersByTimeAsync(10_000)]);
+    expect(said).toEqual(['转换成功']);
+    expect(zvConfirm.ok).not.toHaveBeenCalled();
   });
 
   it('can be cancelled from ten percent on', async () => {

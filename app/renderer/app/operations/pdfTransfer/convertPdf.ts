@@ -9,10 +9,12 @@ import { report } from '@shared/base/report';
 import { shownName } from '@shared/base/shownName';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
+import type { Space } from '@shared/spaces';
 import { zvConfirm, zvToast } from '@shared/ui';
 import { isOutage } from '@transfer/tasks';
+import { closeWithSafebox } from '../closeWithSafebox';
 import { openLocally } from '../localEdit/editLocally';
-import type { OperatorOptions } from '../operatorOptions';
+import { callerSpace, type OperatorOptions } from '../operatorOptions';
 import { followConversion } from './followConversion';
 
 const logger = namespace('pdfTransfer');
@@ -31,8 +33,9 @@ const refusals = {
 
 const unreadable = { msg: '转换失败，无法读取文档', desc: '可能是PDF有密码，也可能是文档读取失败' };
 
-export async function convertPdf(pdf: FileNode, { payload, mod }: OperatorOptions): Promise<void> {
-  const conversion = new Conversion(pdf, kinds[payload as keyof typeof kinds] ?? kinds.word, mod);
+export async function convertPdf(pdf: FileNode, options: OperatorOptions): Promise<void> {
+  const kind = kinds[options.payload as keyof typeof kinds] ?? kinds.word;
+  const conversion = new Conversion(pdf, kind, callerSpace(options, pdf), options.mod);
   if (pdf.getSize() >= TOO_LARGE) return conversion.refuse('over size');
   if (store.getters['userInfo/spaceLeft'] < pdf.getSize()) return conversion.refuse('over space');
   conversion.report('');
@@ -42,10 +45,13 @@ export async function convertPdf(pdf: FileNode, { payload, mod }: OperatorOption
 class Conversion {
   private readonly baseName: string;
   private readonly resultName: string;
+  /** The safebox has locked meanwhile: the document can't be opened, nor its name be told. */
+  private isLockedAway = false;
 
   constructor(
     private readonly pdf: FileNode,
     private readonly kind: (typeof kinds)['word'],
+    private readonly space: Space,
     private readonly mod?: string,
   ) {
     this.baseName = pdf.getName().replace(/\.pdf$/, '');
@@ -60,6 +66,10 @@ class Conversion {
       desc: shownName(this.resultName),
       showProcessText: false,
       showBtn: false,
+    });
+    closeWithSafebox(this.space, () => {
+      this.isLockedAway = true;
+      box.end();
     });
     const outcome = await this.order()
       .then(({ task_id }) => followConversion(box, task_id))
@@ -119,6 +129,8 @@ class Conversion {
     void store.dispatch('userInfo/loadSpaceFlowInfo');
     const pdir_key = this.pdf.getPdirKey();
     if (this.mod !== 'disk') store.view('disk').dispatch('moveToDir', pdir_key);
+    this.report('_success');
+    if (this.isLockedAway) return zvToast.ok('转换成功');
     const view = store.view(this.mod);
     await view.refresh();
     // A name that was taken has got a number, which only the listing tells.
@@ -131,7 +143,7 @@ class Conversion {
       desc: '文档已保存到原文档目录下',
       okBtnText: '打开',
       ok: () => openLocally(document, this.mod),
+      shown: (close) => closeWithSafebox(this.space, close),
     });
-    this.report('_success');
   }
 }
