@@ -8,7 +8,7 @@ h1, p { margin: 0 }
 h1 { line-height: 26px }
 :focus-visible { outline: 2px solid #245eeb; outline-offset: 1px }
 
-.brand, .brand + main { max-width: 960px; margin: 0 auto }
+.brand, .brand + main { width: calc(100% - 32px); max-width: 960px; margin: 0 auto }
 .brand a { display: inline-flex; align-items: center; gap: 10px; margin: 18px 0; color: inherit;
   font-size: 18px; font-weight: 600 }
 .brand i { width: 28px; border-radius: 7px; background: #245eeb; color: #fff;
@@ -71,7 +71,6 @@ td a { color: inherit }
 td svg { flex: none }
 
 @media (max-width: 600px) {
-  .brand { padding: 0 16px }
-  .brand + main { margin: 0 12px 24px; padding: 20px 16px }
+  .brand + main { margin-bottom: 24px; padding: 20px 16px }
 }
 `;
