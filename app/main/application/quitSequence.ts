@@ -73,10 +73,16 @@ export class QuitSequence {
   }
 
   private async letMainWindowSave_(): Promise<void> {
+    const { application } = this.parts_;
     const main = this.parts_.mainWindow();
-    if (!main?.hasPage) return;
+    if (!main?.hasPage || !application.canShow) return;
     main.send('zv:renderQuit');
-    await within(this.parts_.renderFinished(), LONGEST_RENDER_QUIT, () => {
+    // The end of a session takes the browser along, and that asks for a quit, too.
+    const browserGone = new Promise<void>((resolve) => {
+      application.on('before-quit', () => void (application.canShow || resolve()));
+    });
+    const saved = Promise.race([this.parts_.renderFinished(), browserGone]);
+    await within(saved, LONGEST_RENDER_QUIT, () => {
       logger.error('[app] the main window did not answer the quit');
     });
   }

@@ -103,11 +103,21 @@ describe('quit', () => {
     expect(steps().at(-1)).toBe('exit 0');
   });
 
-  it('asks nobody about unsaved work once the browser is gone', async () => {
+  it('asks nobody about unsaved work once the browser is gone, nor waits for its page', async () => {
     desktop.send(mainWindow(), 'zv:unsavedWork', true);
     desktop.application.canShow = false;
     expect(desktop.application.raise('before-quit')).toBe(true);
-    await vi.advanceTimersByTimeAsync(10_000);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+
+  it('stops waiting for the page when the browser goes while it saves', async () => {
+    void app.quit();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps()).not.toContain('exit 0');
+    desktop.application.canShow = false;
+    desktop.application.raise('before-quit');
+    await vi.advanceTimersByTimeAsync(100);
     expect(steps().at(-1)).toBe('exit 0');
   });
 
