@@ -27,7 +27,9 @@ beforeEach(() => {
   });
   Object.assign(store.state.userInfo, { total_space: 2 ** 40, used_space: 0 });
   vi.spyOn(store, 'dispatch').mockResolvedValue(undefined);
-  vi.spyOn(zvToast, 'ok').mockImplementation((text) => void said.push(text));
+  for (const kind of ['ok', 'error'] as const) {
+    vi.spyOn(zvToast, kind).mockImplementation((text) => void said.push(text));
+  }
   vi.spyOn(fileNoticeDialog, 'show').mockImplementation(async ({ desc }) => void said.push(desc));
   for (const kind of ['ok', 'info', 'alert'] as const) {
     vi.spyOn(zvConfirm, kind).mockImplementation(({ msg }) => void said.push(msg));
@@ -123,8 +125,11 @@ describe('converting a PDF', () => {
     expect(box()).toBeNull();
   });
 
-  it('names nothing of the safebox once that has locked, and offers to open nothing', async () => {
-    answerWith(10, 100);
+  it.each([
+    [[10, 100], '转换成功'],
+    [[10, 0, 0], '转换失败'],
+  ])('names and offers nothing of a locked safebox after %j', async (statuses, text) => {
+    answerWith(...statuses);
     registerSpace('safebox', () => safeboxSpace({ get: () => 'token', renew: () => {} }));
     const converting = convertPdf(file('a.pdf'), { mod: 'safebox' });
     await vi.advanceTimersByTimeAsync(1000);
@@ -132,8 +137,9 @@ describe('converting a PDF', () => {
     emitter.emit('safebox:closed');
     expect(box()).toBeNull();
     await Promise.all([converting, vi.advanceTimersByTimeAsync(10_000)]);
-    expect(said).toEqual(['转换成功']);
+    expect(said).toEqual([text]);
     expect(zvConfirm.ok).not.toHaveBeenCalled();
+    expect(zvConfirm.alert).not.toHaveBeenCalled();
   });
 
   it('can be cancelled from ten percent on', async () => {

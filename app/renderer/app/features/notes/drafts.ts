@@ -25,9 +25,8 @@ const inDrafts = accountTable<NoteDraft>('zyvoApp_notedrafts', 'drafts', 'key');
 /** Brings back what was unsaved when the client died, and keeps what is unsaved from now on. */
 export async function keepDrafts(state: NoteState): Promise<void> {
   const rows = new Map<NoteNode, NoteDraft>();
-  for (const row of (await inDrafts((table) => table.toArray())) ?? []) {
-    rows.set(bringBack(state, row), row);
-  }
+  const drafts = (await inDrafts((table) => table.toArray())) ?? [];
+  for (const row of drafts.filter(isReadable)) rows.set(bringBack(state, row), row);
 
   function write(): void {
     const unsaved = unsavedNotes(state);
@@ -55,6 +54,11 @@ export async function keepDrafts(state: NoteState): Promise<void> {
   store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
   // What leaves now has to be known when the client dies before the answer.
   store.watch(() => [...unanswered.values()], write);
+}
+
+/** One that makes no sense must not keep the user from all notes. */
+function isReadable({ head, content }: Partial<NoteDraft>): boolean {
+  return typeof head?.note_title === 'string' && typeof content === 'string';
 }
 
 function isSame(row: NoteDraft, before: NoteDraft): boolean {

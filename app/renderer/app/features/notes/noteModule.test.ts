@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { accountTable } from '@core/accountTable';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { NoteNode } from '@shared/model/noteNode';
@@ -209,6 +210,19 @@ it('takes up after a crash what the service had not answered, and doubles nothin
 
   await takeUpDrafts();
   expect(unsavedNotes(state())).toEqual([]);
+});
+
+it('takes up its drafts beside one that cannot be read', async () => {
+  await start(['a']);
+  await takeUpDrafts();
+  type('a, unsaved');
+  const broken = { key: 'broken', head: { note_type: 6, note_title: null }, content: null };
+  const inDrafts = accountTable<typeof broken>('zyvoApp_notedrafts', 'drafts', 'key');
+  void inDrafts((table) => table.put(broken));
+  await settle();
+  await takeUpDrafts();
+  expect(unsavedNotes(state()).map((note) => note.getContent())).toEqual(['a, unsaved']);
+  expect(listed()).toEqual(['a, unsaved']);
 });
 
 it('makes one new note of text for a changed one, though the client died before the answer', async () => {

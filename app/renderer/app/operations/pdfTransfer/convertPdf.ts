@@ -114,13 +114,15 @@ class Conversion {
   private fail(error?: SdkError): void {
     const ret = error?.ret;
     if (ret === resultCodes.noSpaceLeft) return this.refuse('over space');
+    this.report('_error', { ret: ret ?? '' });
+    if (this.isLockedAway) return zvToast.error('转换失败');
     zvConfirm.alert({
       title: '转换失败',
       ...(error && isOutage(error) ? { msg: '转换失败', desc: error.msg } : unreadable),
       okBtnText: '重试',
       ok: () => void this.start(),
+      shown: (close) => closeWithSafebox(this.space, close),
     });
-    this.report('_error', { ret: ret ?? '' });
   }
 
   private async finish(fileId?: string): Promise<void> {
