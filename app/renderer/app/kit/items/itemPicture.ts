@@ -9,7 +9,11 @@ import { itemIcon } from './itemIcon';
 export function useItemPicture(
   node: () => FileNode,
   size: number,
-): { address: ComputedRef<string>; icon: ComputedRef<string | undefined>; fail: () => void } {
+): {
+  address: ComputedRef<string>;
+  icon: ComputedRef<string | undefined>;
+  fail: (event: Event) => void;
+} {
   const failed = ref(false);
   const address = computed(() => {
     const hasPicture = (node().isImage() || node().isVideo()) && !failed.value;
@@ -22,7 +26,9 @@ export function useItemPicture(
   return {
     address,
     icon: computed(() => itemIcon(node(), address.value !== '')),
-    fail: () => {
+    fail: ({ target }) => {
+      // One whose address has changed meanwhile says nothing about the new one.
+      if ((target as HTMLImageElement).getAttribute('src') !== address.value) return;
       failed.value = true;
       node().setPreviewError(true);
     },
