@@ -11,7 +11,7 @@ export async function runService(options: Partial<ServiceOptions> = {}): Promise
     const claim = claimFolder(serviceData);
     const service = await startService({
       dataFolder: serviceData,
-      host: isThisMachine ? '127.0.0.1' : hostname.replace(/^\[|\]$/g, ''),
+      host: isThisMachine ? '127.0.0.1' : hostname,
       port: Number(port) || (protocol === 'https:' ? 443 : 80),
       address: origin,
       partnerSites: trustedSites.split(',').filter(Boolean),
