@@ -134,6 +134,13 @@ function oddValue(type: string, name: string, keys: Record<string, string[]>, de
   );
 }
 
+it.each([
+  ['/product/16980', new URLSearchParams({ nickname: `${'a'.repeat(199)}😀` })],
+  ['/promly/UserActionReport', '{"action_id":102,"item_id":{"toString":1,"valueOf":1}}'],
+])('takes an odd report at %s', async (path, body) => {
+  expect((await post(service.address + path, String(body), {})).status).toBeLessThan(300);
+});
+
 it('has no fault of its own over odd and damaged commands', async () => {
   const { authorization, mainFolder } = user;
   for (const [name, number] of Object.entries(commandNumbers) as [CommandName, number][]) {

@@ -41,6 +41,11 @@ export async function takeBody(
   if (!isWhole) throw new HttpError(400, 'The request broke off');
 }
 
+/** JSON from outside. No field takes the place of a method that every record has. */
+export function parseJson(text: string): unknown {
+  return JSON.parse(text, (name, value: unknown) => (name in Object.prototype ? undefined : value));
+}
+
 export function answerJson(response: ServerResponse, status: number, body: object): void {
   answer(response, status, 'application/json; charset=utf-8', Buffer.from(JSON.stringify(body)));
 }

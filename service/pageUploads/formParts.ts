@@ -2,6 +2,7 @@ import type { IncomingMessage } from 'node:http';
 import { HttpError } from '../http/bodies';
 
 const LONGEST_HEAD = 8 * 1024;
+const MOST_PARTS = 100;
 
 export interface FormPart {
   name: string;
@@ -21,6 +22,7 @@ export async function* formChunks(
   let part: FormPart | undefined;
   let isInHead = false;
   let length = 0;
+  let parts = 0;
   for await (const chunk of chunksOf(request)) {
     length += chunk.length;
     if (length > most) throw new HttpError(413, 'The request is too large');
@@ -31,6 +33,8 @@ export async function* formChunks(
         const end = pending.indexOf('\r\n\r\n');
         if (end < 0 && pending.length > LONGEST_HEAD) throw new HttpError(400, 'A part has no end');
         if (end < 0) break;
+        parts += 1;
+        if (parts > MOST_PARTS) throw new HttpError(400, 'The form has too many parts');
         part = partOf(pending.toString('utf8', 0, end));
         pending = pending.subarray(end + 4);
       }

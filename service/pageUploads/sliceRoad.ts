@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { resultCodes, resultText, type ExtReqHead } from '@protocol';
-import { answerJson, HttpError, takeBody } from '../http/bodies';
+import { answerJson, HttpError, parseJson, takeBody } from '../http/bodies';
 import type { CommandRoad } from '../http/commandRoad';
 import { browserTicket } from '../pages/webSignIn';
 import type { ServiceCore } from '../part';
@@ -13,6 +13,9 @@ export const NOT_SIGNED_IN = 190051;
 
 /** Room for the block list of some 180 GB. */
 const LONGEST_ANNOUNCEMENT = 32 * 1024 * 1024;
+const BLOCK_LIST = '"block_info_list":[';
+/** Characters of a command beside that list: reading millions of values would hold everybody up. */
+const LONGEST_COMMAND = 64 * 1024;
 const LONGEST_PIECE = 1024 * 1024;
 const LONGEST_PROBE = 64 * 1024 * 1024;
 
@@ -61,8 +64,10 @@ export class SliceRoad {
 
 async function readCommand(request: IncomingMessage, name: string, most: number) {
   const part = await readForm(request, most);
+  const json = withoutEarlierBlocks(part('json').toString());
+  if (json.length > LONGEST_COMMAND) throw new Refusal(resultCodes.badRequest);
   try {
-    const { req_body } = JSON.parse(part('json').toString()) as {
+    const { req_body } = parseJson(json) as {
       req_body: { ReqMsg_body: { ext_req_head?: ExtReqHead } & Record<string, object | undefined> };
     };
     const { ext_req_head: head, [`zyvo.${name}MsgReq_body`]: body } = req_body.ReqMsg_body;
@@ -70,4 +75,11 @@ async function readCommand(request: IncomingMessage, name: string, most: number)
   } catch {
     throw new Refusal(resultCodes.badRequest);
   }
+}
+
+/** Only the last block of a file's list is of use: its digest is the whole file's. */
+function withoutEarlierBlocks(json: string): string {
+  const start = json.indexOf(BLOCK_LIST) + BLOCK_LIST.length;
+  const last = json.lastIndexOf('{', json.indexOf(']', start));
+  return start < BLOCK_LIST.length || last < start ? json : json.slice(0, start) + json.slice(last);
 }

@@ -40,9 +40,8 @@ export class Slices {
       throw new Refusal(resultCodes.uploadMismatch);
     }
     const isWhole = content.length === size;
-    const sha = isWhole
-      ? hash('sha1', content)
-      : (request.block_info_list?.at?.(-1)?.sha ?? file_sha);
+    const blocks = Array.isArray(request.block_info_list) ? request.block_info_list : [];
+    const sha = isWhole ? hash('sha1', content) : (blocks.at(-1)?.sha ?? file_sha);
     const { check_key: checkKey = '', ...common_upload_rsp } = await announce(
       run,
       request,

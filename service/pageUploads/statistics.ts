@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import { HttpError, readBody } from '../http/bodies';
+import { HttpError, parseJson, readBody } from '../http/bodies';
 import { browserAccount } from '../pages/webSignIn';
 import type { ServiceCore } from '../part';
 
@@ -18,7 +18,7 @@ export async function noteStatistics(core: ServiceCore, request: IncomingMessage
 
 function recordOf(body: Buffer): Record<string, unknown> {
   try {
-    return { ...(JSON.parse(body.toString()) as { data: object[] }).data[0] };
+    return { ...(parseJson(body.toString()) as { data: object[] }).data[0] };
   } catch {
     throw new HttpError(400, 'The report cannot be read');
   }

@@ -1,4 +1,4 @@
-import { answer, answerJson, HttpError } from '../http/bodies';
+import { answer, answerJson, HttpError, parseJson } from '../http/bodies';
 import type { ServiceCore, ServicePart } from '../part';
 import { acknowledge, serveRoutes, type Visit } from '../site/visit';
 import type { Promotion, PromotionSlot } from '../store/promotions';
@@ -69,7 +69,7 @@ export function startPromotions(core: ServiceCore): ServicePart {
 
 function readReport(body: string): Record<string, unknown> {
   try {
-    return { ...(JSON.parse(body) as object) };
+    return { ...(parseJson(body) as object) };
   } catch {
     throw new HttpError(400, 'The report cannot be read');
   }

@@ -30,8 +30,9 @@ export const feedbackRoutes: Routes = {
 
   /** The client's frames are not signed in, so it says beforehand who opens the form. */
   'POST /product/16980'(visit) {
-    const name = encodeURIComponent((visit.form.get('nickname') ?? '').slice(0, LONGEST_LINE));
-    setCookie(visit.core, visit.response, `${WRITER_COOKIE}=${name}`, '/feedback.html');
+    const letters = [...(visit.form.get('nickname') ?? '')].slice(0, LONGEST_LINE);
+    const cookie = `${WRITER_COOKIE}=${encodeURIComponent(letters.join(''))}`;
+    setCookie(visit.core, visit.response, cookie, '/feedback.html');
     acknowledge(visit);
   },
 };
