@@ -68,6 +68,18 @@ it('lets others have their turns while it packs a selection', async () => {
   expect(mostInTurn()).toBeLessThan(100);
 }, 60_000);
 
+it('lets others have their turns while it searches texts', async () => {
+  const reader = await service.addUser('noah');
+  for (let number = 0; number < 50; number += 1) {
+    const { sha } = service.addFile(reader.mainFolder, `${number}.txt`);
+    service.store.search.saveText(sha, 'a word');
+  }
+  const mostInTurn = watchTurns();
+  const answer = await reader.command('FileSearchbyKeyWord', { keyword: 'word', type: 10 });
+  expect(answer.search_result_list).toHaveLength(50);
+  expect(mostInTurn()).toBeLessThan(30);
+});
+
 it('gives a long page of a library, and then the rest', async () => {
   const first = await user.command('LibNewPageListGet', { lib_id: 2, count: many - 2 });
   const local_version = first.server_version;

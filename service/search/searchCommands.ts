@@ -2,12 +2,14 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { resultCodes, type CommandMessages, type SearchResult } from '@protocol';
 import { may, spaceOfHead } from '../commands/access';
 import type { CommandContext, SlowCommands } from '../commands/command';
+import { mapInSteps } from '../commands/inSteps';
 import { dirItem, fileItem } from '../commands/items';
+import { readInTurns } from '../commands/longAnswer';
 import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
 import { isFile } from '../rights';
 import { keywordPattern } from '../store/keywordPattern';
-import type { HitPlace, Query, SearchHit } from '../store/search';
+import type { HitPlace, Query, SearchHit, TextHit } from '../store/search';
 import type { PictureReading } from './pictureReading';
 import type { SearchAreas, SearchPlace } from './searchAreas';
 
@@ -55,10 +57,11 @@ export function searchCommands(
         }
         case SearchType.documentTexts: {
           const isReady = await isSoonDone(documents.readAll(space));
-          const hits = [
-            ...resultsOf(context, query, search.byDocumentText(query)),
-            ...sources.flatMap((each) => each.byText(context, keyword)),
-          ];
+          const found = await readInTurns(context, function* (reader) {
+            const texts = yield* reader.store.search.byDocumentText(query);
+            return yield* mapInSteps(texts, (hit) => resultOf(reader, query, hit));
+          });
+          const hits = [...found, ...sources.flatMap((each) => each.byText(context, keyword))];
           if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
           // Its hits join those of the names in one list, which goes on as long as there are names.
           return { search_result_list: hits, finish_flag: search.namesFitPage(query) };
@@ -100,7 +103,7 @@ function pageOf(context: CommandContext, query: Query, hits: SearchHit[]) {
   const page = hits.slice(0, query.count);
   const last = page.at(-1);
   return {
-    search_result_list: resultsOf(context, query, page),
+    search_result_list: page.flatMap((hit) => resultOf(context, query, hit) ?? []),
     finish_flag: hits.length === page.length,
     total_number: last?.total ?? 0,
     server_context: last ? [last.quality, last.modified, last.isFolder, last.id].join(':') : '',
@@ -114,20 +117,18 @@ function readPlace(text: string | undefined): HitPlace | undefined {
   return { quality, modified, isFolder, id };
 }
 
-function resultsOf(
+function resultOf(
   context: CommandContext,
   { keyword }: Query,
-  hits: Pick<SearchHit, 'id' | 'isFolder' | 'text'>[],
-): SearchResult[] {
+  { id, isFolder, text }: TextHit,
+): SearchResult | undefined {
   const { folders, files } = context.store;
-  return hits.flatMap(({ id, isFolder, text }) => {
-    const item = isFolder ? folders.byId(id)! : files.byId(id)!;
-    if (!may(context, 'read', item)) return [];
-    const found = isFile(item)
-      ? { type: FILE_HIT, file_item: fileItem(context, item) }
-      : { type: FOLDER_HIT, dir_item: dirItem(context, item) };
-    return { ...found, search_high_light_info: { summary: summaryOf(text ?? '', keyword) } };
-  });
+  const item = isFolder ? folders.byId(id)! : files.byId(id)!;
+  if (!may(context, 'read', item)) return undefined;
+  const found = isFile(item)
+    ? { type: FILE_HIT, file_item: fileItem(context, item) }
+    : { type: FOLDER_HIT, dir_item: dirItem(context, item) };
+  return { ...found, search_high_light_info: { summary: summaryOf(text ?? '', keyword) } };
 }
 
 /** A short piece of text around the first hit. */

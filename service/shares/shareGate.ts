@@ -58,7 +58,8 @@ export class ShareGate {
   admit(visitor: Actor, share: Share): void {
     const { uin } = visitor.caller;
     if (!this.isInside(share, uin)) {
-      if (isUsedUp(share)) throw new Refusal(resultCodes.shareUsedUp);
+      // Others may have come in since the link was found.
+      if (isUsedUp(this.find(share.key))) throw new Refusal(resultCodes.shareUsedUp);
       countUse(visitor, share, 'visits');
     }
     if (uin !== NOBODY) this.core.store.shares.admit(share, uin);

@@ -367,6 +367,12 @@ describe('settings of a link', () => {
     expect(await (await page()).text()).toContain('plan.txt');
   });
 
+  it('let in no more people than the limit says when all come at once', async () => {
+    await set({ limit_visit_count: 1 });
+    const pages = await Promise.all(Array.from({ length: 8 }, () => page()));
+    expect(pages.filter(({ status }) => status === 200)).toHaveLength(1);
+  });
+
   it('end a link and all its addresses at its time', async () => {
     await set({ expired_time: Math.ceil(now / 1000) + 60 });
     const thumbnail = (await listTrip()).file_list![0].ext_info!.thumb_url!;

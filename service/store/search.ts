@@ -1,3 +1,4 @@
+import type { Steps } from './commits';
 import type { Database } from './database';
 import { keywordPattern } from './keywordPattern';
 import { Library } from './libraries';
@@ -17,6 +18,8 @@ export interface SearchHit extends HitPlace {
   /** The text that holds the keyword, where that is not the name. */
   text?: string;
 }
+
+export type TextHit = Pick<SearchHit, 'id' | 'isFolder' | 'text'>;
 
 export interface Query {
   space: number;
@@ -77,16 +80,29 @@ export class Search {
     return this.page(hits, query);
   }
 
-  /** The newest documents whose known text holds the keyword. */
-  byDocumentText(query: Query): Pick<SearchHit, 'id' | 'isFolder' | 'text'>[] {
-    return this.database
-      .prepare<unknown[], SearchHit>(
-        `${unseen} SELECT files.id, 0 AS isFolder, text FROM files JOIN content_texts USING (sha)
+  /** The newest documents whose known text holds the keyword. A long text can take a while. */
+  *byDocumentText(query: Query): Steps<TextHit[]> {
+    const documents = this.database
+      .prepare<unknown[], { id: number; sha: string }>(
+        `${unseen} SELECT files.id, sha FROM files JOIN content_texts USING (sha)
          WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
-           AND holds(text, @typed) AND ${hasEnding} ${isSeen(query, 'folder')}
-         ORDER BY modified DESC, files.id DESC LIMIT @count`,
+           AND ${hasEnding} ${isSeen(query, 'folder')}
+         ORDER BY modified DESC, files.id DESC`,
       )
       .all(parametersOf(query));
+    const textWithKeyword = this.database
+      .prepare<[string, string], string>(
+        'SELECT text FROM content_texts WHERE sha = ? AND holds(text, ?)',
+      )
+      .pluck();
+    const hits: TextHit[] = [];
+    for (const { id, sha } of documents) {
+      const text = textWithKeyword.get(sha, query.keyword);
+      if (text !== undefined) hits.push({ id, isFolder: 0, text });
+      if (hits.length === query.count) break;
+      yield;
+    }
+    return hits;
   }
 
   /** Documents of the space whose text is not known yet, each content once. */
