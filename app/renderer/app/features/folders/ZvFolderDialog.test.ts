@@ -1,0 +1,32 @@
+// @vitest-environment happy-dom
+import { flushPromises, mount } from '@vue/test-utils';
+import { expect, it } from 'vitest';
+import { FileNode } from '@shared/model/fileNode';
+import { driveSpace } from '@shared/spaces';
+import ZvFolderDialog from './ZvFolderDialog.vue';
+
+it('names one new folder at a time, and another after a refusal that came to a closed folder', async () => {
+  let refuse = () => {};
+  const answer = new Promise<never>((_resolve, reject) => {
+    refuse = () => reject({ ret: 1, msg: '' });
+  });
+  const rootNode = new FileNode({ dir_key: 'root', dir_name: 'root' });
+  rootNode.setLoadDone(true);
+  const dialog = mount(ZvFolderDialog, {
+    props: { title: '', rootNode, space: { ...driveSpace, createDir: () => answer } },
+    attachTo: document.body,
+  });
+  const pressNew = () => dialog.get('.zv-dialog-link').trigger('click');
+  await pressNew();
+  await dialog.get('input').setValue('a/b');
+  await pressNew();
+  expect(dialog.get('input').element.value).toBe('a/b');
+
+  await dialog.get('input').trigger('keydown', { key: 'Enter' });
+  await dialog.get('.zv-tree-row').trigger('click');
+  refuse();
+  await flushPromises();
+  expect(dialog.find('input').exists()).toBe(false);
+  await pressNew();
+  expect(dialog.findAll('input')).toHaveLength(1);
+});
