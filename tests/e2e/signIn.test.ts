@@ -1,19 +1,21 @@
 import type { Page } from 'playwright-core';
-import { beforeEach, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { TEST_PASSWORD } from '@service/testing';
 import { desktopForTest, type TestClient } from './harness';
 
-let client: TestClient;
-let screen: Page;
-
-beforeEach(async () => {
-  const desktop = await desktopForTest();
-  client = await desktop.start({ account: '', password: '' });
-  screen = await client.signInScreen();
+async function openSignIn(
+  display = false,
+  environment: NodeJS.ProcessEnv = {},
+): Promise<{ client: TestClient; screen: Page }> {
+  const desktop = await desktopForTest({ display });
+  const client = await desktop.start({ account: '', password: '', environment });
+  const screen = await client.signInScreen();
   await screen.getByLabel('账号', { exact: true }).waitFor();
-});
+  return { client, screen };
+}
 
 it('signs in by keyboard alone, after a wrong password too', async () => {
+  const { client, screen } = await openSignIn();
   await screen.keyboard.type('mira');
   await screen.keyboard.press('Enter');
   await expect.poll(() => screen.getByRole('alert').innerText()).toBe('请输入密码');
@@ -26,6 +28,7 @@ it('signs in by keyboard alone, after a wrong password too', async () => {
 });
 
 it('creates a Tolli account and signs it in', async () => {
+  const { client, screen } = await openSignIn();
   await screen.getByText('创建账号').click();
   await screen.getByText('Tolli 账号').click();
   await screen.getByLabel('账号', { exact: true }).fill('lin');
@@ -34,4 +37,14 @@ it('creates a Tolli account and signs it in', async () => {
   await screen.getByText('创建并登录').click();
   const main = await client.window('app');
   expect(await main.evaluate(() => window.ZyvoJSBridge.loginInfo.loginType)).toBe('tolli');
+});
+
+it('fits a screen that a large scale leaves little room', async () => {
+  const { screen } = await openSignIn(true, { GDK_SCALE: '2' });
+  const { height, free } = await screen.evaluate(() => ({
+    height: outerHeight,
+    free: window.screen.availHeight,
+  }));
+  expect(free).toBe(450);
+  expect(height).toBeLessThan(free);
 });

@@ -12,6 +12,8 @@ import { createSignInDesk } from './signInDesk';
  * that nothing of its browser stays behind.
  */
 const settings = readSettings();
+/** So much of a small screen is left to the window's frame. */
+const TITLE_HEIGHT = 40;
 
 process.on('message', (message: ToScreen) => {
   if (message.kind === 'open') {
@@ -37,6 +39,7 @@ async function open(facts: ScreenFacts): Promise<void> {
     throw new Error('没有可用的显示器，请用 ZYVO_ACCOUNT 和 ZYVO_PASSWORD 指定登录账号');
   }
   await formerProgramEnded(shell);
+  await shell.application.whenReady();
   let { proxy } = facts;
   let isSignedIn = false;
   const desk = createSignInDesk({
@@ -55,7 +58,7 @@ async function open(facts: ScreenFacts): Promise<void> {
   const window = shell.createWindow({
     name: 'login',
     width: 400,
-    height: 600,
+    height: Math.min(600, shell.system.primaryDisplay().workArea.height - TITLE_HEIGHT),
     resizable: false,
     maximizable: false,
     backgroundColor: '#ffffff',
