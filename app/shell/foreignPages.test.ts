@@ -44,6 +44,7 @@ beforeAll(async () => {
     else if (url === '/take-over') response.writeHead(200, html).end(takeOver);
     else if (url === '/objecting') response.writeHead(200, html).end(objecting);
     else if (url === '/leaving') response.writeHead(200, html).end(leaving);
+    else if (url === '/field') response.writeHead(200, html).end('<input value="word">');
     else if (url === '/picture') {
       response.writeHead(200, { 'content-type': 'image/svg+xml' }).end(picture);
     } else if (url === '/locked') {
@@ -77,6 +78,23 @@ test('a frame cannot send the window to a page of its own', async () => {
   await page.frameLocator('iframe').getByRole('button').click({ noWaitAfter: true });
   await vi.waitFor(() => expect(asked).toContain('/refused'), patiently);
   expect(await window.evaluate('location.pathname')).toBe('/plain/index.html');
+});
+
+test('text fields have a menu in frames of the service, and none in those of strangers', async () => {
+  const window = await openOwnPage();
+  const page = await debuggedPage('/plain/');
+  await window.evaluate(`document.body.insertAdjacentHTML('beforeend',
+    '<iframe height="300" src="${stranger}/field"></iframe><iframe height="300" src="${friend}/field"></iframe>')`);
+  const [strange, friendly] = [0, 1].map((at) => page.locator('iframe').nth(at).contentFrame());
+  await strange!.locator('input').click({ button: 'right' });
+  await friendly!.locator('input').click({ button: 'right' });
+  await friendly!.getByRole('menuitem', { name: '全选' }).click();
+  const selected = (): Promise<string> =>
+    friendly!.locator('input').evaluate((field: HTMLInputElement) => {
+      return field.value.slice(field.selectionStart!, field.selectionEnd!);
+    });
+  await vi.waitFor(async () => expect(await selected()).toBe('word'), patiently);
+  expect(await strange!.getByRole('menuitem').count()).toBe(0);
 });
 
 test('a frame that objects to leaving does not close the window', async () => {

@@ -2,7 +2,7 @@ import { textFont } from '@base/textFont';
 import type { MenuItem } from './api';
 import type { ChromiumWindow } from './chromium/window';
 import { callInPage } from './page/pageScript';
-import { showMenu } from './page/showMenu';
+import { showMenu, type MenuEntry } from './page/showMenu';
 
 const roleTexts: Record<NonNullable<MenuItem['role']>, string> = {
   undo: '撤销',
@@ -13,7 +13,7 @@ const roleTexts: Record<NonNullable<MenuItem['role']>, string> = {
   selectAll: '全选',
 };
 
-const commands: Record<NonNullable<MenuItem['role']>, string> = {
+export const editingCommands: Record<NonNullable<MenuItem['role']>, string> = {
   undo: 'Undo',
   redo: 'Redo',
   cut: 'Cut',
@@ -29,19 +29,22 @@ export function popupMenu(
   position: { x: number; y: number },
 ): void {
   const shown = items.filter((item) => item.visible !== false);
-  const entries = shown.map((item) => ({
+  const facts = [menuEntries(shown), position, textFont].map((fact) => JSON.stringify(fact));
+  const chosen = "(choice) => __desktop.note({ kind: 'menu', choice })";
+  window.chooseInPage(callInPage(showMenu, ...facts, chosen), (choice) => {
+    const item = shown[choice];
+    if (!item || item.enabled === false) return;
+    if (item.role) window.edit(editingCommands[item.role]);
+    item.click?.();
+  });
+}
+
+export function menuEntries(items: MenuItem[]): MenuEntry[] {
+  return items.map((item) => ({
     label: item.label ?? (item.role ? roleTexts[item.role] : ''),
     isSeparator: item.type === 'separator',
     enabled: item.enabled !== false,
     checked: item.checked ?? false,
     keys: item.accelerator?.replace(/CommandOrControl|CmdOrCtrl/, 'Ctrl') ?? '',
   }));
-  const facts = [entries, position, textFont].map((fact) => JSON.stringify(fact));
-  const script = callInPage(showMenu, ...facts);
-  window.chooseInPage(script, (choice) => {
-    const item = shown[choice];
-    if (!item || item.enabled === false) return;
-    if (item.role) window.edit(commands[item.role]);
-    item.click?.();
-  });
 }

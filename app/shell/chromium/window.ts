@@ -23,6 +23,7 @@ import { localPaths } from './localPaths';
 import type { PageFile } from './pageFiles';
 import { answerRequests } from './pageRequests';
 import { PageRoad } from './pageRoad';
+import { serviceFieldMenu } from './serviceFieldMenu';
 import { WindowPlace } from './windowPlace';
 
 export interface WindowSurroundings {
@@ -319,6 +320,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       askBeforeClosing(page, () => this.close());
     } else this.watchWebPage(page);
     followFrames(page, (address) => this.openHandler(address, ''));
+    serviceFieldMenu(page, this.surroundings.origin, (command) => this.edit(command));
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: callInPage(silenceBrowserKeys),
       worldName: 'keys',

@@ -1,5 +1,3 @@
-import type { PageNote } from './desktop';
-
 export interface MenuEntry {
   label: string;
   isSeparator: boolean;
@@ -8,13 +6,16 @@ export interface MenuEntry {
   keys: string;
 }
 
-/** A context menu laid over the page, in a tree of its own. Runs in the page. */
+/**
+ * A context menu laid over the page, in a tree of its own. Runs in the page. Only the user's own
+ * choice counts, not a script's.
+ */
 export function showMenu(
   entries: MenuEntry[],
   position: { x: number; y: number },
   font: string,
+  chosen: (choice: number) => void,
 ): void {
-  const shell = (window as unknown as { __desktop: { note(note: PageNote): void } }).__desktop;
   document.getElementById('shell-menu')?.remove();
   const host = Object.assign(document.createElement('div'), { id: 'shell-menu' });
   const root = host.attachShadow({ mode: 'open' });
@@ -37,7 +38,7 @@ export function showMenu(
     host.remove();
     removeEventListener('blur', cancel);
     focused?.focus();
-    if (choice !== undefined) shell.note({ kind: 'menu', choice });
+    if (choice !== undefined) chosen(choice);
   };
   const cancel = (): void => close();
 
@@ -49,7 +50,7 @@ export function showMenu(
     button.textContent = (checked ? '✓ ' : '') + label;
     button.append(Object.assign(document.createElement('small'), { textContent: keys }));
     button.onpointerenter = () => button.focus();
-    button.onclick = () => close(index);
+    button.onclick = ({ isTrusted }) => close(isTrusted ? index : undefined);
     menu.append(button);
   });
   host.onpointerdown = (event) => {
