@@ -37,6 +37,12 @@ it('renders a long text in steps as it would in one go', () => {
   expect(rendered(text)).toBe(markdownRenderer.render(text));
 });
 
+it('tells a table from thousands of lines with a "|" above it', () => {
+  const html = rendered(`${'time | event\n'.repeat(20_000)}\n|a|b|\n|c|d|\n|:-|=:|\n|e|f|`);
+  expect(html.match(/event/g)).toHaveLength(20_000);
+  expect(html.match(/<t[hd]\b/g)).toHaveLength(6);
+});
+
 it('finds the first picture of the web, outside code and by reference too', () => {
   const text = '```\n![](http://code.test/)\n```\n![](local.png) ![][a]\n\n[a]: ';
   expect(firstPicture(`${text}http://a.test/`)).toBe('http://a.test/');

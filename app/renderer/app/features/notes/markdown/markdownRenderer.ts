@@ -1,11 +1,11 @@
 import createRenderer, { type MarkdownIt } from 'markdown-it';
 import { full as emoji } from 'markdown-it-emoji';
 import footnotes from 'markdown-it-footnote';
-import tables from 'markdown-it-multimd-table';
 import { diagramRule } from './diagramRule';
 import { mathRule } from './mathRule';
 import { fences, headingIds, keyboardKeys, sourceLines, taskItems } from './ownRules';
 import { haltsBetweenBlocks, parseInSteps } from './parseInSteps';
+import { tableRule } from './tableRule';
 
 /** These plug-ins bring the types of an older renderer. */
 type Plugin = (md: MarkdownIt, options?: object) => void;
@@ -26,7 +26,7 @@ markdownRenderer
   .use(emoji as unknown as Plugin, { shortcuts: {} })
   .use(mathRule)
   .use(footnotes as unknown as Plugin)
-  .use(tables as unknown as Plugin, { multiline: false })
+  .use(tableRule)
   .use(headingIds)
   .use(keyboardKeys)
   .use(diagramRule)
