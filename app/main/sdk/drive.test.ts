@@ -145,11 +145,13 @@ describe('changes of several items', () => {
     const outer = await makeFolder(account, main, 'Outer');
     const inner = await makeFolder(account, outer.dir_key!, 'Inner');
     const other = await makeFolder(account, main, 'Other');
+    const gone = { dir_key: 'ffff', dir_name: 'Gone' };
     await list(client, main);
-    const moved = await client.disk.moveDirFile([outer, other], [], main, inner.dir_key!);
+    const moved = await client.disk.moveDirFile([outer, other, gone], [], main, inner.dir_key!);
     expect(moved.dir_list).toMatchObject([
       { dir_name: 'Outer', retcode: 400107, retmsg: expect.stringContaining('自身') },
       { dir_name: 'Other', retcode: 0, retmsg: '' },
+      { dir_name: 'Gone', retcode: 1019, retmsg: '文件夹不存在或已被删除' },
     ]);
     const early = (await list(client, main, {}, 2))[0];
     expect(names(early)).toEqual(['Outer']);

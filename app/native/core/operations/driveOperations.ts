@@ -168,7 +168,7 @@ function resultsOf(
 
 function resultOf(result: DirResult | FileResult | undefined): ItemResult {
   const retcode = result ? (result.retcode ?? resultCodes.done) : resultCodes.serviceFault;
-  if (isSettled({ retcode })) return { retcode, retmsg: '' };
+  if (isDone({ retcode })) return { retcode, retmsg: '' };
   return { retcode, retmsg: result?.retmsg || codeText(retcode) };
 }
 

@@ -11,6 +11,7 @@ import { spaceOf } from '@shared/spaces';
 import { openDialog } from '@shared/ui';
 import { chooseTargetFolder } from './move/chooseTargetFolder';
 import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { refreshView } from './refreshView';
 import { runBatch } from './runBatch';
 
 interface GroupDestination {
@@ -30,7 +31,7 @@ export async function add2sharedir(
   const target = group ?? options.destShareDirNode;
   const owner = group?.getOwner() ?? options.owner;
   if (!target || !owner) return;
-  await runBatch({
+  const { done, error } = await runBatch({
     name: 'add2sharedir',
     texts: { running: '正在添加到共享', success: '共享成功', someFailed: '部分文件共享失败:' },
     nodes,
@@ -40,23 +41,26 @@ export async function add2sharedir(
         dst_owner_uin: owner.share_root_dir_uin,
       }),
   });
+  // What could not be copied may have gone meanwhile.
+  if (!error && done.length < nodes.length) refreshView(options.mod);
   store.dispatchIfLoaded('sharedir/refreshShareDirNode', target);
 }
 
 /** Copies items of a shared group into a folder of the drive. */
-export async function store2zyvo(items: Nodes, _options?: OperatorOptions): Promise<void> {
+export async function store2zyvo(items: Nodes, { mod }: OperatorOptions = {}): Promise<void> {
   const nodes = listOf(items);
   const { owner } = spaceOf('sharedir', nodes[0]).downloadContext;
   if (nodes.length === 0 || !owner) return;
   const target = await chooseTargetFolder({ fileNodes: nodes, title: '保存到Zyvo' });
   if (!target) return;
-  const { done } = await runBatch({
+  const { done, error } = await runBatch({
     name: 'store2zyvo',
     texts: { running: '正在保存', success: '保存成功', someFailed: '部分文件保存失败:' },
     nodes,
     request: (step) =>
       diskServices('PERSON').shareDirDirFileCopyToZyvo(groupCopy(step, target, owner)),
   });
+  if (!error && done.length < nodes.length) refreshView(mod);
   if (done.length === 0) return;
   store.commit('control/setRecentNeedUpdate', true);
   store.view('disk').dispatch('copyToDir', target.getId());

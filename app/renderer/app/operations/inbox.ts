@@ -3,9 +3,10 @@ import { storage } from '@shared/base/storage';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
+import { driveSpace } from '@shared/spaces';
 import { openDialog, zvConfirm, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshView } from './refreshView';
+import { refreshFolderOf, refreshView } from './refreshView';
 
 const showFailure = (error: unknown) => zvToast.error(failureText(error));
 
@@ -21,6 +22,8 @@ export async function inbox(nodes: Nodes, { mod }: OperatorOptions = {}): Promis
     import('@features/inbox'),
   ]);
   if (!inboxInfo) return;
+  folder.setInboxDir(inboxInfo.inbox_key);
+  folder.setInboxClose(false);
   await openDialog(ZvInboxDialog, (finish) => ({
     inboxInfo,
     inboxName: folder.getName(),
@@ -28,6 +31,7 @@ export async function inbox(nodes: Nodes, { mod }: OperatorOptions = {}): Promis
     onClose: finish,
   })).answer;
   refreshView(mod);
+  refreshFolderOf(folder, mod, driveSpace);
 }
 
 export function closeInbox(nodes: Nodes, { mod }: OperatorOptions = {}): void {
@@ -47,6 +51,8 @@ async function stopCollecting(folder: FileNode, mod: string | undefined): Promis
     folder.getExtInfo().inbox_key ||
     (await drive.fetchInboxInfo({ dirItem: toFullDirItem(folder) })).inbox_info!.inbox_key!;
   await drive.modifyInboxAccessPolicy({ inboxKey, isCloseInbox: true });
+  folder.setInboxClose(true);
   refreshView(mod);
+  refreshFolderOf(folder, mod, driveSpace);
   zvToast.ok('已停止收集文件');
 }

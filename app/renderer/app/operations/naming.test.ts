@@ -16,6 +16,7 @@ beforeEach(() => {
     refusal ? Promise.reject(refusal) : { dir_key: 'k', dir_name: 'new' };
   main = startTestWindow({
     'sdk.disk.modifyFile': answer,
+    'sdk.disk.modifyDir': answer,
     'sdk.disk.createDirReqRsp': answer,
     'relq.invoke': async () => ({ doc_item: { file_id: 'd', name: 'new.docx' } }),
   });
@@ -51,6 +52,22 @@ describe('submitRename', () => {
     expect(said()).toEqual(toast ? [[toast]] : []);
     expect(store.state.control.recentNeedUpdate).toBe(toast === '重命名成功');
   });
+});
+
+it('renames in the folders of the drive what was renamed in another view', async () => {
+  const root = new FileNode({ dir_key: 'root', dir_name: '' });
+  const held = new FileNode({ dir_key: 'f', pdir_key: 'root', dir_name: 'old' });
+  root.addNodes([held]);
+  store.unregisterModule('disk');
+  const moveToDir = vi.fn();
+  const drive = { namespaced: true, state: { rootNode: root }, actions: { moveToDir } };
+  store.registerModule('disk', drive as never);
+  const node = new FileNode({ dir_key: 'f', pdir_key: 'root', dir_name: 'old' });
+  node.setTempname('new');
+  await operator.submitRename!([node], { mod: 'recent' });
+  expect(held.getName()).toBe('new');
+  expect(moveToDir.mock.calls.map(([, key]) => key)).toEqual(['root']);
+  store.unregisterModule('disk');
 });
 
 describe('create', () => {

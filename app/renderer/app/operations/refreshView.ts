@@ -1,6 +1,13 @@
 import { store } from '@core/store';
+import type { FileNode } from '@shared/model/fileNode';
+import type { Space } from '@shared/spaces';
 
 /** Lists anew what the calling view shows. A search keeps its hits until the next one. */
 export function refreshView(mod: string | undefined): void {
   if (mod !== 'search') store.view(mod).dispatch('refresh');
+}
+
+/** An item has changed in `mod`. The view of its space's folders may hold it too, behind the shown one. */
+export function refreshFolderOf(node: FileNode, mod: string | undefined, { home }: Space): void {
+  if (mod !== home.alias) store.view(home.alias).dispatch('moveToDir', node.getPdirKey());
 }

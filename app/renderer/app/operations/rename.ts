@@ -6,6 +6,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { refreshFolderOf } from './refreshView';
 
 const logger = namespace('operator');
 
@@ -45,5 +46,8 @@ export async function submitRename(nodes: Nodes, { mod }: OperatorOptions = {}):
   node.setName(newName);
   zvToast.ok('重命名成功');
   emitter.emit('files:changed', mod);
+  // The path above the open folder may name it.
+  store.view(space.home.alias).rootFolder()?.getKid(node.getId(), true)?.setName(newName);
+  refreshFolderOf(node, mod, space);
   if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
 }

@@ -132,6 +132,9 @@ export class FileRecord {
   isInboxClose(): boolean {
     return Boolean(this._ext_info.is_user_close_inbox);
   }
+  setInboxClose(isClosed: boolean): void {
+    this._ext_info = { ...this._ext_info, is_user_close_inbox: isClosed };
+  }
 
   getName(): string {
     return this._name;
