@@ -1,6 +1,6 @@
 import { compareNames } from '@base/compareNames';
 import { DEEPEST_FOLDER } from '../commands/limits';
-import { html, join, type Markup } from '../pages/html';
+import { html, join, shownName, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
 import type { ArchiveContent } from './archiveContent';
 
@@ -57,7 +57,8 @@ function rowsOf({ folders, files }: Branch): Markup {
         </details>`,
     );
   const fileRows = files.map(
-    ({ name, size }) => html`<p class="file"><bdi>${name}</bdi><span>${sizeText(size)}</span></p>`,
+    ({ name, size }) =>
+      html`<p class="file"><bdi>${shownName(name)}</bdi><span>${sizeText(size)}</span></p>`,
   );
   return join([...folderRows, ...fileRows]);
 }

@@ -115,6 +115,11 @@ export function ownPages({ hostname, origin }: URL): string {
   return `'self' http://*.${hostname} https://*.${hostname} ${pagesOriginOf(origin)}`;
 }
 
+/** A file's name as pages show it: nothing unseen in it moves its ending to another place. */
+export function shownName(name: string): string {
+  return name.replace(/[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g, '\ufffd');
+}
+
 /** These turn letters round, and "exe.png" could stand for what is "gnp.exe". */
 const overrides = /[\u202d\u202e]/g;
 

@@ -35,12 +35,14 @@ it('shows an archive as a list', async () => {
   const zip = await archive({
     'folder/<i>name.txt': Buffer.alloc(2048),
     'folder/turned \u202egnp.exe': Buffer.alloc(1),
+    'folder/\u200fmoved.png\u200f.exe': Buffer.alloc(1),
   });
   const page = 'compress_file_previewer.html';
   const { text } = await preview('a.zip', zip, page);
   expect(text).toMatch(/<summary>folder<\/summary>.*&#60;i&#62;name.txt/s);
   expect(text).toContain('2.0 KB');
   expect(text).toContain('turned \ufffdgnp.exe');
+  expect(text).toContain('\ufffdmoved.png\ufffd.exe');
   expect((await preview('broken.zip', Buffer.from('PK'), page)).text).toContain('无法预览');
 });
 

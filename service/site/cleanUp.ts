@@ -1,5 +1,5 @@
 import { findFile } from '../commands/access';
-import { html, type Markup } from '../pages/html';
+import { html, shownName, type Markup } from '../pages/html';
 import { sizeText } from '../pages/sizeText';
 import { AccountStatus } from '../store/accountStates';
 import { fileIcon, fileRow, fileTable } from './fileTable';
@@ -21,7 +21,7 @@ export const cleanUpRoutes: Routes = {
         file,
         html`<label class="row">
           <input type="checkbox" name="file" value="${file.key}" />${fileIcon}
-          <bdi>${file.name}</bdi>
+          <bdi>${shownName(file.name)}</bdi>
         </label>`,
       ),
     );

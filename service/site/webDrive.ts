@@ -1,5 +1,5 @@
 import { findFile, findFolder, may } from '../commands/access';
-import { html, join, type Markup } from '../pages/html';
+import { html, join, shownName, type Markup } from '../pages/html';
 import type { Folder } from '../store/folders';
 import { sendContent } from '../transfer/sendContent';
 import { fileIcon, fileRow, fileTable, folderIcon } from './fileTable';
@@ -83,5 +83,5 @@ function content({ url }: Visit, member: Member, folder: Folder): Markup {
 }
 
 function link(address: string, icon: Markup, name: string): Markup {
-  return html`<a class="row" href="${address}">${icon}<bdi>${name}</bdi></a>`;
+  return html`<a class="row" href="${address}">${icon}<bdi>${shownName(name)}</bdi></a>`;
 }

@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { answer } from '../http/bodies';
-import { html, Markup, ownPages } from '../pages/html';
+import { html, Markup, ownPages, shownName } from '../pages/html';
 import type { ServiceCore } from '../part';
 import { Unreadable } from '../readers';
 import type { DriveFile } from '../store/files';
@@ -72,7 +72,7 @@ export function showPicture(visit: Visit, name: string, address: string): void {
 function showFile(visit: Visit, name: string, body: Markup, content: string): void {
   const download = html`<a href="${content}" download="${name}">下载</a>`;
   const bar = html`<header class="bar">
-    <h1>${name}</h1>
+    <h1>${shownName(name)}</h1>
     <span>只读</span>
     ${visit.isOnlyShown ? '' : download}
   </header>`;

@@ -1,6 +1,6 @@
 import { may } from '../../commands/access';
 import { dropPage } from '../../deliveries';
-import { html, join, type Markup } from '../../pages/html';
+import { html, join, shownName, type Markup } from '../../pages/html';
 import { sizeText } from '../../pages/sizeText';
 import { isFile, type Item } from '../../rights';
 import { fileIcon, folderIcon } from '../../site/fileTable';
@@ -125,7 +125,7 @@ function itemRow(visit: LinkVisit, item: Item): Markup {
     <a class="row name" ${face.address ? html`href="${face.address}"` : ''}>
       <span class="picture">${face.picture}</span>
       <span>
-        <bdi title="${item.name}">${item.name}</bdi>
+        <bdi title="${shownName(item.name)}">${shownName(item.name)}</bdi>
         <small><span>${face.size}</span><span>${dayOf(item.modified)}</span></small>
       </span>
     </a>
