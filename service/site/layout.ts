@@ -1,5 +1,5 @@
 import { answerPage, html, ownPages, type Markup } from '../pages/html';
-import { GUARD_FORMS } from './panelForms';
+import { GUARD_FORMS, HIDE_CALLS } from './panelForms';
 import { siteStyle } from './style';
 import type { Visit } from './visit';
 
@@ -34,7 +34,7 @@ export function showPanel(
   options: PageOptions = {},
 ): void {
   const page = html`<main class="panel">${body}</main>`;
-  const script = GUARD_FORMS + (options.script ?? '');
+  const script = GUARD_FORMS + HIDE_CALLS + (options.script ?? '');
   const extras = { style: siteStyle + (options.style ?? ''), script };
   answerPage(visit.response, options.status ?? 200, title, page, ownPages(visit.url), extras);
 }

@@ -24,3 +24,15 @@ export const GUARD_FORMS = `{
     form.submit();
   });
 }`;
+
+/** Calls of the client look like any link, but the browser doesn't show their addresses. */
+export const HIDE_CALLS = `
+  for (const link of [...document.links].filter(({ protocol }) => protocol === 'zyvo:')) {
+    const { href } = link;
+    link.removeAttribute('href');
+    link.role = 'link';
+    link.tabIndex = 0;
+    link.onclick = () => (location = href);
+    link.onkeydown = ({ key }) => key === 'Enter' && link.click();
+  }
+`;

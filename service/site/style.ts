@@ -3,7 +3,7 @@ export const siteStyle = `
 * { box-sizing: border-box }
 body { max-width: none; padding: 0 }
 body:has(.brand) { background: #f4f5f7 }
-a { color: #245eeb; text-decoration: none }
+a { color: #245eeb; text-decoration: none; cursor: pointer }
 h1, p { margin: 0 }
 h1 { line-height: 26px }
 :focus-visible { outline: 2px solid #245eeb; outline-offset: 1px }
