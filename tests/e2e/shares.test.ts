@@ -132,11 +132,12 @@ it('shares with a password; a browser and a second client use the link until it 
   await web.getByText('分享链接不存在或已被取消').waitFor();
 });
 
-it('pages the links, changes a password, and cancels many', async () => {
+it('pages the links, changes a password, tells of an ended one, and cancels many', async () => {
+  let file_id = '';
   const { page, user } = await openDrive({
     async fill({ service, user }) {
       for (let number = 1; number <= 45; number += 1) {
-        const file_id = service.addFile(user.mainFolder, `${number}.txt`).key;
+        file_id = service.addFile(user.mainFolder, `${number}.txt`).key;
         await user.command('ZyvoShareAddV2', { file_list: [{ file_id }] });
       }
     },
@@ -151,6 +152,11 @@ it('pages the links, changes a password, and cancels many', async () => {
   await page.keyboard.press('Enter');
   await list.getByText('访问密码：ab1234').waitFor();
   expect((await links())[0]).toMatchObject({ share_pwd: 'ab1234' });
+
+  await goTo(page, '全部');
+  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] });
+  await goTo(page, '分享链接');
+  await list.getByText('文件已被删除，分享链接已失效').waitFor();
 
   await expect.poll(() => list.press('End').then(() => list.innerText())).toContain('共45项');
   await list.press('Control+a');
