@@ -1,4 +1,5 @@
 import type { SdkError } from '@bridge';
+import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
@@ -33,7 +34,7 @@ export function binListing<Root extends FileNode>(
   });
 }
 
-/** Answers those that are gone for ever, and tells how it went. `alias` names the view in the log. */
+/** Answers those that have left the bin, and tells how it went. `alias` names the view in the log. */
 export async function deleteForEver(
   alias: string,
   service: DiskService,
@@ -52,6 +53,8 @@ export async function deleteForEver(
   );
   if (refused[0]) tellOfFailure({ ret: refused[0].retcode, msg: refused[0].retmsg });
   else zvToast.ok(`已永久删除${nodes.length}个文件`);
-  const kept = new Set(refused.map(({ dir_key, file_id }) => dir_key || file_id));
+  // Another client may have restored an item meanwhile.
+  const inBin = refused.filter(({ retcode }) => retcode !== resultCodes.recycleItemGone);
+  const kept = new Set(inBin.map(({ dir_key, file_id }) => dir_key || file_id));
   return nodes.filter((node) => !kept.has(node.getId()));
 }

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it, vi } from 'vitest';
 import type { DiskRecycleDirFileBatchRestoreMsgReq as Restore } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { RecycleNode } from '@shared/model/recycleNode';
 import { zvToast } from '@shared/ui';
 import { store } from '@core/store';
@@ -55,8 +56,12 @@ it('restores each item once, and keeps those that were refused or never reached'
   expect(told.mock.calls).toEqual([['cut']]);
 });
 
-it('does not call an item deleted for ever that the service has kept', async () => {
-  const file_list = [{ file_id: 'a' }, { file_id: 'b', retcode: 1053, retmsg: 'kept' }];
+it('does not call an item deleted for ever that the service has kept, and drops a restored one', async () => {
+  const file_list = [
+    { file_id: 'a' },
+    { file_id: 'b', retcode: 1053, retmsg: 'kept' },
+    { file_id: 'c', retcode: resultCodes.recycleItemGone, retmsg: 'restored' },
+  ];
   startTestWindow({
     'sdk.user.fetchUserConfig': () => Promise.resolve({}),
     'sdk.disk.fetchRecycleList': () => Promise.resolve({ file_list, finish_flag: true }),
@@ -67,6 +72,23 @@ it('does not call an item deleted for ever that the service has kept', async () 
   expect(await store.dispatch('recycle/realRemove', rootNode.getKidNodes())).toBe(false);
   expect(rootNode.getKidNodes().map((node) => node.getId())).toEqual(['b']);
   expect(told).toHaveBeenLastCalledWith('kept');
+});
+
+it('lists the bin anew when something in it could not be restored', async () => {
+  let file_list = [{ file_id: 'restored elsewhere' }, { file_id: 'b' }];
+  startTestWindow({
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
+    'sdk.disk.fetchRecycleList': () => Promise.resolve({ file_list, finish_flag: true }),
+    'sdk.disk.restoreRecycleItem': ({ file_list: asked }: Restore) =>
+      Promise.resolve({
+        file_list: asked!.map((item) => ({ ...item, retcode: resultCodes.recycleItemGone })),
+      }),
+  });
+  vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  const rootNode = await openBin();
+  file_list = [{ file_id: 'b' }];
+  await store.dispatch('recycle/restore', rootNode.getKidNodes().slice(0, 1));
+  await expect.poll(() => rootNode.getKidNodes().map((node) => node.getId())).toEqual(['b']);
 });
 
 async function openBin(): Promise<RecycleNode> {

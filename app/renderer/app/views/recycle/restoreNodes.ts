@@ -11,13 +11,15 @@ const underWay = new Set<string>();
 export async function restoreNodes(wanted: readonly FileNode[]): Promise<FileNode[]> {
   const nodes = wanted.filter((node) => !underWay.has(node.getId()));
   for (const node of nodes) underWay.add(node.getId());
-  const { done } = await runBatch({
+  const { done, error } = await runBatch({
     name: 'restore',
     texts: { running: '正在还原', success: '已成功还原到原路径', someFailed: '部分还原失败:' },
     nodes,
     request: restoreStep,
   });
   for (const node of nodes) underWay.delete(node.getId());
+  // What could not be restored may have left the bin meanwhile.
+  if (!error && done.length < nodes.length) void store.dispatch('recycle/loadFiles');
   if (done.length === 0) return done;
 
   void store.dispatch('userInfo/loadSpaceFlowInfo');
