@@ -24,16 +24,18 @@ const allDone = (nodes: readonly FileNode[]): BatchAnswer => ({
 const progressLine = () => document.querySelector('.zv-progress')?.textContent?.trim();
 
 let told: string[];
+let refusal: { ret: number; msg: string } | undefined;
 let commands: Command[];
 let clipboard: { id: number; pasted: (id: number, folder: string) => void }[];
 
 beforeEach(() => {
   vi.restoreAllMocks();
-  [told, commands, clipboard] = [[], [], []];
+  [told, commands, clipboard, refusal] = [[], [], [], undefined];
   const offer = (id: number, pasted: () => void) => void clipboard.push({ id, pasted });
   startTestWindow({
     'relq.invoke': async (command: Command) => {
       commands.push(command);
+      if (refusal) throw refusal;
       return { safe_token: 'fresh', safe_rsp: allDone([file('a')]), items: [] };
     },
     'sdk.disk.fetchDirPath': async () => ({ items: [{ dir_key: 'TOP' }, { dir_key: 'to' }] }),
@@ -161,15 +163,24 @@ it('goes on showing the slower of two batches, long after the other has ended', 
 });
 
 it.each([
-  ['move', '文件移动失败:不存在', true],
-  ['copy', '文件复制失败:不存在', false],
-] as const)('does not say that it did %s what is gone', async (name, text, isRefreshed) => {
+  ['move', '文件移动失败:不存在'],
+  ['copy', '文件复制失败:不存在'],
+] as const)('does not say that it did %s what is gone, and lists anew', async (name, text) => {
   const gone = [{ file_id: 'a', retcode: resultCodes.fileGone, retmsg: '不存在' }];
   vi.spyOn(driveSpace, name).mockResolvedValue({ file_list: gone });
   await operator[`${name}To`]([file('a')], folder('to'), { mod: 'disk' });
   expect(told[0]).toBe(text);
-  expect(told.some((line) => line.startsWith('disk/refresh'))).toBe(isRefreshed);
+  expect(told).toContain('disk/refresh undefined');
 });
+
+it.each(['share', 'inbox', 'pdfTransfer'] as const)(
+  'has the view list anew when %s finds its item gone',
+  async (name) => {
+    refusal = { ret: resultCodes.fileGone, msg: '不存在' };
+    await operator[name]([file('a.pdf')], { mod: 'disk' });
+    expect(told).toEqual(['不存在', 'disk/refresh undefined']);
+  },
+);
 
 it('keeps a cut item that was saved outside in its folder until the cloud has deleted it', async () => {
   const nodes = [file('kept'), file('gone')];

@@ -11,7 +11,6 @@ import { spaceOf } from '@shared/spaces';
 import { openDialog } from '@shared/ui';
 import { chooseTargetFolder } from './move/chooseTargetFolder';
 import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshView } from './refreshView';
 import { runBatch } from './runBatch';
 
 interface GroupDestination {
@@ -31,18 +30,17 @@ export async function add2sharedir(
   const target = group ?? options.destShareDirNode;
   const owner = group?.getOwner() ?? options.owner;
   if (!target || !owner) return;
-  const { done, error } = await runBatch({
+  await runBatch({
     name: 'add2sharedir',
     texts: { running: '正在添加到共享', success: '共享成功', someFailed: '部分文件共享失败:' },
     nodes,
+    mod: options.mod,
     request: (step) =>
       diskServices('PERSON').shareDirDirFileCopyFromZyvo({
         ...groupCopy(step, target, owner),
         dst_owner_uin: owner.share_root_dir_uin,
       }),
   });
-  // What could not be copied may have gone meanwhile.
-  if (!error && done.length < nodes.length) refreshView(options.mod);
   store.dispatchIfLoaded('sharedir/refreshShareDirNode', target);
 }
 
@@ -53,14 +51,14 @@ export async function store2zyvo(items: Nodes, { mod }: OperatorOptions = {}): P
   if (nodes.length === 0 || !owner) return;
   const target = await chooseTargetFolder({ fileNodes: nodes, title: '保存到Zyvo' });
   if (!target) return;
-  const { done, error } = await runBatch({
+  const { done } = await runBatch({
     name: 'store2zyvo',
     texts: { running: '正在保存', success: '保存成功', someFailed: '部分文件保存失败:' },
     nodes,
+    mod,
     request: (step) =>
       diskServices('PERSON').shareDirDirFileCopyToZyvo(groupCopy(step, target, owner)),
   });
-  if (!error && done.length < nodes.length) refreshView(mod);
   if (done.length === 0) return;
   store.commit('control/setRecentNeedUpdate', true);
   store.view('disk').dispatch('copyToDir', target.getId());

@@ -6,9 +6,7 @@ import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
 import { openDialog, zvConfirm, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshFolderOf, refreshView } from './refreshView';
-
-const showFailure = (error: unknown) => zvToast.error(failureText(error));
+import { refreshFolderOf, refreshIfGone, refreshView } from './refreshView';
 
 /** Lets anyone put files into the folder, and shows the link for it. */
 export async function inbox(nodes: Nodes, { mod }: OperatorOptions = {}): Promise<void> {
@@ -18,7 +16,7 @@ export async function inbox(nodes: Nodes, { mod }: OperatorOptions = {}): Promis
   const [inboxInfo, { ZvInboxDialog }] = await Promise.all([
     diskServices('PERSON')
       .addInbox({ dirItem: toFullDirItem(folder) })
-      .catch(showFailure),
+      .catch((error: unknown) => tellFailure(error, mod)),
     import('@features/inbox'),
   ]);
   if (!inboxInfo) return;
@@ -41,7 +39,7 @@ export function closeInbox(nodes: Nodes, { mod }: OperatorOptions = {}): void {
     title: '停止收集',
     msg: '确定要停止收集文件吗？',
     desc: '停止收集后将不会再收到文件',
-    ok: () => stopCollecting(folder, mod).catch(showFailure),
+    ok: () => stopCollecting(folder, mod).catch((error: unknown) => tellFailure(error, mod)),
   });
 }
 
@@ -55,4 +53,9 @@ async function stopCollecting(folder: FileNode, mod: string | undefined): Promis
   refreshView(mod);
   refreshFolderOf(folder, mod, driveSpace);
   zvToast.ok('已停止收集文件');
+}
+
+function tellFailure(error: unknown, mod: string | undefined): void {
+  zvToast.error(failureText(error));
+  refreshIfGone(error, mod);
 }

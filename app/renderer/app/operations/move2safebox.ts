@@ -8,7 +8,6 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { driveSpace } from '@shared/spaces';
 import { zvConfirm } from '@shared/ui';
 import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshView } from './refreshView';
 import { runBatch } from './runBatch';
 import { showView } from './showView';
 import { takeOutOfViews } from './takeOutOfViews';
@@ -33,15 +32,14 @@ export function move2safebox(items: Nodes, { mod }: OperatorOptions = {}): void 
 }
 
 async function moveIn(nodes: FileNode[], mod: string | undefined): Promise<void> {
-  const { done, error } = await runBatch({
+  const { done } = await runBatch({
     name: 'move2safebox',
     texts,
     nodes,
+    mod,
     request: (fileNodes) => diskServices('PERSON').moveFileToSafeBox({ fileNodes }),
     explain: offerToCreate,
   });
-  // What could not be moved may have gone elsewhere meanwhile.
-  if (!error && done.length < nodes.length) refreshView(mod);
   if (done.length === 0) return;
   new Image().src = serviceAddress('/forget_pictures');
   takeOutOfViews(done, mod, driveSpace);

@@ -6,7 +6,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshFolderOf } from './refreshView';
+import { refreshFolderOf, refreshIfGone } from './refreshView';
 
 const logger = namespace('operator');
 
@@ -40,6 +40,7 @@ export async function submitRename(nodes: Nodes, { mod }: OperatorOptions = {}):
     node.setName(oldName);
     // A user who has moved on is not called back.
     if (node.isSelected()) node.refuseName(newName);
+    refreshIfGone(error, mod);
     return zvToast.error(failureText(error, '重命名失败'));
   }
   // A listing that came meanwhile may have brought the old name.

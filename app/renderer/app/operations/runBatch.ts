@@ -6,12 +6,15 @@ import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
 import { zvLimit, zvToast } from '@shared/ui';
 import { BatchRunner, DONE, DONE_OR_GONE } from './batchRunner';
+import { refreshIfGone, refreshView } from './refreshView';
 
 export interface Batch {
   /** The operation's name in the log. */
   name: string;
   texts: BatchTexts;
   nodes: readonly FileNode[];
+  /** The view that shows the items. It lists them anew when some failed: they may have gone elsewhere. */
+  mod?: string;
   /** An item that is no longer there is where the user wants it. Else it counts as failed. */
   goneIsDone?: boolean;
   /** Runs under the progress line before the first step. A text that it answers ends the batch. */
@@ -66,9 +69,13 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   await runner.run();
   progress.end();
 
-  if (error) tellOfError(batch, error);
-  else if (runner.failList.length > 0) tellOfFailedItems(batch, runner);
-  else zvToast.ok(texts.success);
+  if (error) {
+    tellOfError(batch, error);
+    refreshIfGone(error, batch.mod);
+  } else if (runner.failList.length > 0) {
+    tellOfFailedItems(batch, runner);
+    refreshView(batch.mod);
+  } else zvToast.ok(texts.success);
   return { done: runner.succList, error };
 }
 

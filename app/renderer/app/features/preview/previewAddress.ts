@@ -26,6 +26,7 @@ export async function previewAddress(
   } catch (error) {
     reportEnd((error as SdkError).ret);
     tellPreviewFailure(node, error as SdkError);
+    options.refused?.(error as SdkError);
     return undefined;
   }
 }

@@ -1,3 +1,4 @@
+import type { SdkError } from '@bridge';
 import type { FileNode } from '@shared/model/fileNode';
 
 export type PreviewAction = 'share' | 'download' | 'remove';
@@ -24,6 +25,8 @@ export interface PreviewOptions extends PreviewRights {
   teamId?: number;
   shareKey?: string;
   watermarkText?: string;
+  /** The service gives no address; the user has been told. */
+  refused?: (error: SdkError) => void;
 }
 
 export function offeredActions(node: FileNode, rights: PreviewRights): PreviewAction[] {

@@ -1,6 +1,7 @@
 import { openDialog } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+import { refreshIfGone } from '../refreshView';
 
 /** Shows type, size, contents and place of the items. */
 export async function fileInfo(items: Nodes, options: OperatorOptions = {}): Promise<void> {
@@ -8,6 +9,11 @@ export async function fileInfo(items: Nodes, options: OperatorOptions = {}): Pro
   if (fileNodes.length === 0) return;
   const { default: dialog } = await import('./ZvFileInfoDialog.vue');
   const space = callerSpace(options, fileNodes[0]);
-  const { close } = openDialog(dialog, (finish) => ({ fileNodes, space, onClose: finish }));
+  const { close } = openDialog(dialog, (finish) => ({
+    fileNodes,
+    space,
+    onRefused: (error) => refreshIfGone(error, options.mod),
+    onClose: finish,
+  }));
   closeWithSafebox(space, close);
 }

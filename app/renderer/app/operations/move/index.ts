@@ -4,7 +4,6 @@ import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import { driveSpace, placeOf, type Space } from '@shared/spaces';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
-import { refreshView } from '../refreshView';
 import { runBatch, type BatchTexts } from '../runBatch';
 import { takeOutOfViews } from '../takeOutOfViews';
 import { chooseTargetFolder } from './chooseTargetFolder';
@@ -40,13 +39,12 @@ export async function moveTo(
     name: 'move',
     texts: textsOf('移动'),
     nodes,
+    mod: options.mod,
     check: () => checkTarget(nodes, target, to, '移动'),
     request: (step) => send(step, placeOf(target)),
   });
   if (isRefused) return;
   takeOutOfViews(done, options.mod, from);
-  // What could not be moved may have gone elsewhere meanwhile.
-  if (!error && done.length < nodes.length) refreshView(options.mod);
   store.view(to.home.alias).dispatch('moveToDir', target.getId());
   if (to.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
   options.done?.(error);
@@ -65,6 +63,7 @@ export async function copyTo(
     name: 'copy',
     texts: textsOf('复制'),
     nodes,
+    mod: options.mod,
     check: () => checkTarget(nodes, target, space, '复制'),
     request: (step) => send(step, placeOf(target)),
   });

@@ -12,23 +12,31 @@ import { showNativeNotice, zvToast } from '@shared/ui';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { teamWatermark } from '@features/team';
+import { refreshIfGone } from '../refreshView';
 import { nativePlayerEnable } from './nativePlayerEnable';
 
 let cloudVideoPlayer: CloudVideoPlayer | undefined;
 
-export async function playInCloud(film: FileNode, space: Space): Promise<void> {
+export async function playInCloud(film: FileNode, space: Space, mod?: string): Promise<void> {
   if (!nativePlayerEnable()) {
     await showNativeNotice('云播', '当前系统版本不支持云播', '请更新系统或下载到本地播放');
     return;
   }
   cloudVideoPlayer ??= new CloudVideoPlayer(() => (cloudVideoPlayer = undefined));
-  await cloudVideoPlayer.play(film, space);
+  await cloudVideoPlayer.play({ film, space, mod });
+}
+
+interface Playing {
+  film: FileNode;
+  space: Space;
+  /** The view from which it was opened. */
+  mod?: string;
 }
 
 /** Feeds the video player with a film's addresses, and with fresh ones when it asks. */
 class CloudVideoPlayer {
   private readonly player_: PlayerController = bridge().ui.player();
-  private playing_: { film: FileNode; space: Space } | undefined;
+  private playing_: Playing | undefined;
 
   constructor(closed: () => void) {
     const leaveSafebox = () => {
@@ -44,8 +52,8 @@ class CloudVideoPlayer {
     });
   }
 
-  play(film: FileNode, space: Space): Promise<void> {
-    this.playing_ = { film, space };
+  play(playing: Playing): Promise<void> {
+    this.playing_ = playing;
     return this.play_();
   }
 
@@ -58,6 +66,7 @@ class CloudVideoPlayer {
       await this.player_.play({ ...playRequest(playing.film, answer), watermark });
     } catch (error) {
       zvToast.error(failureText(error, '播放失败，请重试'));
+      refreshIfGone(error, playing.mod);
     }
   }
 }

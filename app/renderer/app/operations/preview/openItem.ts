@@ -15,7 +15,7 @@ export async function openItem(node: FileNode, options: Options): Promise<void> 
   const { owner, safebox } = space.downloadContext;
   console.log(`[operator] preview a file of type ${node.getType()} in ${options.mod}`);
   if (!node.canPreview()) await offerDownload(node, options);
-  else if (node.isVideo()) await playInCloud(node, space);
+  else if (node.isVideo()) await playInCloud(node, space, options.mod);
   // The safebox is open to this client, not to a browser.
   else if (node.isMorvaneDoc() && !safebox) openOnlineDocument(node, options, owner);
   else await openPreviewer(node, options, space);
@@ -25,7 +25,7 @@ export async function openTeamItem(node: FileNode, options: Options): Promise<vo
   const space = callerSpace(options, node);
   const teamUin = space.downloadContext.team_uin;
   if (!node.canPreview()) await offerDownload(node, options);
-  else if (node.isVideo()) await playInCloud(node, space);
+  else if (node.isVideo()) await playInCloud(node, space, options.mod);
   else if (node.isMorvaneDoc()) openOnlineDocument(node, options);
   else {
     const watermarkText = teamWatermark(teamUin);

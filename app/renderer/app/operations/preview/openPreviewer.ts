@@ -15,6 +15,7 @@ import {
 } from '@features/preview';
 import { closeWithSafebox } from '../closeWithSafebox';
 import type { OperatorOptions } from '../operatorOptions';
+import { refreshIfGone } from '../refreshView';
 import { remove } from '../remove';
 
 export type Options = OperatorOptions & PreviewOptions;
@@ -32,13 +33,15 @@ const loadMoreActions: Partial<Record<string, LoadMoreAction>> = {
 
 /** A picture, a document or an archive, over the main window. */
 export async function openPreviewer(node: FileNode, given: Options, space: Space): Promise<void> {
+  const refused = (error: SdkError) => refreshIfGone(error, given.mod);
   // Views hand the same record to every operation.
-  const options = { ...given, ...optionsFor(node, given, space) };
+  const options = { ...given, ...optionsFor(node, given, space), refused };
   if (space.addressContext && !node.isImage()) {
     try {
       options.previewUrl = await downloadUrlService.getDocPreviewUrl(node, space.addressContext());
     } catch (error) {
-      return tellPreviewFailure(node, error as SdkError);
+      tellPreviewFailure(node, error as SdkError);
+      return refused(error as SdkError);
     }
     store.commit('control/setRecentNeedUpdate', true);
   }

@@ -12,17 +12,24 @@ import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { zvToast } from '@shared/ui';
+import { refreshIfGone } from '../refreshView';
 import type { ShareOptions } from './index';
 
 const logger = namespace('operator');
 let isSharing = false;
 
-export function shareItems(fileNodes: SharedNode[], { shareEdit }: ShareOptions): Promise<void> {
+export function shareItems(
+  fileNodes: SharedNode[],
+  { shareEdit, mod }: ShareOptions,
+): Promise<void> {
   return alone(async () => {
     logger.log('start share');
     const shareInfo = await shareServices('PERSON')
       .share(shareRequest(fileNodes, shareEdit))
-      .catch((error: SdkError) => tellOfRefusal(fileNodes, error));
+      .catch((error: SdkError) => {
+        tellOfRefusal(fileNodes, error);
+        refreshIfGone(error, mod);
+      });
     if (!shareInfo) return;
     const link = new ShareLinkNode(shareInfo);
     store.commitIfLoaded('share/unshift', link);

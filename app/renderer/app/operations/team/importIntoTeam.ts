@@ -12,6 +12,7 @@ export async function importIntoTeam(
   team: TeamNode,
   target: FolderPlace,
   nodes: readonly FileNode[],
+  mod?: string,
 ): Promise<void> {
   const batchId = String(Date.now());
   const { uin, nick_name } = store.state.userInfo;
@@ -19,6 +20,7 @@ export async function importIntoTeam(
     name: 'import',
     texts: { running: '正在导入', success: '导入成功', someFailed: '部分文件导入失败:' },
     nodes,
+    mod,
     request: (fileNodes) =>
       teamServices.ofTeam(team.getTeamUin()).importFrom({
         batchId,
@@ -34,7 +36,10 @@ export async function importIntoTeam(
 }
 
 /** The same, into a folder that the user picks; the team is the `payload`. */
-export async function copyToTeam(items: Nodes, { payload }: OperatorOptions = {}): Promise<void> {
+export async function copyToTeam(
+  items: Nodes,
+  { payload, mod }: OperatorOptions = {},
+): Promise<void> {
   const fileNodes = listOf(items);
   const team = payload as TeamNode;
   const target = await chooseTargetFolder({
@@ -44,7 +49,7 @@ export async function copyToTeam(items: Nodes, { payload }: OperatorOptions = {}
     title: `复制到：${team.getName()}`,
     action: '复制到',
   });
-  if (target) await importIntoTeam(team, placeOf(target), fileNodes);
+  if (target) await importIntoTeam(team, placeOf(target), fileNodes, mod);
 }
 
 /** The team's folders as a tree of its own, with the user's rights on them. */

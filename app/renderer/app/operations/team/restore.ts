@@ -3,7 +3,6 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import type { BatchAnswer } from '@shared/spaces';
 import { chooseTargetFolder } from '../move';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
-import { refreshView } from '../refreshView';
 import { runBatch } from '../runBatch';
 
 /** Puts items of a team's recycle bin into a folder that the user picks. */
@@ -24,10 +23,11 @@ export async function restore(items: Nodes, options: OperatorOptions = {}): Prom
     dstPdirKey: target.getId(),
     dstPPdirKey: target.getPdirKey(),
   };
-  const { done, error } = await runBatch({
+  const { done } = await runBatch({
     name: 'restore',
     texts: { running: '正在还原', success: '还原成功', someFailed: '部分文件还原失败:' },
     nodes: fileNodes,
+    mod: options.mod,
     async request(step): Promise<BatchAnswer> {
       const answer = await service.restoreRecycleDirFile({ fileNodes: step, ...destination });
       return {
@@ -37,7 +37,5 @@ export async function restore(items: Nodes, options: OperatorOptions = {}): Prom
     },
   });
   store.view(options.mod).commit('remove', done);
-  // What could not be restored may have left the bin meanwhile.
-  if (!error && done.length < fileNodes.length) refreshView(options.mod);
   store.view(space.home.alias).dispatch('moveToDir', target.getId());
 }

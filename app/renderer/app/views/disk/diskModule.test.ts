@@ -17,6 +17,9 @@ const paths: Record<string, string[]> = { plans: ['top', 'work', 'plans'] };
 const folder = (key: string) => ({ dir_key: key, dir_name: key });
 const file = (name: string) => ({ file_id: name, filename: name });
 
+/** Deleted elsewhere. */
+const gone = new Set<string>();
+
 let main: FakeBridge;
 let store: WindowStore;
 
@@ -26,15 +29,18 @@ beforeEach(async () => {
   // Every test has a window that has just started.
   vi.resetModules();
   main = fakeBridge({
-    'sdk.disk.fetchDirFileBatchList': async (key: string) => ({
-      dir_list: [
-        {
-          dir_list: drive[key]!.filter((name) => drive[name]).map(folder),
-          file_list: drive[key]!.filter((name) => !drive[name]).map(file),
-          finish_flag: 1,
-        },
-      ],
-    }),
+    'sdk.disk.fetchDirFileBatchList': async (key: string) => {
+      if (gone.has(key)) throw { ret: 1019, msg: 'gone' };
+      return {
+        dir_list: [
+          {
+            dir_list: drive[key]!.filter((name) => drive[name]).map(folder),
+            file_list: drive[key]!.filter((name) => !drive[name]).map(file),
+            finish_flag: 1,
+          },
+        ],
+      };
+    },
     'sdk.disk.fetchDirPath': async (key: string) => ({ items: paths[key]!.map(folder) }),
     'preferences.setCommonField': () => Promise.resolve(),
   });
@@ -46,7 +52,10 @@ beforeEach(async () => {
   (await import('./register')).register();
   store.commit('userInfo/saveUserInfo', { uin: 7, main_dir_key: 'top', root_dir_key: 'root' });
 });
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  gone.clear();
+});
 
 const open = () => store.dispatch('disk/loadDiskRootFiles');
 const shown = () => store.state.disk!.curNode!;
@@ -126,3 +135,21 @@ it('marks what is cut, and only that', async () => {
   await store.dispatch('disk/clearCut');
   expect(home.isCut()).toBe(false);
 });
+
+it.each([
+  ['disk', ['gone']],
+  ['recent', []],
+])(
+  'leads out of folders that were deleted elsewhere; with %s shown it says %j',
+  async (alias, said) => {
+    const { zvToast } = await import('@shared/ui');
+    const error = vi.spyOn(zvToast, 'error').mockReturnValue();
+    store.registerModule('nav' as never, { state: { curModAlias: alias } } as never);
+    await open();
+    await store.dispatch('disk/openDirByKey', 'plans');
+    gone.add('work').add('plans');
+    await store.dispatch('disk/moveToDir', 'plans');
+    await vi.waitFor(() => expect(names()).toEqual(['work', 'home', 'letter.txt']));
+    expect(error.mock.calls.flat()).toEqual(said);
+  },
+);

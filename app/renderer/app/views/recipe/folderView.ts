@@ -1,5 +1,6 @@
 import type { SdkError } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import { throttle } from '@shared/base/throttle';
@@ -11,6 +12,7 @@ import { folderSource } from '@core/listing/folderSource';
 import { store } from '@core/store';
 import { markDirty, newFolderIn, stepInto } from './folderTree';
 import { leaveFolder } from './leaveFolder';
+import { activatedAs } from './moduleParts';
 import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
 
 export interface FolderViewState extends ViewState {
@@ -62,9 +64,23 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
         logger.log('listed', folder.getId(), 'finish_flag', page.finish_flag, 'at', Date.now());
         options.listed?.(state, folder, page);
       },
-      failed: (error) =>
-        options.listFailed ? options.listFailed(state, error) : zvToast.error(failureText(error)),
+      failed(error) {
+        const above = error.ret === resultCodes.folderGone && state.curNode?.getParent();
+        // Who looks at something else needs no word of a folder that was deleted elsewhere.
+        if (!above || (isShown() && state.curNode !== ledTo)) tellFailure(state, error);
+        if (!above) return;
+        ledTo = above;
+        store.view(alias).dispatch('openDirNode', above);
+      },
     });
+  /** The last folder that was opened in place of one that is gone; if it is gone too, that was said. */
+  let ledTo: FileNode | undefined;
+  const isShown = () => activatedAs(alias)(undefined, undefined, store.state);
+
+  function tellFailure(state: State, error: SdkError): void {
+    if (options.listFailed) options.listFailed(state, error);
+    else zvToast.error(failureText(error));
+  }
 
   async function openDirNode({ state }: Context<State>, folder: FileNode): Promise<void> {
     logger.log('open folder', folder.getId(), 'at', Date.now());

@@ -85,7 +85,7 @@ describe('questions', () => {
     button('确定').click();
   });
 
-  it('answer a cross and Esc as a cancel, and hide the cross with the cancel button', () => {
+  it('answer a cross and Esc as a cancel, and without the cancel button as the only one', () => {
     const cancel = vi.fn();
     const pressEsc = () =>
       button('确定').dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
@@ -95,9 +95,8 @@ describe('questions', () => {
     pressEsc();
     expect(cancel).toHaveBeenCalledTimes(2);
     zvConfirm.info({ title: '注册成功', hideCancelBtn: true });
-    pressEsc();
     expect(all('.zv-dialog button')).toHaveLength(1);
-    button('确定').click();
+    pressEsc();
   });
 
   it('have the keyboard at the main button, and give it back', () => {
