@@ -2,7 +2,8 @@ import type { MenuEntry, showMenu } from './showMenu';
 
 /**
  * The menu of the text fields in the service's pages, framed or in a window of their own. Runs in a
- * script world of its own. `servedOrigin` is that of the program's pages, which lie below the service.
+ * script world of its own. `servedOrigin` is that of the program's pages, which lie right below the
+ * service's name, or share its number.
  */
 export function offerFieldMenu(
   show: typeof showMenu,
@@ -13,8 +14,8 @@ export function offerFieldMenu(
 ): void {
   const isOwnPage = window === top && location.origin === servedOrigin;
   const { hostname } = new URL(servedOrigin);
-  const isService = hostname === location.hostname || hostname.endsWith(`.${location.hostname}`);
-  if (isOwnPage || !isService || !location.hostname) return;
+  const isService = [hostname, hostname.replace(/^[^.]+\./, '')].includes(location.hostname);
+  if (isOwnPage || !isService) return;
   const post = (window as unknown as Record<string, (text: string) => void>)[binding]!;
   addEventListener(
     'contextmenu',

@@ -18,7 +18,7 @@ export interface LinkViewState<Links extends LinkCollection> {
   menuItems: MenuEntry[];
 }
 
-const PAGE = { size: 20, order: 0 };
+const PAGE_SIZE = 20;
 const ENOUGH_LINKS = 50;
 
 /** The parts of a store module that lists share links; `LinkViewPage` shows them. */
@@ -34,7 +34,10 @@ export function linkView<Links extends LinkCollection>(
       links: undefined,
       listing: new Listing<ShareLinkNode, Links>({
         async request(links, { start: offset }) {
-          const page = await serviceOf(links).fetchShareList({ loadParams: { ...PAGE, offset } });
+          // Listed anew, it stays as long as it is, or the user would lose their place.
+          const size = offset ? PAGE_SIZE : Math.max(PAGE_SIZE, links.getKidNodes().length);
+          const loadParams = { offset, size, order: 0 };
+          const page = await serviceOf(links).fetchShareList({ loadParams });
           const nodes = (page.item ?? []).map((item) => new ShareLinkNode(item));
           return { nodes, finished: Boolean(page.done) || !page.total };
         },
