@@ -70,10 +70,6 @@ it('brings a web link and a chosen file of a torrent into the drive, also when t
   await addLink(page, `${web.address}/report.bin`);
   await openTransferList(page);
   await taskRow(page, 'report.bin').getByText('195.31 KB / 390.63 KB').waitFor(patiently);
-  await taskRow(page, 'report.bin').click({ button: 'right' });
-  await page.getByRole('menuitem', { name: '取消任务' }).waitFor();
-  expect(await page.getByRole('menuitem').allInnerTexts()).toEqual(['取消任务']);
-  await page.keyboard.press('Escape');
   const { port, dataFolder } = service;
   await service.close();
   web.pauses = false;

@@ -1,5 +1,5 @@
 import type { WindowStore } from '@core/store';
-import { isOffline, wantsPassword, type ListedParent, type ListedTask } from '@features/transfers';
+import { wantsPassword, type ListedParent, type ListedTask } from '@features/transfers';
 import type { MenuEntry } from '@shared/ui';
 import { ParentTask, TaskState } from '@transfer/tasks';
 
@@ -44,8 +44,6 @@ export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
   const cancel = command('取消任务', 'cancel', () => store.dispatch('manager/cancelTask', task));
   switch (task.getState()) {
     case TaskState.RUNNING:
-      // The service can't pause its own downloads.
-      if (isOffline(task)) return [cancel];
       return [command('暂停', 'pause', () => task.changeState(TaskState.PAUSE)), cancel];
     case TaskState.PAUSE:
       return [command('继续', 'start', resume), cancel];
