@@ -143,6 +143,10 @@ it('gives a member rights on a folder, and then the folder itself', async () => 
   await open(tom, 'briefs');
   await dropPaths(tom, [join(local, 'brief.txt')]);
   await shows(tom, ['brief.txt']);
+  writeTree(local, { 'brief.txt': 'shorter' });
+  await dropPaths(tom, [join(local, 'brief.txt')]);
+  await press(tom, '保留两者');
+  await shows(tom, ['brief.txt', 'brief(1).txt']);
   await select(tom, 'brief.txt');
   await button(tom, '下载').waitFor();
   expect(await button(tom, '删除').count()).toBe(0);

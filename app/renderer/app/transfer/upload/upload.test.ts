@@ -202,6 +202,29 @@ it('replaces a file of the cloud only once, however many folders bring one of it
   expect(replacing).toEqual(['/a/Work/x.txt']);
 });
 
+it('offers to replace files of a team only where the user may edit', async () => {
+  const paths = ['T/x.txt', 'T/open/x.txt'];
+  const files = paths.map((path) => {
+    return { path: `/${path}`, name: 'x.txt', relativePath: path, size: 1 } as LocalFileRecord;
+  });
+  const nodes = await buildFileTree({ path: '/T', files, dirs: [], unreadable: [] });
+  const twin = { file_list: [{ filename: 'x.txt' }] };
+  const open = { dir_name: 'open', dir_key: 'open', zyvo_team_dir_info: { auth_level: 40 } };
+  const cloud: Record<string, object> = {
+    top: { dir_list: [{ dir_name: 'T', dir_key: 'T' }] },
+    T: { ...twin, dir_list: [open] },
+    open: twin,
+  };
+  const top = new FileNode({ dir_key: 'top', zyvo_team_dir_info: { auth_level: 50 } });
+  const options = await new ConflictCheck(top, nodes, {
+    list: (key) => Promise.resolve(cloud[key]!),
+    ask: (_name, isFolder, mayReplace) =>
+      Promise.resolve({ selection: !isFolder && mayReplace ? 'rewrite' : 'keep', applyall: true }),
+  }).check();
+  expect([...options!.rewriteQueue].map((node) => node.getRawPath())).toEqual(['/T/open/x.txt']);
+  expect(options!.cancelQueue.size).toBe(0);
+});
+
 describe('a folder', () => {
   it('fails with a file that has vanished, sends the others, and only that one again', async () => {
     const disk: Record<string, string> = { '/T/a': 'a', '/T/in/b': 'b', '/T/in/c': 'c' };

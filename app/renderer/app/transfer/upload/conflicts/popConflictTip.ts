@@ -6,12 +6,14 @@ import ZvUploadConflict from './ZvUploadConflict.vue';
 export async function popConflictTip(
   conflictName: string,
   isFolder: boolean,
+  mayReplace: boolean,
 ): Promise<ConflictAnswer | undefined> {
   let ticked = false;
   const ask = () =>
     openDialog(ZvUploadConflict, (finish: (answer?: ConflictAnswer) => void) => ({
       conflictName,
       isFolder,
+      mayReplace,
       ticked,
       onSubmit: finish,
       onCancel(applyall: boolean) {
