@@ -1,6 +1,7 @@
 import vue from 'eslint-plugin-vue';
 import typescript from 'typescript-eslint';
 import { layersRule } from './build/layers.js';
+import { placeRule } from './build/placeRule.js';
 
 export default typescript.config(
   { ignores: ['out/**', 'node_modules/**', 'protocol/generated/**'] },
@@ -33,7 +34,17 @@ export default typescript.config(
   {
     // Tests may put both ends of a road together.
     ignores: ['**/*.test.ts', '**/testing.ts', '**/testing/**'],
-    plugins: { zyvo: { rules: { layers: layersRule } } },
+    plugins: { zyvo: { rules: { layers: layersRule, place: placeRule } } },
     rules: { 'zyvo/layers': 'error' },
+  },
+  {
+    files: ['app/renderer/app/{views,frame}/**'],
+    ignores: ['**/*.test.ts'],
+    rules: { 'zyvo/place': 'error' },
+  },
+  {
+    files: ['app/renderer/app/{operations,features,transfer,kit,core}/**'],
+    ignores: ['**/*.test.ts', 'app/renderer/app/core/place.ts'],
+    rules: { 'zyvo/place': ['error', { belowViews: true }] },
   },
 );

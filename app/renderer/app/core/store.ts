@@ -56,8 +56,9 @@ type ViewAlias<Alias> = string extends Alias ? Alias : Alias & keyof LateModules
 
 export interface AddressedView {
   /** None in a view without folders. */
-  openFolder(): FileNode | undefined;
   rootFolder(): FileNode | undefined;
+  /** The items have left their folders. It lists its open folder anew, or its top if that has gone too. */
+  forget(nodes: readonly FileNode[]): void;
   /** Resolves when it has loaded anew. */
   refresh(): Promise<void>;
   commit: Commit<ViewMutations>;
@@ -87,8 +88,17 @@ export function createWindowStore(): WindowStore {
     plain.state[alias as keyof RootState] as
       Partial<Record<'curNode' | 'rootNode', FileNode | null>> | undefined;
   const view = (alias = '') => ({
-    openFolder: () => stateOf(alias)?.curNode ?? undefined,
     rootFolder: () => stateOf(alias)?.rootNode ?? undefined,
+    forget(nodes: readonly FileNode[]) {
+      const { rootNode: root, curNode } = stateOf(alias) ?? {};
+      for (const key of new Set(nodes.map((node) => node.getPdirKey()))) {
+        root?.getKid(key, true)?.removeNodes(nodes);
+      }
+      let top = curNode;
+      while (top?.getParent()) top = top.getParent();
+      const isThere = !top || top.getId() === root?.getId();
+      dispatchIfLoaded(`${alias}/${isThere ? 'refresh' : 'returnRoot'}`);
+    },
     async refresh() {
       if (isLoaded(alias)) await plain.dispatch(`${alias}/refresh`);
     },
@@ -103,6 +113,7 @@ export function followModuleSwitches(watched: Store<RootState>): void {
   watched.subscribe(({ type, payload }, state) => {
     if (type !== 'nav/switchModule') return;
     const chosen = payload as { mod?: { path: string }; path: string };
+    // eslint-disable-next-line zyvo/place -- follows the switch at once
     const path = routePath(chosen.mod?.path ?? chosen.path, state.team?.curTeamNode);
     if (path) void router.push({ path });
   });

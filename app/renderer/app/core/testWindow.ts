@@ -1,6 +1,7 @@
 import { expect, onTestFinished } from 'vitest';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
 import { controlModule } from './control';
+import type { Place } from './place';
 import { store } from './store';
 import { userInfoModule } from './user/userInfo';
 
@@ -16,4 +17,9 @@ export function startTestWindow(...answers: Parameters<typeof fakeBridge>): Fake
   store.registerModule('control', controlModule);
   store.registerModule('userInfo', userInfoModule);
   return main;
+}
+
+/** For tests: the user is in that view, and stays there. */
+export function placeIn(mod = 'disk', more: Partial<Place> = {}): Place {
+  return { mod, isCurrent: () => true, ...more };
 }

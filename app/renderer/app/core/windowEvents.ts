@@ -1,15 +1,19 @@
 import type { FileNode } from '@shared/model/fileNode';
+import type { Place } from './place';
 
-/** The arguments of each event of the window's bus. A module adds its own, in its own file. */
+/**
+ * The arguments of each event of the window's bus. A module adds its own, in its own file. What the
+ * user wishes carries the place where they asked for it.
+ */
 export interface WindowEvents {
   'operator:action': OperationCall<Operations>;
   'teamOperator:action': OperationCall<TeamOperations>;
-  'upload:uploadfile': [];
-  'upload:uploadfolder': [];
+  'upload:uploadfile': [place: Place];
+  'upload:uploadfolder': [place: Place];
   'upload:dndUpload': [
     destDir: FileNode,
     paths: string[],
-    mod: string,
+    place: Place,
     arrived?: (item: { getRawPath(): string | undefined }) => void,
   ];
   /** The file manager asks for an upload. */
@@ -18,7 +22,7 @@ export interface WindowEvents {
   'files:changed': [shownIn?: string];
   /** Items have gone into the safebox, with all below them. Whoever else lists any forgets them. */
   'files:hidden': [items: readonly FileNode[], shownIn?: string];
-  'offline:download': [];
+  'offline:download': [place: Place];
   'window:beforeunload': [];
   'uievent:click': [event: MouseEvent];
   [shown: `module:${string}:active`]: [];

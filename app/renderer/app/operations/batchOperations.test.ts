@@ -3,7 +3,7 @@ import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { placeIn, startTestWindow } from '@core/testWindow';
 import { zvProgress } from '@kit/progress';
 import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
@@ -57,7 +57,7 @@ beforeEach(() => {
       commit: tell,
       dispatch: tell,
       refresh: async () => tell('refresh'),
-      openFolder: () => undefined,
+      forget: () => tell('refresh'),
       rootFolder: () => folder('root'),
     };
   });
@@ -84,12 +84,16 @@ it.each([
       told.push(`${type} ${title} ${msg}`);
     });
   }
-  void operator.remove(nodes, { mod });
+  void operator.remove(nodes, placeIn(mod));
   expect(told).toEqual([question]);
 });
 
 it('deletes the hits of a search in the safebox there, and notes as notes', async () => {
-  await operator.remove([note(), file('a')], { mod: 'search', searchSafebox: true, silent: true });
+  await operator.remove([note(), file('a')], {
+    ...placeIn('search'),
+    searchSafebox: true,
+    silent: true,
+  });
   expect(commands).toMatchObject([
     { name: 'NoteDelete', data: { note_ids: ['note'] } },
     { name: 'SafeBoxDirFileBatchDel', data: { safe_token: 'first' } },
@@ -99,14 +103,14 @@ it('deletes the hits of a search in the safebox there, and notes as notes', asyn
 
 it('moves out of the safebox to a folder that the drive has checked and then lists', async () => {
   const options = { mod: 'safebox', method: 'moveOutSafebox' } as const;
-  await operator.moveTo([file('a')], folder('to'), options);
+  await operator.moveTo([file('a')], folder('to'), { ...placeIn(), ...options });
   expect(commands.map(({ name }) => name)).toEqual(['SafeBoxMoveOut']);
   expect(told).toEqual(['移动成功', 'safebox/remove a', 'disk/moveToDir to']);
 });
 
 it('takes the question for a folder outside along when the safebox locks', async () => {
   vi.spyOn(driveSpace, 'listFolders').mockResolvedValue([]);
-  const moving = operator.moveOutSafebox([file('a')], { mod: 'safebox' });
+  const moving = operator.moveOutSafebox([file('a')], placeIn('safebox'));
   const dialog = () => document.querySelector('[role=dialog]');
   await vi.waitFor(() => expect(dialog()).toBeTruthy(), 30_000);
   emitter.emit('safebox:closed');
@@ -118,7 +122,7 @@ it('takes the question for a folder outside along when the safebox locks', async
 it('makes a folder of the safebox while its items are moved', async () => {
   const button = (name: string) =>
     [...document.querySelectorAll('button')].find((each) => each.textContent?.trim() === name)!;
-  const moving = operator.move([file('a')], { mod: 'safebox' });
+  const moving = operator.move([file('a')], placeIn('safebox'));
   await vi.waitFor(() => button('新建文件夹').click(), 30_000);
   await nextTick();
   expect(button('确定').disabled).toBe(true);
@@ -141,7 +145,7 @@ it('makes a folder of the safebox while its items are moved', async () => {
 
 it('sends no folder into itself', async () => {
   const done = vi.fn();
-  await operator.copyTo([folder('top')], folder('to'), { mod: 'disk', done });
+  await operator.copyTo([folder('top')], folder('to'), { ...placeIn(), done });
   expect(told).toEqual(['目标文件夹是源文件夹的子文件夹']);
   expect([done.mock.calls.length, zvProgress.isProgressing()]).toEqual([0, false]);
 });
@@ -154,8 +158,8 @@ it('goes on showing the slower of two batches, long after the other has ended', 
   vi.spyOn(driveSpace, 'remove').mockImplementation(after(100));
   vi.spyOn(driveSpace, 'copy').mockImplementation(after(5000));
   const many = Array.from({ length: 12 }, (_, index) => file(`f${index}`));
-  void operator.remove(file('a'), { silent: true });
-  void operator.copyTo(many, folder('to'));
+  void operator.remove(file('a'), { ...placeIn(), silent: true });
+  void operator.copyTo(many, folder('to'), placeIn());
   await vi.advanceTimersByTimeAsync(6000);
   expect(progressLine()).toBe('正在复制 10/12');
   await vi.advanceTimersByTimeAsync(7000);
@@ -168,7 +172,7 @@ it.each([
 ] as const)('does not say that it did %s what is gone, and lists anew', async (name, text) => {
   const gone = [{ file_id: 'a', retcode: resultCodes.fileGone, retmsg: '不存在' }];
   vi.spyOn(driveSpace, name).mockResolvedValue({ file_list: gone });
-  await operator[`${name}To`]([file('a')], folder('to'), { mod: 'disk' });
+  await operator[`${name}To`]([file('a')], folder('to'), placeIn());
   expect(told[0]).toBe(text);
   expect(told).toContain('disk/refresh undefined');
 });
@@ -177,7 +181,7 @@ it.each(['share', 'inbox', 'pdfTransfer'] as const)(
   'has the view list anew when %s finds its item gone',
   async (name) => {
     refusal = { ret: resultCodes.fileGone, msg: '不存在' };
-    await operator[name]([file('a.pdf')], { mod: 'disk' });
+    await operator[name]([file('a.pdf')], placeIn());
     expect(told).toEqual(['不存在', 'disk/refresh undefined']);
   },
 );
@@ -188,7 +192,7 @@ it('keeps a cut item that was saved outside in its folder until the cloud has de
   vi.spyOn(driveSpace, 'remove')
     .mockRejectedValueOnce({ ret: 1, msg: '网络错误' })
     .mockImplementation(async (step) => allDone(step));
-  operator.cut(nodes, { mod: 'disk' });
+  operator.cut(nodes, placeIn());
   clipboard[0]!.pasted(clipboard[0]!.id, '/local');
   const wishes = (emit.mock.lastCall as unknown[]).at(-1) as DownloadWishes;
   expect(wishes).toMatchObject({ savePath: '/local', shortcut: true });
@@ -198,9 +202,9 @@ it('keeps a cut item that was saved outside in its folder until the cloud has de
 });
 
 it('pastes neither into the items’ own folder nor what three later copies have displaced', async () => {
-  operator.copy(file('a'));
+  operator.copy(file('a'), placeIn());
   expect(await pasteAvaliable(folder('FROM'))).toBe(false);
   expect(await pasteAvaliable(folder('to'))).toBe(true);
-  for (const id of ['b', 'c', 'd']) operator.copy(file(id));
+  for (const id of ['b', 'c', 'd']) operator.copy(file(id), placeIn());
   expect(await pasteAvaliable(folder('to'))).toBe(false);
 });

@@ -15,30 +15,30 @@ import { copyTo, moveTo } from './move';
 import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { remove } from './remove';
 
-export function copy(items: Nodes, { mod }: OperatorOptions = {}): void {
+export function copy(items: Nodes, place: OperatorOptions): void {
   const nodes = listOf(items);
   if (nodes.length === 0) return;
   store.view('disk').dispatch('clearCut');
-  copyFilesToClipboard(nodes, (pasted, savePath) => downloadPasted(pasted, { savePath, mod }));
+  copyFilesToClipboard(nodes, (pasted, savePath) => downloadPasted(pasted, { ...place, savePath }));
 }
 
 /** Pasted outside, an item is deleted once it has arrived there, and stays in view until it is. */
-export function cut(items: Nodes, { mod }: OperatorOptions = {}): void {
+export function cut(items: Nodes, place: OperatorOptions): void {
   const nodes = listOf(items);
   if (nodes.length === 0) return;
   const busy = nodes.find((node) => node.isDownloading());
   if (busy) return zvToast.warn(`文件${zvLimit(busy.getName())}下载中，不允许剪切或移动`);
   const files = `files=[${keysOf(nodes)}]`;
-  log(`cut start mod=${mod} ${files}`);
+  log(`cut start mod=${place.mod} ${files}`);
   store.view('disk').dispatch('cut', nodes);
 
   function onPaste(pasted: FileNode[], savePath: string): void {
     log(`onSystemPaste triggered savePath=${savePath} ${files}`);
     const finished = (node: FileNode) => {
       log(`finished: about to remove fileNode=${node.getId()} savePath=${savePath}`);
-      void remove(node, { silent: true, mod });
+      void remove(node, { ...place, silent: true });
     };
-    downloadPasted(pasted, { savePath, mod, finished });
+    downloadPasted(pasted, { ...place, savePath, finished });
   }
   cutFilesToClipboard(nodes, onPaste, () => {
     log(`onCutCancel triggered ${files}`);
@@ -49,16 +49,16 @@ export function cut(items: Nodes, { mod }: OperatorOptions = {}): void {
 /** Copies or moves the clipboard's cloud items into the folder, or uploads its local files. */
 export async function paste(
   target: FileNode | null | undefined,
-  { mod = 'disk' }: OperatorOptions = {},
+  place: OperatorOptions,
 ): Promise<void> {
   if (!target || !(await pasteAvaliable(target))) return;
   const pasted = await pasteFilesFromClipboard();
   if (!pasted || pasted.type === 'none') return;
   const { done } = pasted;
-  if (pasted.type === 'file') return localFilesUpload(pasted.context, target, mod, done);
-  if (pasted.type === 'placeHolder') return void copyTo(pasted.context, target, { mod, done });
+  if (pasted.type === 'file') return localFilesUpload(pasted.context, target, place, done);
+  if (pasted.type === 'placeHolder') return void copyTo(pasted.context, target, { ...place, done });
   store.view('disk').dispatch('clearCut');
-  void moveTo(pasted.context, target, { mod, done });
+  void moveTo(pasted.context, target, { ...place, done });
 }
 
 function downloadPasted(nodes: FileNode[], wishes: DownloadWishes): void {

@@ -1,4 +1,5 @@
 import { emitter } from '@core/emitter';
+import type { Place } from '@core/place';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 
@@ -60,10 +61,10 @@ export async function pasteFilesFromClipboard(): Promise<Paste | undefined> {
 export function localFilesUpload(
   paths: string[],
   target: FileNode,
-  mod: string,
+  place: Place,
   done: (path?: string) => void,
 ): void {
-  emitter.emit('upload:dndUpload', target, paths, mod, (node) => done(node.getRawPath()));
+  emitter.emit('upload:dndUpload', target, paths, place, (node) => done(node.getRawPath()));
 }
 
 /** For logs. A name would still stand there after its item has gone into the safebox. */

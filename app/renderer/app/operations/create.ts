@@ -2,16 +2,15 @@ import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
-import { spaceOf } from '@shared/spaces';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
-import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 
 const logger = namespace('operator');
 
 /** Makes the folder or the office document whose placeholder the user has just named. */
-export async function create(nodes: Nodes, options: OperatorOptions = {}): Promise<void> {
+export async function create(nodes: Nodes, options: OperatorOptions): Promise<void> {
   const placeholder = firstOf(nodes);
   if (!placeholder) return;
   const mistake = placeholder.checkTempname();
@@ -20,10 +19,10 @@ export async function create(nodes: Nodes, options: OperatorOptions = {}): Promi
   else await createOfficeDocument(placeholder, options);
 }
 
-async function createFolder(placeholder: FileNode, { mod }: OperatorOptions): Promise<void> {
-  const space = spaceOf(mod, placeholder);
+async function createFolder(placeholder: FileNode, options: OperatorOptions): Promise<void> {
+  const space = callerSpace(options, placeholder);
   const place = { dirKey: placeholder.getPdirKey(), pdirKey: placeholder.getPPdirKey() };
-  const replaceBy = replacerOf(placeholder, mod);
+  const replaceBy = replacerOf(placeholder, options.mod);
   let created: FileNode;
   try {
     created = new FileNode(await space.createDir(place, placeholder.getTempname()));
@@ -74,7 +73,7 @@ async function createOfficeDocument(
 }
 
 /** The created item belongs where its placeholder is now, wherever the user has gone when it comes. */
-function replacerOf(placeholder: FileNode, mod: string | undefined): (created: FileNode) => void {
+function replacerOf(placeholder: FileNode, mod: string): (created: FileNode) => void {
   const view = store.view(mod);
   const dirNode = placeholder.getParent();
   return (created) => {

@@ -7,7 +7,7 @@ import type { Nodes, OperatorOptions } from './operatorOptions';
 import { showView } from './showView';
 
 /** Opens a note in the notes view, and a document on the service's page for it. */
-export function edit(items: Nodes | NoteNode | readonly NoteNode[], _options?: OperatorOptions) {
+export function edit(items: Nodes | NoteNode | readonly NoteNode[], _options: OperatorOptions) {
   const item = 'length' in items ? items[0] : items;
   if (!item) return;
   if (item.isNote()) editNote(item as NoteNode);

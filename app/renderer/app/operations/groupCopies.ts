@@ -22,7 +22,7 @@ interface GroupDestination {
 /** Copies items of the drive into a shared group. */
 export async function add2sharedir(
   items: Nodes,
-  options: OperatorOptions & GroupDestination = {},
+  options: OperatorOptions & GroupDestination,
 ): Promise<void> {
   const nodes = listOf(items);
   if (nodes.length === 0 || !mayUpload()) return;
@@ -45,7 +45,7 @@ export async function add2sharedir(
 }
 
 /** Copies items of a shared group into a folder of the drive. */
-export async function store2zyvo(items: Nodes, { mod }: OperatorOptions = {}): Promise<void> {
+export async function store2zyvo(items: Nodes, { mod }: OperatorOptions): Promise<void> {
   const nodes = listOf(items);
   const { owner } = spaceOf('sharedir', nodes[0]).downloadContext;
   if (nodes.length === 0 || !owner) return;

@@ -4,12 +4,12 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
-import { openDialog, zvConfirm, zvToast } from '@shared/ui';
+import { openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshFolderOf, refreshIfGone, refreshView } from './refreshView';
 
 /** Lets anyone put files into the folder, and shows the link for it. */
-export async function inbox(nodes: Nodes, { mod }: OperatorOptions = {}): Promise<void> {
+export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): Promise<void> {
   const folder = firstOf(nodes);
   if (!folder) return;
   if (!storage.get('isNewUser')) storage.set('isNewUser', 'yes');
@@ -22,17 +22,19 @@ export async function inbox(nodes: Nodes, { mod }: OperatorOptions = {}): Promis
   if (!inboxInfo) return;
   folder.setInboxDir(inboxInfo.inbox_key);
   folder.setInboxClose(false);
-  await openDialog(ZvInboxDialog, (finish) => ({
-    inboxInfo,
-    inboxName: folder.getName(),
-    isNewUser: storage.get('isNewUser') === 'yes',
-    onClose: finish,
-  })).answer;
+  if (!isCurrent()) zvToast.ok(`“${zvLimit(folder.getName(), 20)}”已开始收集文件`);
+  else
+    await openDialog(ZvInboxDialog, (finish) => ({
+      inboxInfo,
+      inboxName: folder.getName(),
+      isNewUser: storage.get('isNewUser') === 'yes',
+      onClose: finish,
+    })).answer;
   refreshView(mod);
   refreshFolderOf(folder, mod, driveSpace);
 }
 
-export function closeInbox(nodes: Nodes, { mod }: OperatorOptions = {}): void {
+export function closeInbox(nodes: Nodes, { mod }: OperatorOptions): void {
   const folder = firstOf(nodes);
   if (!folder) return;
   zvConfirm.info({
@@ -43,7 +45,7 @@ export function closeInbox(nodes: Nodes, { mod }: OperatorOptions = {}): void {
   });
 }
 
-async function stopCollecting(folder: FileNode, mod: string | undefined): Promise<void> {
+async function stopCollecting(folder: FileNode, mod: string): Promise<void> {
   const drive = diskServices('PERSON');
   const inboxKey =
     folder.getExtInfo().inbox_key ||
@@ -55,7 +57,7 @@ async function stopCollecting(folder: FileNode, mod: string | undefined): Promis
   zvToast.ok('已停止收集文件');
 }
 
-function tellFailure(error: unknown, mod: string | undefined): void {
+function tellFailure(error: unknown, mod: string): void {
   zvToast.error(failureText(error));
   refreshIfGone(error, mod);
 }

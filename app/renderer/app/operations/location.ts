@@ -1,10 +1,11 @@
 import type { SdkError } from '@bridge';
+import { mayLead } from '@core/place';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { groupOf } from '@shared/model/shareDirNode';
-import { spaceOf, type Space } from '@shared/spaces';
+import { spaceOf } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { showView } from './showView';
@@ -15,21 +16,17 @@ type PlacedNode = FileNode & { getCategory?(): string | undefined };
 const logger = namespace('operator');
 
 /** Opens the folder that holds a file, or a folder itself, in the view of its space. */
-export async function location(nodes: Nodes, _options?: OperatorOptions): Promise<void> {
+export async function location(nodes: Nodes, options: OperatorOptions): Promise<void> {
   const node: PlacedNode | undefined = firstOf(nodes);
   if (!node) return;
   node.setSelected(false);
-  const { control, nav, safebox } = store.state;
-  const isSafeboxSearch =
-    control.searching && nav.curModAlias === 'safebox' && safebox?.status === 'opened';
-  const category = isSafeboxSearch ? 'safebox' : node.getCategory?.();
+  const category = options.searchSafebox ? 'safebox' : node.getCategory?.();
   if (category === 'sharedir' || groupOf(node)) return locateInGroup(node);
-  await openFolder(spaceOf(category, node), node.isDir() ? node.getId() : node.getPdirKey());
-}
-
-export async function openFolder(space: Space, dirKey: string): Promise<void> {
+  const space = spaceOf(category, node);
+  const dirKey = node.isDir() ? node.getId() : node.getPdirKey();
   try {
     const path = (await space.path?.(dirKey)) ?? [];
+    if (!mayLead(options, node.getName())) return;
     showView(space.home, () => store.view(space.home.alias).dispatch('location', path));
   } catch (error) {
     const { ret, msg } = error as SdkError;
@@ -40,10 +37,11 @@ export async function openFolder(space: Space, dirKey: string): Promise<void> {
 
 /** The service tells no paths in a group: its view looks among the folders that it has listed. */
 function locateInGroup(node: FileNode): void {
-  const { nav } = store.state;
-  const mod = { alias: 'sharedir', path: '/disk/sharedir' };
-  const entry = nav.navGroups.flat().find(({ alias }) => alias === mod.alias);
-  if (nav.curModAlias !== mod.alias) store.commit('nav/switchModule', { mod: entry ?? mod });
-  if (!entry || entry.visit) store.dispatchIfLoaded('sharedir/location', node);
-  else store.commit('control/defer', { action: 'sharedir/location', payload: node });
+  const { navGroups } = store.state.nav;
+  const entry = navGroups.flat().find(({ alias }) => alias === 'sharedir');
+  const isListed = !entry || entry.visit;
+  showView({ alias: 'sharedir', path: '/disk/sharedir', ...entry }, () => {
+    if (isListed) store.dispatchIfLoaded('sharedir/location', node);
+  });
+  if (!isListed) store.commit('control/defer', { action: 'sharedir/location', payload: node });
 }

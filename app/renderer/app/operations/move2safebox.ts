@@ -19,7 +19,7 @@ const texts = {
 };
 
 /** Moves items of the drive to the top of the safebox, which need not be open for it. */
-export function move2safebox(items: Nodes, { mod }: OperatorOptions = {}): void {
+export function move2safebox(items: Nodes, { mod }: OperatorOptions): void {
   const nodes = listOf(items);
   if (nodes.length === 0) return;
   const kind = nodes.some((node) => node.isDir()) ? '文件(夹)' : '文件';
@@ -31,7 +31,7 @@ export function move2safebox(items: Nodes, { mod }: OperatorOptions = {}): void 
   });
 }
 
-async function moveIn(nodes: FileNode[], mod: string | undefined): Promise<void> {
+async function moveIn(nodes: FileNode[], mod: string): Promise<void> {
   const { done } = await runBatch({
     name: 'move2safebox',
     texts,

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { FakeBridge } from '@bridge/fake';
-import { startTestWindow } from '@core/testWindow';
+import { placeIn, startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
 import { zvToast } from '@shared/ui';
@@ -41,11 +41,11 @@ describe('submitRename', () => {
     vi.mocked(zvToast.error).mockClear();
     refusal = answer;
     const node = new FileNode({ file_id: '1', filename: 'a.txt' });
-    operator.rename!([node]);
+    operator.rename!([node], placeIn());
     node.setSelected(true);
     expect(node.isRenaming()).toBe(true);
     node.setTempname(typed);
-    await operator.submitRename!([node], { mod: 'disk' });
+    await operator.submitRename!([node], placeIn());
     const kept = typed === shown ? '' : typed;
     expect([node.getName(), node.isRenaming(), node.getTempname()]).toEqual([shown, !!kept, kept]);
     expect(sent('sdk.disk.modifyFile')).toBe(requests);
@@ -64,7 +64,7 @@ it('renames in the folders of the drive what was renamed in another view', async
   store.registerModule('disk', drive as never);
   const node = new FileNode({ dir_key: 'f', pdir_key: 'root', dir_name: 'old' });
   node.setTempname('new');
-  await operator.submitRename!([node], { mod: 'recent' });
+  await operator.submitRename!([node], placeIn('recent'));
   expect(held.getName()).toBe('new');
   expect(moveToDir.mock.calls.map(([, key]) => key)).toEqual(['root']);
   store.unregisterModule('disk');
@@ -80,7 +80,7 @@ describe('create', () => {
     const folder = new FileNode({ dir_key: '__temp__', dir_name: 'x', tempcreate: true });
     parent.addNodes([folder, new FileNode({ dir_key: 'o', dir_name: 'old' })]);
     folder.setTempname('new');
-    await operator.create([folder], { mod: 'disk' });
+    await operator.create([folder], placeIn());
     expect(parent.getKidNodes().map((node) => node.getName())).toEqual(remaining);
   });
 
@@ -89,7 +89,7 @@ describe('create', () => {
     const document = new FileNode({ file_id: '__temp__', filename: 'x.docx', tempcreate: true });
     parent.addNodes([document]);
     document.setTempname('new.docx');
-    await operator.create([document], { mod: 'disk' });
+    await operator.create([document], placeIn());
     expect(parent.getKidNodes().map((node) => node.getName())).toEqual(['new.docx']);
   });
 });

@@ -1,11 +1,13 @@
 import type { SdkError } from '@bridge';
+import type { Place } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf, type Space } from '@shared/spaces';
 
-/** What a caller tells an operation; each operation reads only its own fields. */
-export interface OperatorOptions {
-  /** The alias of the calling view, whose store module the operation updates. */
-  mod?: string;
+/**
+ * What a caller tells an operation: where the user asked for it, whose view (`mod`) the operation
+ * updates, and more of which each operation reads only its own fields.
+ */
+export interface OperatorOptions extends Place {
   /** The chosen menu entry's own. */
   payload?: unknown;
   /** The search view shows items of the safebox. */
@@ -34,6 +36,6 @@ export function listOf(nodes: Nodes): FileNode[] {
 }
 
 /** The space in which the caller's items lie. */
-export function callerSpace({ mod, searchSafebox }: OperatorOptions, node?: FileNode): Space {
-  return spaceOf(searchSafebox ? 'safebox' : mod, node);
+export function callerSpace({ mod, searchSafebox, team }: OperatorOptions, node?: FileNode): Space {
+  return spaceOf(searchSafebox ? 'safebox' : mod, node, team?.getTeamUin());
 }

@@ -1,22 +1,21 @@
 import type { SdkError } from '@bridge';
 import { failureText } from '@shared/base/failureText';
 import { namespace } from '@shared/base/console';
-import { spaceOf } from '@shared/spaces';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
-import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshFolderOf, refreshIfGone } from './refreshView';
 
 const logger = namespace('operator');
 
 /** Lets the user type another name where the item is shown. */
-export function rename(nodes: Nodes, _options?: OperatorOptions): void {
-  firstOf(nodes)?.setRenaming(true);
+export function rename(nodes: Nodes, { isCurrent }: OperatorOptions): void {
+  if (isCurrent()) firstOf(nodes)?.setRenaming(true);
 }
 
 /** Gives the item the name that was typed. It shows at once, and goes back into its field when refused. */
-export async function submitRename(nodes: Nodes, { mod }: OperatorOptions = {}): Promise<void> {
+export async function submitRename(nodes: Nodes, options: OperatorOptions): Promise<void> {
   const node = firstOf(nodes);
   if (!node) return;
   const oldName = node.getName();
@@ -30,7 +29,8 @@ export async function submitRename(nodes: Nodes, { mod }: OperatorOptions = {}):
   }
   if (newName === oldName) return;
 
-  const space = spaceOf(mod, node);
+  const { mod } = options;
+  const space = callerSpace(options, node);
   node.setName(newName);
   try {
     await space.rename(node, oldName, newName);

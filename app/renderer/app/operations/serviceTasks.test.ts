@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { placeIn, startTestWindow } from '@core/testWindow';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { FileNode } from '@shared/model/fileNode';
 import { registerSpace, safeboxSpace } from '@shared/spaces';
@@ -57,7 +57,10 @@ describe('unpacking', () => {
         return { decompress_status: isFinished ? 0 : 1, decompress_progress: 40 };
       },
     };
-    const both = Promise.all([unpackArchive(file('a.zip'), {}), unpackArchive(file('b.zip'), {})]);
+    const both = Promise.all([
+      unpackArchive(file('a.zip'), placeIn()),
+      unpackArchive(file('b.zip'), placeIn()),
+    ]);
     await vi.advanceTimersByTimeAsync(2150);
     expect(box()?.textContent).toMatch(/40%.*b\.zip/);
     cancel();
@@ -79,7 +82,7 @@ describe('unpacking', () => {
     };
     const changed = vi.fn();
     emitter.once('files:changed', changed);
-    const unpacking = unpackArchive(file('a.zip'), {});
+    const unpacking = unpackArchive(file('a.zip'), placeIn());
     await vi.advanceTimersByTimeAsync(5000);
     isAway = false;
     await Promise.all([unpacking, vi.advanceTimersByTimeAsync(10_000)]);
@@ -93,7 +96,7 @@ describe('unpacking', () => {
     [2 ** 32 + 1, 5, '暂不支持超过4GB压缩包在线预览，建议下载后用其他方式打开'],
   ])('of %i bytes, refused with %i, says %s', async (size, ret, text) => {
     answers = { FilePreviewCompressedFileProgressQuery: () => Promise.reject({ ret }) };
-    await unpackArchive(file('a.zip', size), {});
+    await unpackArchive(file('a.zip', size), placeIn());
     expect(said).toEqual([text]);
     expect(box()).toBeNull();
   });
@@ -117,7 +120,7 @@ describe('converting a PDF', () => {
   ] as const)('after the answers %j says %j', async (statuses, texts) => {
     answerWith(...statuses);
     await Promise.all([
-      convertPdf(file('a.pdf'), { payload: 'ppt' }),
+      convertPdf(file('a.pdf'), { ...placeIn(), payload: 'ppt' }),
       vi.advanceTimersByTimeAsync(60_000),
     ]);
     expect(dataOf('PdfConvertProgress')).toHaveLength(statuses.length);
@@ -131,7 +134,7 @@ describe('converting a PDF', () => {
   ])('names and offers nothing of a locked safebox after %j', async (statuses, text) => {
     answerWith(...statuses);
     registerSpace('safebox', () => safeboxSpace({ get: () => 'token', renew: () => {} }));
-    const converting = convertPdf(file('a.pdf'), { mod: 'safebox' });
+    const converting = convertPdf(file('a.pdf'), placeIn('safebox'));
     await vi.advanceTimersByTimeAsync(1000);
     expect(box()?.textContent).toContain('a.docx');
     emitter.emit('safebox:closed');
@@ -144,7 +147,7 @@ describe('converting a PDF', () => {
 
   it('can be cancelled from ten percent on', async () => {
     answerWith(9, 10, 100);
-    const converting = convertPdf(file('a.PDF'), { payload: 'excel' });
+    const converting = convertPdf(file('a.PDF'), { ...placeIn(), payload: 'excel' });
     await vi.advanceTimersByTimeAsync(1000);
     expect(box()?.textContent).toContain('a.PDF.xlsx');
     expect(box()?.querySelector('button')).toBeNull();
@@ -160,7 +163,7 @@ describe('converting a PDF', () => {
     [200 * 2 ** 20 - 1, '转换失败，容量不足'],
   ])('refuses %i bytes: %s', async (size, text) => {
     Object.assign(store.state.userInfo, { total_space: 1000 });
-    await convertPdf(file('a.pdf', size), { payload: 'word' });
+    await convertPdf(file('a.pdf', size), { ...placeIn(), payload: 'word' });
     expect([said, sent]).toEqual([[text], []]);
   });
 });

@@ -1,13 +1,36 @@
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 
-/** Brings a view to the front, also from behind a search, and goes on once its store is there. */
+/** The view that was brought to the front and whose store isn't there yet. */
+let awaited: { alias: string; giveUp: () => void } | undefined;
+
+/**
+ * Brings a view to the front, also from behind a search, and goes on once its store is there; not if
+ * the user has left it again by then.
+ */
 export function showView(view: { alias: string; path: string }, shown: () => void): void {
-  if (store.state.nav.curModAlias === view.alias) {
-    shown();
-  } else {
-    emitter.once(`module:${view.alias}:active`, shown);
-    store.commit('nav/switchModule', { mod: view });
+  const { nav, control } = store.state;
+  const isThere = nav.curModAlias === view.alias && awaited?.alias !== view.alias;
+  awaited?.giveUp();
+  if (isThere) shown();
+  else {
+    const event = `module:${view.alias}:active` as const;
+    const goOn = () => {
+      awaited?.giveUp();
+      shown();
+    };
+    if (nav.curModAlias !== view.alias) store.commit('nav/switchModule', { mod: view });
+    const stopWatching = store.watch(
+      () => nav.curModAlias === view.alias,
+      () => awaited?.giveUp(),
+    );
+    emitter.on(event, goOn);
+    const giveUp = () => {
+      awaited = undefined;
+      emitter.off(event, goOn);
+      stopWatching();
+    };
+    awaited = { alias: view.alias, giveUp };
   }
-  if (store.state.control.searching) store.commit('control/triggerSearching', { searching: false });
+  if (control.searching) store.commit('control/triggerSearching', { searching: false });
 }

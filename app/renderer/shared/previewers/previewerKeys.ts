@@ -1,4 +1,5 @@
 import { onBeforeUnmount, onMounted } from 'vue';
+import { topLayer } from '../ui/dialogs/topLayer';
 
 export interface PreviewerKeys {
   /** Escape or Backspace was pressed and released. */
@@ -20,7 +21,7 @@ export function usePreviewerKeys(box: () => Element | null | undefined, keys: Pr
 
   function press(event: KeyboardEvent): void {
     pressedHere.delete(event.key);
-    const modal = topmostModal();
+    const modal = topLayer();
     if (!modal || !box()?.contains(modal)) return;
     const target = event.target instanceof Element ? event.target : document.body;
     if (!modal.contains(target)) {
@@ -42,7 +43,7 @@ export function usePreviewerKeys(box: () => Element | null | undefined, keys: Pr
 
   /** A framed page of the service that has the keyboard passes the closing keys on. */
   function hearFrame({ source, data }: MessageEvent): void {
-    const modal = topmostModal();
+    const modal = topLayer();
     if (!modal || !box()?.contains(modal)) return;
     if (source !== modal.querySelector('iframe')?.contentWindow) return;
     if (data === 'zyvo:previewer:close') keys.close();
@@ -60,10 +61,6 @@ export function usePreviewerKeys(box: () => Element | null | undefined, keys: Pr
     document.body.addEventListener('keydown', keepFromPage, { signal });
   });
   onBeforeUnmount(() => mounted.abort());
-}
-
-function topmostModal(): HTMLElement | undefined {
-  return [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')].at(-1);
 }
 
 function isTaken(target: Element): boolean {

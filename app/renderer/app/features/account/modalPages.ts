@@ -1,5 +1,6 @@
 import { watch } from 'vue';
 import type { JsApiCall } from '@bridge';
+import { here } from '@core/place';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import { serviceAddress } from '@shared/base/serviceAddress';
@@ -87,7 +88,7 @@ function checkAccountAgain(): void {
       if (cleaning?.user_status === FROZEN) return;
       bridge().app.closeModal();
       // The service showed nothing while the account was frozen.
-      store.view(store.state.nav.curModAlias).dispatch('refresh');
+      store.view(here().mod).dispatch('refresh');
     },
     { once: true },
   );

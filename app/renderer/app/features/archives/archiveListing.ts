@@ -33,7 +33,7 @@ export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: 
   const measure = (id: number, code: number) =>
     report.md({ id, code, type: code === 0 ? 0 : 1, delay: Date.now() - start });
   const count = (ret: number, seconds = (Date.now() - start) / 1000) =>
-    reportPreview(fileNode, { mod: busitype, reportType }, ret, seconds);
+    reportPreview(fileNode, { mod: busitype ?? '', reportType }, ret, seconds);
 
   function show(list: ArchiveList): void {
     fillArchiveTree(rootNode, list);

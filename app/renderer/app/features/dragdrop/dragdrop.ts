@@ -1,17 +1,15 @@
 import type { Directive } from 'vue';
 import { emitter } from '@core/emitter';
-import { store } from '@core/store';
+import { here, type Place } from '@core/place';
 import type { DragdropBinding } from '@kit';
 import { mapInSteps } from '@shared/base/inSteps';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf } from '@shared/spaces';
-import { openFolderOf } from '../upload/destinations';
 import { showDragPointer } from './dragPointer';
 import { clearHighlight, highlight } from './highlight';
 
 /** Marks a drag of the window's own items: text or a link from elsewhere has no files either. */
 const OWN_ITEMS = 'application/x-zyvo-items';
-const VIEWS_THAT_TAKE_DROPS = ['disk', 'safebox', 'sharedir', 'teamFile'];
 /** A folder's row takes a drop in this share of the window's width; beyond it the open folder does. */
 const ROW_SHARE = 0.6;
 
@@ -84,40 +82,44 @@ function leave(event: DragEvent): void {
 function drop(event: DragEvent, binding: DragdropBinding): void {
   event.preventDefault();
   event.stopPropagation();
-  const target = targetOf(event, binding);
-  const mod = store.state.nav.curModAlias;
+  const place = here();
+  const target = targetOf(event, binding, place);
   const items = [...draggedItems];
   endDrag();
   if (!target) return;
   if (carries(event, OWN_ITEMS)) {
-    emitter.emit('operator:action', 'moveTo', items, target, { mod });
+    emitter.emit('operator:action', 'moveTo', items, target, place);
     return;
   }
   const desktop = window.remoteRequire('desktop');
   void mapInSteps([...event.dataTransfer!.files], (file) => desktop.filePath(file)).then((paths) =>
-    emitter.emit('upload:dndUpload', target, paths.filter(Boolean), mod),
+    emitter.emit('upload:dndUpload', target, paths.filter(Boolean), place),
   );
 }
 
 /** The folder that would take the drop. */
-function targetOf(event: DragEvent, binding: DragdropBinding): FileNode | undefined {
-  const mod = store.state.nav.curModAlias;
-  if (!VIEWS_THAT_TAKE_DROPS.includes(mod)) return undefined;
+function targetOf(
+  event: DragEvent,
+  binding: DragdropBinding,
+  place = here(),
+): FileNode | undefined {
+  if (!place.folder) return undefined;
   const item = binding.item?.();
   const isInReach =
     binding.isTile || binding.isShortcut || event.clientX <= ROW_SHARE * window.innerWidth;
   const folder = item?.isDir() && !item.isTempcreate() && isInReach ? item : undefined;
   if (binding.isShortcut && !folder) return undefined;
   if (!carries(event, OWN_ITEMS)) {
-    const target = folder ?? openFolderOf(mod);
+    const target = folder ?? place.folder;
     return carries(event, 'Files') && target && takesItems(target) ? target : undefined;
   }
-  return folder && mayMoveInto(folder, mod) ? folder : undefined;
+  return folder && mayMoveInto(folder, place) ? folder : undefined;
 }
 
-function mayMoveInto(folder: FileNode, mod: string): boolean {
+function mayMoveInto(folder: FileNode, { mod, team }: Place): boolean {
   const [first] = draggedItems;
-  if (!first || !('move' in spaceOf(mod, first)) || !takesItems(folder)) return false;
+  if (!first || !('move' in spaceOf(mod, first, team?.getTeamUin())) || !takesItems(folder))
+    return false;
   if (first.isBelongTeam() && !draggedItems.every((item) => item.hasTeamAuth('COPY_MOVE')))
     return false;
   return first.getPdirKey() !== folder.getId() && !draggedItems.includes(folder);

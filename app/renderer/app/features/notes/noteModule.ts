@@ -1,4 +1,5 @@
 import { defineModule } from '@core/defineModule';
+import { isShown } from '@core/place';
 import type { NoteNode } from '@shared/model/noteNode';
 import { zvContextmenu, zvToast } from '@shared/ui';
 import { currentGroup, loadCounts, shelves } from './counts';
@@ -23,8 +24,7 @@ const menuItems = [
 export const noteModule = defineModule({
   state: noteState,
   getters: {
-    activated: (state, _getters, { nav, control }): boolean =>
-      nav.curModAlias === state.modAlias && !control.searching,
+    activated: (state, _getters, window): boolean => isShown(state.modAlias, window),
     shelves: (state) => shelves(state),
     curGroupName: (state) => currentGroup(state).group_name,
     curGroupNoteNum: (state) => currentGroup(state).note_count,

@@ -1,3 +1,4 @@
+import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { trackProgress } from '@kit/progress';
 import { failureText } from '@shared/base/failureText';
@@ -9,8 +10,8 @@ import ZvOfflineBox, { type OfflineSource } from './ZvOfflineBox.vue';
 import ZvOfflineResult, { type OfflineChoice } from './ZvOfflineResult.vue';
 
 /** Asks for a torrent or a link until the service makes sense of one. */
-export function start(): void {
-  if (!store.getters['userInfo/loaded']) return;
+export function start({ isCurrent }: Place): void {
+  if (!store.getters['userInfo/loaded'] || !isCurrent()) return;
   openDialog(ZvOfflineBox, (finish: () => void) => ({
     onClose: finish,
     onSubmit: oneAtATime(async (source: OfflineSource) => {

@@ -1,4 +1,5 @@
 import type { SdkError } from '@bridge';
+import type { Place } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
 
 export type PreviewAction = 'share' | 'download' | 'remove';
@@ -12,9 +13,7 @@ export interface PreviewRights {
   alwaysOwn?: boolean;
 }
 
-export interface PreviewOptions extends PreviewRights {
-  /** The alias of the calling view. */
-  mod?: string;
+export interface PreviewOptions extends PreviewRights, Place {
   reportType?: string;
   /** The pictures to page through, in place of those of the node's folder. */
   getKidImages?: () => readonly FileNode[];

@@ -1,3 +1,4 @@
+import { mayLead } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
 import { archivePageAddress } from '@shared/previewers';
 import { openDialog, type OpenDialog } from '@shared/ui';
@@ -55,7 +56,7 @@ const previewPictures: Previewer = (fileNode, options, handle) => {
 
 const previewDocument: Previewer = async (fileNode, options, handle) => {
   const url = await previewAddress(fileNode, options);
-  if (!url) return;
+  if (!url || !mayLead(options, fileNode.getName())) return;
   const { actions, uin, alwaysOwn } = options;
   const previewer = openDialog(ZvPreviewDoc, (close) => ({
     fileNode,
@@ -85,7 +86,7 @@ const previewListing: Previewer = (fileNode, options, handle) => {
 
 const previewArchivePage: Previewer = async (fileNode, options) => {
   const address = await previewAddress(fileNode, options);
-  if (!address) return;
+  if (!address || !mayLead(options, fileNode.getName())) return;
   return openDialog(ZvPreviewCompressPage, (close) => ({
     fileNode,
     url: archivePageAddress(address),

@@ -5,4 +5,5 @@ export { openShareDialog, type ShareDialogProperties } from './openShareDialog';
 export { isSharePassword, linkText, randomPassword } from './sharePassword';
 export type { SharedNode } from './shareTexts';
 export { ShareAuthLevel } from './team/shareAuthLevel';
+export { shareOnce, showLink } from './shareTurns';
 export { teamShareDialog } from './team/teamShareDialog';

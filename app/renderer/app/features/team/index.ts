@@ -5,5 +5,5 @@ export { default as TeamEntryLabel } from './TeamEntryLabel.vue';
 export { entryKey, TeamGroup, type TeamGroupRecord } from './teamGroup';
 export { TeamMember, type TeamMemberRecord } from './teamMember';
 export { teamModule } from './teamModule';
-export { registerTeamSpaces, spaceInTeam, teamWatermark } from './teamSpaces';
+export { isCurrentTeam, registerTeamSpaces, spaceInTeam, teamWatermark } from './teamSpaces';
 export { TeamNode, teamOf } from './teamNode';

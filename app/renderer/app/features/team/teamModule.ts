@@ -131,8 +131,8 @@ export const teamModule = defineModule({
         team?.setRecord(record);
         return team ?? new TeamNode(record);
       });
-      const isStillIn = !state.curTeamNode || state.teamList.includes(state.curTeamNode);
-      if (!isStillIn) return this.dispatch('leaveLostTeam');
+      const isIn = state.teamList.some((team) => team === state.curTeamNode);
+      if (state.curTeamNode !== undefined && !isIn) return this.dispatch('leaveLostTeam');
       void this.dispatch('loadUreadNoticeCount');
       await this.dispatch('catchUpMembers');
     },

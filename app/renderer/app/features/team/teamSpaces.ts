@@ -8,15 +8,19 @@ import { teamOf } from './teamNode';
 
 const TIME_BETWEEN_CHECKS = 3000;
 
-/** The items of these views lie in a team: that of their tree, else the current one. */
+/** The items of these views lie in a team. */
 export function registerTeamSpaces(): void {
   whenTeamRefuses(throttle(() => void store.dispatch('team/catchUp'), TIME_BETWEEN_CHECKS));
   for (const alias of ['teamFile', 'teamRecycle', 'teamRecord', 'teamShare']) {
     registerSpace(alias, spaceInTeam);
   }
-  registerSpace('search', (node) =>
-    store.state.control.diskMode === 'team' ? spaceInTeam(node) : driveSpace,
+  registerSpace('search', (node, teamUin) =>
+    teamUin || teamOf(node) ? spaceInTeam(node, teamUin) : driveSpace,
   );
+}
+
+export function isCurrentTeam(teamUin: number): boolean {
+  return store.state.team.curTeamNode?.getTeamUin() === teamUin;
 }
 
 /** The user's name in that team, where it wants it over what members look at. */
@@ -26,8 +30,9 @@ export function teamWatermark(teamUin?: number): string | undefined {
   return team?.getWatermark(account.getUin());
 }
 
-export function spaceInTeam(node?: FileNode): Space {
-  const team = teamOf(node) ?? store.state.team.curTeamNode;
-  if (!team) throw new Error('no team is current');
-  return teamSpace(team.getTeamUin());
+/** That of the item's tree, else the one whose pages it was chosen on. */
+export function spaceInTeam(node?: FileNode, teamUin?: number): Space {
+  const uin = teamOf(node)?.getTeamUin() ?? teamUin;
+  if (!uin) throw new Error('the item lies in no team');
+  return teamSpace(uin);
 }

@@ -1,6 +1,7 @@
 import { markRaw, type Raw } from 'vue';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
+import { here, isShown } from '@core/place';
 import { showArrivals } from '@core/showArrivals';
 import { store, type RootState } from '@core/store';
 import { failureText } from '@shared/base/failureText';
@@ -105,8 +106,7 @@ const managerModule = defineModule({
     uploadingTipShowed: false,
   }),
   getters: {
-    actived: (state, _getters, { nav, control }): boolean =>
-      nav.curModAlias === state.modAlias && !control.searching,
+    actived: (state, _getters, window): boolean => isShown(state.modAlias, window),
     managerState: (state) => managerStateOf(current(state)),
     runningTaskCnt: (state) => badgeOf(current(state)),
     hasUnfinishedTasks: (state) =>
@@ -219,7 +219,8 @@ const managerModule = defineModule({
     },
     /** Shows where the task's item lives. */
     location(_context, task: ListedTask) {
-      if (isOffline(task)) return emitter.emit('operator:action', 'location', task.getFileNode()!);
+      if (isOffline(task))
+        return emitter.emit('operator:action', 'location', task.getFileNode()!, here());
       const folder = task.getDestDirNode?.();
       if (isSafeboxGroup(task)) {
         this.root.commit('nav/switchModule', { mod: { alias: 'safebox', path: '/disk/safebox' } });
@@ -227,8 +228,8 @@ const managerModule = defineModule({
         emitter.emit(isOfTeam(task) ? 'teamOperator:action' : 'operator:action', 'explore', task);
       } else if (folder && isOfTeam(task)) {
         const { team_uin: teamUin } = task.getExtraInfo() ?? {};
-        emitter.emit('teamOperator:action', 'location', folder, { teamUin });
-      } else if (folder) emitter.emit('operator:action', 'location', folder);
+        emitter.emit('teamOperator:action', 'location', folder, { ...here(), teamUin });
+      } else if (folder) emitter.emit('operator:action', 'location', folder, here());
     },
     startAll({ state, rootState }) {
       for (const queue of queuesOf(state)) queue.restart();

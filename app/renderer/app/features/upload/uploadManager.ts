@@ -1,5 +1,6 @@
 import { emitter } from '@core/emitter';
 import { updateMainStore } from '@core/mainStore';
+import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { zvProgress } from '@kit/progress';
 import type { FileNode } from '@shared/model/fileNode';
@@ -14,14 +15,12 @@ import {
   type LocalFileNode,
 } from '@transfer/upload';
 import { addBatchTasks } from './batchStatistics';
-import { mayUpload, newDriveRoot, openFolderOf } from './destinations';
+import { mayUpload, newDriveRoot } from './destinations';
 import { processors } from './processors';
 import { submit } from './submit';
 import { uploadBack } from './uploadBack';
 import { uploadDropped } from './uploadDropped';
 import ZvUploadBox from './ZvUploadBox.vue';
-
-const shownView = () => store.state.nav.curModAlias;
 
 /** Once, before any upload is restored. What the user asked for until now is carried out. */
 export function initUpload(): void {
@@ -30,12 +29,13 @@ export function initUpload(): void {
     beforeSelect(dirs) {
       if (dirs.length > 0) zvProgress.show('正在分析文件夹');
     },
-    afterSelect(dirs, files, destDir, mod) {
+    afterSelect(dirs, files, place) {
       zvProgress.hide();
-      void selectUploadDest([...dirs, ...files], destDir, mod);
+      const nodes = [...dirs, ...files];
+      void (place.folder ? upload(nodes, place.folder, place) : uploadToChosenFolder(nodes));
     },
-    afterDnd: (destDir, dirs, files, mod, done) =>
-      void selectUploadDest([...dirs, ...files], destDir, mod, done),
+    afterDnd: (destDir, dirs, files, place, done) =>
+      void upload([...dirs, ...files], destDir, place, done),
     afterShellSelectFiles(nodes) {
       zvProgress.hide();
       void uploadToChosenFolder(nodes);
@@ -45,29 +45,25 @@ export function initUpload(): void {
   for (const category of UPLOAD_CATEGORIES) {
     zvUploader.addProcessor(category, processors[category]);
   }
-  emitter.on('upload:uploadfile', () => {
-    const mod = shownView();
-    if (mayUpload(mod)) zvUploader.uploadFile(openFolderOf(mod), mod);
+  emitter.on('upload:uploadfile', (place) => {
+    if (mayUpload(place)) zvUploader.uploadFile(place);
   });
-  emitter.on('upload:uploadfolder', () => {
-    const mod = shownView();
-    if (mayUpload(mod)) zvUploader.uploadFolder(openFolderOf(mod), mod);
+  emitter.on('upload:uploadfolder', (place) => {
+    if (mayUpload(place)) zvUploader.uploadFolder(place);
   });
   emitter.on('upload:dndUpload', (...drop) => void uploadDropped(...drop));
   emitter.on('upload:shellUpload', (paths) => void buildShellSelectedPaths(paths));
   updateMainStore({ manager: { ready: true } });
 }
 
-async function selectUploadDest(
+async function upload(
   nodes: LocalFileNode[],
-  destDir: FileNode | undefined,
-  mod: string,
+  folder: FileNode,
+  { mod, team }: Place,
   finished?: Finished,
 ): Promise<void> {
-  const openFolder = openFolderOf(mod);
-  if (!openFolder) return uploadToChosenFolder(nodes);
-  const folder = destDir ?? openFolder;
-  await submit(folder, nodes, spaceOf(mod, folder).uploadContext, { finished });
+  const { uploadContext } = spaceOf(mod, folder, team?.getTeamUin());
+  await submit(folder, nodes, uploadContext, { finished });
 }
 
 async function uploadToChosenFolder(fileNodes: LocalFileNode[]): Promise<void> {

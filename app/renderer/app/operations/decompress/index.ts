@@ -9,7 +9,7 @@ export interface DecompressOptions extends OperatorOptions {
 }
 
 /** Has the service unpack the first item. */
-export async function decompress(nodes: Nodes, options: DecompressOptions = {}): Promise<void> {
+export async function decompress(nodes: Nodes, options: DecompressOptions): Promise<void> {
   const archive = firstOf(nodes);
   if (archive) await (await import('./unpackArchive')).unpackArchive(archive, options);
 }

@@ -19,7 +19,7 @@ export interface DownloadWishes extends OperatorOptions, Partial<ShareProtocolIn
 }
 
 /** Brings items to a local folder, which the user chooses unless the caller knows it. */
-export function download(items: Nodes, wishes: DownloadWishes = {}): void {
+export function download(items: Nodes, wishes: DownloadWishes): void {
   const nodes = 'length' in items ? [...items] : [items];
   if (nodes.length === 0) return;
   const space = callerSpace(wishes, nodes[0]);

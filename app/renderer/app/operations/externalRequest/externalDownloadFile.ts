@@ -1,4 +1,5 @@
 import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
@@ -9,14 +10,15 @@ type Keys = string | string[] | undefined;
 
 /** Downloads the items behind the keys of a link: the user's own, or those of a share. */
 export async function externalDownloadFile(keys: Keys): Promise<void> {
+  const place = here();
   reportUse('zyvo_share_download_event');
   try {
     for (const answer of await shareKeyParser.handleShareKeys(keys)) {
       const { file_list = [], dir_list = [], is_zyvo_share, file_owner, pwd, share_key } = answer;
       const nodes = [...file_list, ...dir_list].map((item) => new FileNode(item));
       const wishes = is_zyvo_share
-        ? { protocol: true as const, file_owner, pwd, share_key }
-        : { mod: 'disk' };
+        ? { ...place, protocol: true as const, file_owner, pwd, share_key }
+        : { ...place, mod: 'disk' };
       if (nodes.length > 0) emitter.emit('operator:action', 'download', nodes, wishes);
     }
   } catch (failure) {

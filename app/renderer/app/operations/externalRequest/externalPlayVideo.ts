@@ -1,4 +1,5 @@
 import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { openShared } from '@features/share';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
@@ -88,8 +89,9 @@ async function playOwn(keys: { pdir_key: string; file_id: string }): Promise<voi
   const node = new FileNode({ ...keys, ...details?.file_list?.[0] });
   if (node.getType() === 'nor') node._type = 'video';
   reportStage('play_start');
-  emitter.emit('operator:action', 'location', node);
-  emitter.emit('operator:action', 'preview', node, {});
+  const place = { ...here(), mod: 'disk' };
+  emitter.emit('operator:action', 'location', node, place);
+  emitter.emit('operator:action', 'preview', node, place);
 }
 
 function reportStage(stage: Stage): void {

@@ -21,6 +21,8 @@ beforeEach(async () => {
     'relq.invoke': async ({ name, data }: { name: string; data: Record<string, string> }) =>
       answers[name]?.(data) ?? {},
   });
+  const { store } = await import('@core/store');
+  store.registerModule('nav', { state: { curModAlias: 'disk' } } as never);
   const { emitter } = await import('@core/emitter');
   const { zvToast } = await import('@shared/ui');
   const { handleExternalProtocolRequest } = await import('.');

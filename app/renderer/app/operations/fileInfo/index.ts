@@ -4,7 +4,7 @@ import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operat
 import { refreshIfGone } from '../refreshView';
 
 /** Shows type, size, contents and place of the items. */
-export async function fileInfo(items: Nodes, options: OperatorOptions = {}): Promise<void> {
+export async function fileInfo(items: Nodes, options: OperatorOptions): Promise<void> {
   const fileNodes = listOf(items);
   if (fileNodes.length === 0) return;
   const { default: dialog } = await import('./ZvFileInfoDialog.vue');

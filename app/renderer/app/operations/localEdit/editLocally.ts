@@ -2,11 +2,12 @@ import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvLimit, zvToast } from '@shared/ui';
 import { emitter } from '@core/emitter';
+import type { Place } from '@core/place';
 
 /** Fetches a document and opens it with its program; its row shows how far that is. */
 export function editLocally(
   node: FileNode,
-  mod?: string,
+  place: Place,
   { failed, completed }: { failed?: () => void; completed?: () => void } = {},
 ): void {
   const endWith = (tell?: () => void) => () => {
@@ -15,7 +16,7 @@ export function editLocally(
   };
   node.setDownloading(true);
   emitter.emit('operator:action', 'onlineEdit', node, {
-    mod,
+    ...place,
     progressCb: (processed: number) => node.setProcessed(processed),
     failCb: endWith(failed),
     completeCb: endWith(completed),
@@ -23,10 +24,10 @@ export function editLocally(
 }
 
 /** The same for a document whose row may not be in sight: messages tell how it goes. */
-export function openLocally(node: FileNode, mod?: string): void {
+export function openLocally(node: FileNode, place: Place): void {
   const name = zvLimit(shownName(node.getName()));
   zvToast.info(`正在加载${name}`);
-  editLocally(node, mod, {
+  editLocally(node, place, {
     failed: () => zvToast.error(`${name}加载失败`),
     completed: () => zvToast.info(`${name}加载完成`),
   });

@@ -8,7 +8,7 @@ export { resumeSaves } from './resumeSaves';
 const sessions = new Map<string, LocalEditSession>();
 
 /** Opens a document with its program on this computer. Each save goes up in the place of the cloud's. */
-export function onlineEdit(nodes: Nodes, options: OperatorOptions = {}): void {
+export function onlineEdit(nodes: Nodes, options: OperatorOptions): void {
   const node = firstOf(nodes);
   if (!node || sessions.has(node.getId())) return;
   const id = node.getId();

@@ -13,7 +13,7 @@ export { chooseTargetFolder, type TargetWishes } from './chooseTargetFolder';
 const logger = namespace('operator');
 
 /** Moves items into a folder that the user picks. */
-export async function move(items: Nodes, options: OperatorOptions = {}): Promise<void> {
+export async function move(items: Nodes, options: OperatorOptions): Promise<void> {
   const fileNodes = listOf(items);
   if (fileNodes.length === 0) return;
   const from = callerSpace(options, fileNodes[0]);
@@ -21,14 +21,14 @@ export async function move(items: Nodes, options: OperatorOptions = {}): Promise
   if (target) await moveTo(fileNodes, target, options);
 }
 
-export function moveOutSafebox(items: Nodes, options: OperatorOptions = {}): Promise<void> {
+export function moveOutSafebox(items: Nodes, options: OperatorOptions): Promise<void> {
   return move(items, { ...options, method: 'moveOutSafebox' });
 }
 
 export async function moveTo(
   items: Nodes,
   target: FileNode,
-  options: OperatorOptions = {},
+  options: OperatorOptions,
 ): Promise<void> {
   const nodes = listOf(items);
   const from = callerSpace(options, nodes[0]);
@@ -53,7 +53,7 @@ export async function moveTo(
 export async function copyTo(
   items: Nodes,
   target: FileNode,
-  options: OperatorOptions = {},
+  options: OperatorOptions,
 ): Promise<void> {
   const nodes = listOf(items);
   const space = callerSpace(options, nodes[0]);

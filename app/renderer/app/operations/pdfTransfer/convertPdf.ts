@@ -1,5 +1,6 @@
 import type { SdkError } from '@bridge';
 import { emitter } from '@core/emitter';
+import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { trackInBox } from '@kit/progress';
 import { resultCodes } from '@protocol/resultCodes';
@@ -36,7 +37,7 @@ const unreadable = { msg: '转换失败，无法读取文档', desc: '可能是P
 
 export async function convertPdf(pdf: FileNode, options: OperatorOptions): Promise<void> {
   const kind = kinds[options.payload as keyof typeof kinds] ?? kinds.word;
-  const conversion = new Conversion(pdf, kind, callerSpace(options, pdf), options.mod);
+  const conversion = new Conversion(pdf, kind, callerSpace(options, pdf), options);
   if (pdf.getSize() >= TOO_LARGE) return conversion.refuse('over size');
   if (store.getters['userInfo/spaceLeft'] < pdf.getSize()) return conversion.refuse('over space');
   conversion.report('');
@@ -44,6 +45,8 @@ export async function convertPdf(pdf: FileNode, options: OperatorOptions): Promi
 }
 
 class Conversion {
+  /** Where the list holds it, and then the document, too. */
+  private readonly folder?: FileNode;
   private readonly baseName: string;
   private readonly resultName: string;
   /** The safebox has locked meanwhile: the document can't be opened, nor its name be told. */
@@ -53,8 +56,9 @@ class Conversion {
     private readonly pdf: FileNode,
     private readonly kind: (typeof kinds)['word'],
     private readonly space: Space,
-    private readonly mod?: string,
+    private readonly place: Place,
   ) {
+    this.folder = pdf.getParent();
     this.baseName = pdf.getName().replace(/\.pdf$/, '');
     this.resultName = `${this.baseName}.${kind.extension}`;
   }
@@ -91,7 +95,11 @@ class Conversion {
   }
 
   report(event: string, more?: object): void {
-    report.beacon(`zvweb_pdf_transfer${event}`, { mod: this.mod, type: this.kind.name, ...more });
+    report.beacon(`zvweb_pdf_transfer${event}`, {
+      mod: this.place.mod,
+      type: this.kind.name,
+      ...more,
+    });
   }
 
   private order() {
@@ -108,7 +116,7 @@ class Conversion {
 
   private tellRefusedOrder(error: SdkError): undefined {
     zvToast.error(failureText(error, '转换失败'));
-    refreshIfGone(error, this.mod);
+    refreshIfGone(error, this.place.mod);
     logger.error(`convert fail ret: ${error.ret}`);
     this.report('_error', { ret: error.ret });
   }
@@ -128,25 +136,24 @@ class Conversion {
   }
 
   private async finish(fileId?: string): Promise<void> {
-    emitter.emit('files:changed', this.mod);
+    emitter.emit('files:changed', this.place.mod);
     store.commit('control/setRecentNeedUpdate', true);
     void store.dispatch('userInfo/loadSpaceFlowInfo');
     const pdir_key = this.pdf.getPdirKey();
-    if (this.mod !== 'disk') store.view('disk').dispatch('moveToDir', pdir_key);
+    if (this.place.mod !== 'disk') store.view('disk').dispatch('moveToDir', pdir_key);
     this.report('_success');
     if (this.isLockedAway) return zvToast.ok('转换成功');
-    const view = store.view(this.mod);
-    await view.refresh();
+    await store.view(this.place.mod).refresh();
     // A name that was taken has got a number, which only the listing tells.
     const document =
-      view.openFolder()?.getKid(fileId ?? '') ??
+      this.folder?.getKid(fileId ?? '') ??
       new FileNode({ file_id: fileId, pdir_key, file_name: this.resultName });
     zvConfirm.ok({
       title: '转换成功',
       msg: '转换成功',
       desc: '文档已保存到原文档目录下',
       okBtnText: '打开',
-      ok: () => openLocally(document, this.mod),
+      ok: () => openLocally(document, this.place),
       shown: (close) => closeWithSafebox(this.space, close),
     });
   }

@@ -10,6 +10,7 @@ import { toFileItem } from '@shared/requests/itemRecords';
 import type { Space } from '@shared/spaces';
 import { showNativeNotice, zvToast } from '@shared/ui';
 import { emitter } from '@core/emitter';
+import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { teamWatermark } from '@features/team';
 import { refreshIfGone } from '../refreshView';
@@ -17,20 +18,20 @@ import { nativePlayerEnable } from './nativePlayerEnable';
 
 let cloudVideoPlayer: CloudVideoPlayer | undefined;
 
-export async function playInCloud(film: FileNode, space: Space, mod?: string): Promise<void> {
+export async function playInCloud(film: FileNode, space: Space, place: Place): Promise<void> {
   if (!nativePlayerEnable()) {
     await showNativeNotice('云播', '当前系统版本不支持云播', '请更新系统或下载到本地播放');
     return;
   }
   cloudVideoPlayer ??= new CloudVideoPlayer(() => (cloudVideoPlayer = undefined));
-  await cloudVideoPlayer.play({ film, space, mod });
+  await cloudVideoPlayer.play({ film, space, place });
 }
 
 interface Playing {
   film: FileNode;
   space: Space;
-  /** The view from which it was opened. */
-  mod?: string;
+  /** Where it was opened. */
+  place: Place;
 }
 
 /** Feeds the video player with a film's addresses, and with fresh ones when it asks. */
@@ -66,7 +67,7 @@ class CloudVideoPlayer {
       await this.player_.play({ ...playRequest(playing.film, answer), watermark });
     } catch (error) {
       zvToast.error(failureText(error, '播放失败，请重试'));
-      refreshIfGone(error, playing.mod);
+      refreshIfGone(error, playing.place.mod);
     }
   }
 }

@@ -3,6 +3,7 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { GroupOwner } from '@shared/requests/shareService';
 import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { reportPreview } from '@features/preview';
 import { teamWatermark } from '@features/team';
@@ -15,7 +16,7 @@ export async function openItem(node: FileNode, options: Options): Promise<void> 
   const { owner, safebox } = space.downloadContext;
   console.log(`[operator] preview a file of type ${node.getType()} in ${options.mod}`);
   if (!node.canPreview()) await offerDownload(node, options);
-  else if (node.isVideo()) await playInCloud(node, space, options.mod);
+  else if (node.isVideo()) await playInCloud(node, space, options);
   // The safebox is open to this client, not to a browser.
   else if (node.isMorvaneDoc() && !safebox) openOnlineDocument(node, options, owner);
   else await openPreviewer(node, options, space);
@@ -25,7 +26,7 @@ export async function openTeamItem(node: FileNode, options: Options): Promise<vo
   const space = callerSpace(options, node);
   const teamUin = space.downloadContext.team_uin;
   if (!node.canPreview()) await offerDownload(node, options);
-  else if (node.isVideo()) await playInCloud(node, space, options.mod);
+  else if (node.isVideo()) await playInCloud(node, space, options);
   else if (node.isMorvaneDoc()) openOnlineDocument(node, options);
   else {
     const watermarkText = teamWatermark(teamUin);
@@ -50,14 +51,15 @@ function offerDownload(fileNode: FileNode, options: Options): Promise<void> {
     fileNode,
     desc: '此文件类型无法预览，推荐下载后打开',
     btnText: '下载',
-    submit: () => emitter.emit('operator:action', 'download', [fileNode], options),
+    submit: () =>
+      emitter.emit('operator:action', 'download', [fileNode], { ...options, ...here() }),
   });
 }
 
 function openOnlineDocument(node: FileNode, options: Options, owner?: GroupOwner): void {
   const query = new URLSearchParams({
     type: 'morvaneDoc',
-    mod: options.mod ?? '',
+    mod: options.mod,
     fileId: node.getId(),
     pdirKey: node.getPdirKey(),
     ...(owner && {

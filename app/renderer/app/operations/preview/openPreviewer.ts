@@ -5,6 +5,7 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { addressOf, downloadUrlService, FULL_PICTURE } from '@shared/requests/downloadUrlService';
 import type { Space } from '@shared/spaces';
 import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { store } from '@core/store';
 import {
   previewService,
@@ -55,7 +56,7 @@ export async function openPreviewer(node: FileNode, given: Options, space: Space
   report.hot(`${kind}preview_show`);
 }
 
-function optionsFor(node: FileNode, { mod }: Options, space: Space): PreviewOptions {
+function optionsFor(node: FileNode, { mod }: Options, space: Space): Partial<PreviewOptions> {
   if (!space.addressContext) {
     const timeline = mod === 'time' ? node.getParent()?.getParent() : undefined;
     return {
@@ -73,8 +74,10 @@ function optionsFor(node: FileNode, { mod }: Options, space: Space): PreviewOpti
 
 function serve(handle: PreviewHandle, opened: FileNode, options: Options, space: Space): void {
   closeWithSafebox(space, () => handle.emit('close'));
-  handle.on('share', (node) => emitter.emit('operator:action', 'share', [node], options));
-  handle.on('download', (node) => emitter.emit('operator:action', 'download', [node], options));
+  // What is asked for in the previewer is asked for there.
+  const wish = () => ({ ...options, ...here() });
+  handle.on('share', (node) => emitter.emit('operator:action', 'share', [node], wish()));
+  handle.on('download', (node) => emitter.emit('operator:action', 'download', [node], wish()));
   handle.on('remove', (node) => {
     remove([node], options).then(
       (removed) => removed.length > 0 && handle.emit('removedone', node),
@@ -89,11 +92,11 @@ function serve(handle: PreviewHandle, opened: FileNode, options: Options, space:
       .then((address) => handle.emit('rawdone', picture, address));
   });
   handle.on('loadmore', () => {
-    const action = loadMoreActions[options.mod ?? ''];
+    const action = loadMoreActions[options.mod];
     if (action) store.view(options.mod).dispatch(action);
   });
   handle.on('decompress', (selectedList) => {
-    const choice = { ...options, selectedList, decompressTo: true };
+    const choice = { ...wish(), selectedList, decompressTo: true };
     emitter.emit('operator:action', 'decompress', [opened], choice);
   });
 }

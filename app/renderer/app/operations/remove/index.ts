@@ -21,7 +21,7 @@ const texts = {
  * Deletes items once the user has agreed. Answers the deleted files and folders, and rejects when a
  * request fails; it stays pending when the user declines, and for notes alone.
  */
-export function remove(items: Nodes, options: OperatorOptions = {}): Promise<FileNode[]> {
+export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode[]> {
   const nodes = listOf(items);
   const notes = nodes.filter((node) => node.isNote());
   const files = nodes.filter((node) => !node.isNote());
@@ -41,7 +41,7 @@ export function remove(items: Nodes, options: OperatorOptions = {}): Promise<Fil
   return removed;
 }
 
-async function removeFiles(nodes: FileNode[], mod: string | undefined, space: Space) {
+async function removeFiles(nodes: FileNode[], mod: string, space: Space) {
   const { done, error } = await runBatch({
     name: 'remove',
     texts,
@@ -58,7 +58,7 @@ async function removeFiles(nodes: FileNode[], mod: string | undefined, space: Sp
   return done;
 }
 
-async function removeNotes(notes: FileNode[], mod: string | undefined): Promise<void> {
+async function removeNotes(notes: FileNode[], mod: string): Promise<void> {
   try {
     const note_ids = notes.map((note) => note.getId());
     await request.webapp({ name: 'NoteDelete', data: { note_ids } });

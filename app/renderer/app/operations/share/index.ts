@@ -27,15 +27,15 @@ export interface PlaySharedOptions {
 }
 
 /** Makes a link over files, folders, notes or a shared group, and shows it. */
-export async function share(nodes: Shared, options: ShareOptions = {}): Promise<void> {
+export async function share(nodes: Shared, options: ShareOptions): Promise<void> {
   const list = [nodes].flat();
   if (list.length > 0) await (await import('./makeLink')).shareItems(list, options);
 }
 
 /** Shows the address at which others edit the first item. */
-export async function shareEdit(nodes: Shared, _options?: OperatorOptions): Promise<void> {
+export async function shareEdit(nodes: Shared, place: OperatorOptions): Promise<void> {
   const list = [nodes].flat();
-  if (list.length > 0) await (await import('./makeLink')).inviteToEdit(list);
+  if (list.length > 0) await (await import('./makeLink')).inviteToEdit(list, place);
 }
 
 /** Saves all that a link holds into a folder that the user chooses. */

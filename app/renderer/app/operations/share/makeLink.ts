@@ -1,7 +1,8 @@
 import type { SdkError } from '@bridge';
+import { mayLead, type Place } from '@core/place';
 import { store } from '@core/store';
 import { zvAppealDialog } from '@features/itemNotices';
-import { openShareDialog, type SharedNode } from '@features/share';
+import { openShareDialog, shareOnce, showLink, type SharedNode } from '@features/share';
 import type { ZyvoShareAddV2MsgReq } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
@@ -16,13 +17,10 @@ import { refreshIfGone } from '../refreshView';
 import type { ShareOptions } from './index';
 
 const logger = namespace('operator');
-let isSharing = false;
 
-export function shareItems(
-  fileNodes: SharedNode[],
-  { shareEdit, mod }: ShareOptions,
-): Promise<void> {
-  return alone(async () => {
+export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Promise<void> {
+  const { shareEdit, mod } = options;
+  return shareOnce(keysOf(fileNodes, shareEdit), async () => {
     logger.log('start share');
     const shareInfo = await shareServices('PERSON')
       .share(shareRequest(fileNodes, shareEdit))
@@ -34,31 +32,30 @@ export function shareItems(
     const link = new ShareLinkNode(shareInfo);
     store.commitIfLoaded('share/unshift', link);
     store.commit('control/setRecentNeedUpdate', true);
-    await openShareDialog({
-      ...{ fileNodes, shareInfo, shareEdit, editUrl: shareInfo.editUrl },
-      onPasswordSaved: (password) => link.setSharePwd(password),
-    });
+    await showLink(options, '分享链接', () =>
+      openShareDialog({
+        ...{ fileNodes, shareInfo, shareEdit, editUrl: shareInfo.editUrl },
+        onPasswordSaved: (password) => link.setSharePwd(password),
+      }),
+    );
   });
 }
 
-export function inviteToEdit(fileNodes: SharedNode[]): Promise<void> {
-  return alone(async () => {
+export function inviteToEdit(fileNodes: SharedNode[], place: Place): Promise<void> {
+  return shareOnce(keysOf(fileNodes, true), async () => {
     logger.log('start shareEdit');
     const document = fileNodes[0]!;
     const answer = await diskServices('PERSON')
       .fetchDocKey({ pdirKey: document.getPdirKey?.() ?? '', fileId: document.getId() })
       .catch((error: unknown) => zvToast.error(failureText(error)));
-    if (!answer) return;
+    if (!answer || !mayLead(place, document.getName())) return;
     const editUrl = serviceAddress(`/${answer.doc_item?.doc_key}`);
     await openShareDialog({ fileNodes, shareInfo: {}, shareEdit: true, editUrl });
   });
 }
 
-/** From the request until its dialog is closed no other link is made: the user would never see it. */
-async function alone(share: () => Promise<void>): Promise<void> {
-  if (isSharing) return;
-  isSharing = true;
-  await share().finally(() => (isSharing = false));
+function keysOf(nodes: SharedNode[], isEditable?: boolean): string[] {
+  return [isEditable ? 'edit' : 'read', ...nodes.map((node) => node.getId())];
 }
 
 function shareRequest(nodes: SharedNode[], isEditable?: boolean): ZyvoShareAddV2MsgReq {

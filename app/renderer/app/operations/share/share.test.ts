@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { placeIn, startTestWindow } from '@core/testWindow';
 import { zvAppealDialog } from '@features/itemNotices';
 import { FileNode } from '@shared/model/fileNode';
 import { zvToast } from '@shared/ui';
@@ -37,13 +37,13 @@ const folder = new FileNode({ dir_key: 'd', dir_name: 'b', pdir_key: 'p' });
 const note = { getId: () => 'n', getName: () => 'c', getType: () => 'note', isNote: () => true };
 const refusal = (ret: number) => () => Promise.reject({ ret, msg: 'refused' });
 
-it('makes no second link until the dialog of the first is closed', async () => {
-  const closed = new Promise<() => void>((opened) =>
-    dialogs.openShareDialog.mockImplementationOnce(() => new Promise((close) => opened(close))),
-  );
-  const first = share([file, folder, note]);
-  const close = await closed;
-  await share(file);
+it('makes one link for each wish, and shows one after the other to a user who is still there', async () => {
+  const open: (() => void)[] = [];
+  const hasLeft = placeIn('disk', { isCurrent: () => false });
+  dialogs.openShareDialog.mockImplementation(() => new Promise((close) => open.push(close)));
+  const wishes = [share([file, folder, note], placeIn()), share(file, placeIn())];
+  wishes.push(share(file, placeIn()), share(folder, hasLeft));
+  await vi.waitFor(() => expect(open).toHaveLength(1));
   expect(sent.map(({ data }) => data)).toMatchObject([
     {
       share_name: 'a.txt等3个文件和笔记',
@@ -51,11 +51,15 @@ it('makes no second link until the dialog of the first is closed', async () => {
       dir_list: [{ dir_key: 'd' }],
       file_list: [{ file_id: 'f' }],
     },
+    { share_name: 'a.txt' },
+    { share_name: 'b' },
   ]);
-  close();
-  await first;
-  await share(file);
-  expect(sent).toHaveLength(2);
+  open[0]!();
+  await vi.waitFor(() => expect(open).toHaveLength(2));
+  open[1]!();
+  await Promise.all(wishes);
+  expect(open).toHaveLength(2);
+  expect(said).toEqual(['链接已创建，可在“分享链接”中查看']);
 });
 
 it.each([
@@ -68,7 +72,7 @@ it.each([
   vi.spyOn(store, 'dispatch').mockImplementation((async (name: string) =>
     said.push(name)) as never);
   answers.ZyvoShareAddV2 = refusal(ret);
-  await share(file);
+  await share(file, placeIn());
   expect(said).toEqual([told]);
 });
 

@@ -36,10 +36,7 @@ export async function importIntoTeam(
 }
 
 /** The same, into a folder that the user picks; the team is the `payload`. */
-export async function copyToTeam(
-  items: Nodes,
-  { payload, mod }: OperatorOptions = {},
-): Promise<void> {
+export async function copyToTeam(items: Nodes, { payload, mod }: OperatorOptions): Promise<void> {
   const fileNodes = listOf(items);
   const team = payload as TeamNode;
   const target = await chooseTargetFolder({

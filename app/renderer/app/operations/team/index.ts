@@ -34,8 +34,8 @@ export const teamOperator = {
   download,
   location: locationInTeam,
   explore,
-  share: (nodes: Nodes, _options?: OperatorOptions) =>
-    teamShareDialog.show({ fileNodes: listOf(nodes) }),
+  share: (nodes: Nodes, place: OperatorOptions) =>
+    teamShareDialog.show({ place, fileNodes: listOf(nodes) }),
   edit: onlineEdit,
   preview: previewInTeam,
   restore,

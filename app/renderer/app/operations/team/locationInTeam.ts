@@ -1,15 +1,17 @@
 import type { SdkError } from '@bridge';
+import { mayLead } from '@core/place';
 import { store } from '@core/store';
+import { isCurrentTeam } from '@features/team';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
-import { spaceOf, teamSpace } from '@shared/spaces';
+import { teamSpace } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
-import { firstOf, type OperatorOptions } from '../operatorOptions';
+import { callerSpace, firstOf, type OperatorOptions } from '../operatorOptions';
 import { showView } from '../showView';
 
 interface LocationOptions extends OperatorOptions {
-  /** Where the item lies; the team that the calling view shows when missing. */
+  /** Where the item lies; the team whose pages the user was on when missing. */
   teamUin?: number;
 }
 
@@ -18,27 +20,26 @@ const logger = namespace('operator');
 /** Opens the folder with that key, a folder, or the one that holds a file, in its team's view. */
 export async function locationInTeam(
   item: string | FileNode | readonly FileNode[],
-  { mod = 'teamFile', teamUin }: LocationOptions = {},
+  options: LocationOptions,
 ): Promise<void> {
   const node = typeof item === 'string' ? undefined : firstOf(item);
   const key = node?.isDir() ? node.getId() : (node?.getPdirKey() ?? String(item));
   node?.setSelected(false);
-  const isFromSearch = store.state.control.searching;
-  const { home, path } = teamUin ? teamSpace(teamUin) : spaceOf(mod, node);
+  const space = options.teamUin ? teamSpace(options.teamUin) : callerSpace(options, node);
+  const { home, path, downloadContext } = space;
+  const isFromSearch = options.mod === 'search';
   try {
     const folders = (await path?.(key)) ?? [];
-    if (teamUin) await showTeam(teamUin);
+    if (!mayLead(options, node?.getName() ?? '文件夹')) return;
+    const uin = downloadContext.team_uin!;
+    if (options.team?.getTeamUin() !== uin) await store.dispatch('team/switchTeamByTeamUin', uin);
     const action = isFromSearch ? 'locationFromSearch' : 'location';
-    showView(home, () => store.dispatchIfLoaded(`teamFile/${action}`, folders));
+    showView(home, () => {
+      if (isCurrentTeam(uin)) store.dispatchIfLoaded(`teamFile/${action}`, folders);
+    });
   } catch (error) {
     const { ret, msg } = error as SdkError;
     logger.error(`location fail ret: ${ret} msg: ${msg}`);
     zvToast.error(failureText(error));
   }
-}
-
-async function showTeam(teamUin: number): Promise<void> {
-  const { control, team } = store.state;
-  const isShown = control.diskMode === 'team' && team.curTeamNode?.getTeamUin() === teamUin;
-  if (!isShown) await store.dispatch('team/switchTeamByTeamUin', teamUin);
 }

@@ -6,7 +6,7 @@ import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operat
 import { runBatch } from '../runBatch';
 
 /** Puts items of a team's recycle bin into a folder that the user picks. */
-export async function restore(items: Nodes, options: OperatorOptions = {}): Promise<void> {
+export async function restore(items: Nodes, options: OperatorOptions): Promise<void> {
   const fileNodes = listOf(items);
   const space = callerSpace(options, fileNodes[0]);
   const target = await chooseTargetFolder({

@@ -1,4 +1,5 @@
 import type { LocalFileRecord } from '@bridge';
+import type { Place } from '@core/place';
 import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
 import { bridge } from '@shared/bridge';
@@ -25,17 +26,17 @@ const showToast = (error: unknown) => zvToast.error(describe(error));
 const showAlert = (error: unknown) =>
   zvConfirm.alert({ title: '提示', msg: '', desc: describe(error) });
 
-export function selectFile(destDir: FileNode | undefined, mod: string): void {
+export function selectFile(place: Place): void {
   bridge().fs.selectFile((error, text) => {
     if (error) return showAlert(error);
     const files = JSON.parse(text) as LocalFileRecord[];
     if (files.length === 0) return;
     hooks().beforeSelect?.([], files);
-    void buildFileList(files).then((nodes) => hooks().afterSelect?.([], nodes, destDir, mod));
+    void buildFileList(files).then((nodes) => hooks().afterSelect?.([], nodes, place));
   });
 }
 
-export function selectFolder(destDir: FileNode | undefined, mod: string): void {
+export function selectFolder(place: Place): void {
   const buildRoots = async (contents: FolderContent[]) => {
     const roots = (await Promise.all(contents.map(buildFileTree))).flat();
     if (contents.length > 0 && roots.length === 0) zvToast.error(EMPTY_FOLDER);
@@ -46,7 +47,7 @@ export function selectFolder(destDir: FileNode | undefined, mod: string): void {
       zvToast.error(zvLimit(describe(error), 100));
       return [];
     })
-    .then((roots) => hooks().afterSelect?.(roots, [], destDir, mod));
+    .then((roots) => hooks().afterSelect?.(roots, [], place));
 }
 
 /**
@@ -54,9 +55,9 @@ export function selectFolder(destDir: FileNode | undefined, mod: string): void {
  * taken, and one stops it all. What can't be read is left out, with a notice.
  */
 export async function dndUpload(
-  destDir: FileNode | undefined,
+  destDir: FileNode,
   { folders, files }: { folders: string[]; files: string[] },
-  mod: string,
+  place: Place,
   done?: Finished,
 ): Promise<void> {
   const none = (error: unknown): LocalFileNode[] => {
@@ -69,7 +70,7 @@ export async function dndUpload(
   ]);
   const dirNodes = roots.flat();
   if (dirNodes.length + fileNodes.length > 0)
-    hooks().afterDnd?.(destDir, dirNodes, fileNodes, mod, done);
+    hooks().afterDnd?.(destDir, dirNodes, fileNodes, place, done);
 }
 
 async function droppedFolder(path: string): Promise<LocalFileNode[]> {

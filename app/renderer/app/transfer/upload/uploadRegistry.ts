@@ -1,5 +1,6 @@
 import type { LocalFileRecord } from '@bridge';
 import type { DirItem, NoteUploadRsp } from '@protocol';
+import type { Place } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import type { FileTask } from './fileTask';
@@ -28,13 +29,12 @@ export interface NativeOpenOptions {
 }
 
 type Nodes = LocalFileNode[];
-type Destination = FileNode | undefined;
 
 /** How chosen files reach the code that knows the destinations. */
 export interface SelectionHooks {
   beforeSelect?(dirs: readonly (string | LocalFileRecord)[], files: LocalFileRecord[]): void;
-  afterSelect?(dirs: Nodes, files: Nodes, destDir: Destination, mod: string): void;
-  afterDnd?(destDir: Destination, dirs: Nodes, files: Nodes, mod: string, done?: Finished): void;
+  afterSelect?(dirs: Nodes, files: Nodes, place: Place): void;
+  afterDnd?(destDir: FileNode, dirs: Nodes, files: Nodes, place: Place, done?: Finished): void;
   afterShellSelectFiles?(nodes: Nodes): void;
   beforeNativeOpen?(): void;
   /** Answers the tasks that it has queued. */

@@ -5,6 +5,7 @@ import { driveSpace, type FolderPage } from '@shared/spaces';
 import type { Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { store } from '@core/store';
 import type { ListHeader } from '@kit';
 import { pasteAvaliable } from '@operations/copyPaste';
@@ -83,7 +84,7 @@ export const diskModule = defineModule({
       return view.actions.loadRootFiles(context);
     },
     paste({ state }): void {
-      emitter.emit('operator:action', 'paste', state.curNode, { mod: 'disk' });
+      emitter.emit('operator:action', 'paste', state.curNode, here());
     },
     cut: ({ commit }, nodes: FileNode[]): void => commit('markCut', nodes),
     clearCut: ({ commit }): void => commit('markCut', []),

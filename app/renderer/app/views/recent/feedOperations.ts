@@ -4,12 +4,13 @@ import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { zvToast, type MenuEntry } from '@shared/ui';
 import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { store } from '@core/store';
 import { openLocally } from '@operations/localEdit/editLocally';
 import type { FeedKid, FeedNode } from './feedNode';
 
 export function sendOperation(method: string, items: FeedKid[], payload?: unknown): void {
-  const options = { mod: 'recent', payload };
+  const options = { ...here(), payload };
   emitter.emit('operator:action', method as 'remove', items as FileNode[], options);
 }
 
@@ -48,6 +49,6 @@ export function openFeed(feed: FeedNode): void {
 
 export function openItem(node: FileNode): void {
   if (node.isDir()) sendOperation('location', [node]);
-  else if (node.isNativeEditType()) openLocally(node, 'doc');
+  else if (node.isNativeEditType()) openLocally(node, here());
   else sendOperation('preview', [node]);
 }

@@ -9,10 +9,10 @@ import { registerSpace, type FolderPage, type Space } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 import { Listing } from '@core/listing';
 import { folderSource } from '@core/listing/folderSource';
+import { isShown } from '@core/place';
 import { store } from '@core/store';
 import { markDirty, newFolderIn, stepInto } from './folderTree';
 import { leaveFolder } from './leaveFolder';
-import { activatedAs } from './moduleParts';
 import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
 
 export interface FolderViewState extends ViewState {
@@ -67,7 +67,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       failed(error) {
         const above = error.ret === resultCodes.folderGone && state.curNode?.getParent();
         // Who looks at something else needs no word of a folder that was deleted elsewhere.
-        if (!above || (isShown() && state.curNode !== ledTo)) tellFailure(state, error);
+        if (!above || (isShown(alias) && state.curNode !== ledTo)) tellFailure(state, error);
         if (!above) return;
         ledTo = above;
         store.view(alias).dispatch('openDirNode', above);
@@ -75,7 +75,6 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     });
   /** The last folder that was opened in place of one that is gone; if it is gone too, that was said. */
   let ledTo: FileNode | undefined;
-  const isShown = () => activatedAs(alias)(undefined, undefined, store.state);
 
   function tellFailure(state: State, error: SdkError): void {
     if (options.listFailed) options.listFailed(state, error);
@@ -151,6 +150,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       async openDirByKey(context: Context<State>, key: string): Promise<void> {
         await firstListing;
         const { state } = context;
+        // eslint-disable-next-line zyvo/place -- only now is there a folder that the user could leave
         const from = state.curNode;
         const known = state.rootNode?.getKid(key, true);
         if (known) return known === from ? undefined : openDirNode(context, known);

@@ -1,6 +1,7 @@
 import { computed, provide, watch, type ComputedRef, type Ref } from 'vue';
 import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
+import { here } from '@core/place';
 import { useWindowStore, type RootState } from '@core/store';
 import type { Operations } from '@core/windowEvents';
 import { zvContextmenu, type MenuEntry, type Position } from '@shared/ui';
@@ -78,7 +79,7 @@ export function useItemView(options: ItemViewOptions): ItemView {
     if (typeof action !== 'string' && 'run' in action) return action.run(nodes);
     const { method, payload } = typeof action === 'string' ? { method: action } : action;
     const event = (options.operator ?? 'operator:action') as 'operator:action';
-    if (method) emitter.emit(event, method as 'remove', nodes, { mod: alias, payload });
+    if (method) emitter.emit(event, method as 'remove', nodes, { ...here(), payload });
   }
 
   return {

@@ -11,7 +11,7 @@ export function menuItems(selected: FileNode[]): ViewEntry[] {
   const item = selected.length === 1 ? selected[0] : undefined;
   return onlyShown<ViewEntry>([
     { name: '下载', method: 'download', split: true },
-    localEditEntry(item, 'safebox'),
+    localEditEntry(item),
     Boolean(item?.isPdf()) && pdfTransferEntry,
     { name: '移动到', method: 'move' },
     { name: '移出保险箱', method: 'moveOutSafebox', split: true },

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { nextTick, ref } from 'vue';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { placeIn, startTestWindow } from '@core/testWindow';
 import { fileInfo } from '@operations/fileInfo';
 import { remove } from '@operations/remove';
 import { resultCodes } from '@protocol';
@@ -63,9 +63,9 @@ it.each<[string, () => Promise<unknown>]>([
   await unlock();
   expect(state.curNode?.getKidCount()).toBe(1);
   zvToast.error('tax已存在');
-  await fileInfo(state.curNode!.getKidNodes(), { mod: 'safebox' });
+  await fileInfo(state.curNode!.getKidNodes(), placeIn('safebox'));
   expect(document.querySelector('[role=dialog]')?.textContent).toContain('tax');
-  void remove(state.curNode!.getKidNodes(), { mod: 'safebox' });
+  void remove(state.curNode!.getKidNodes(), placeIn('safebox'));
   zvContextmenu.show({ items: [{ name: '重命名' }], position: { x: 0, y: 0 } });
   zvToast.error({ message: '网络连接失败', actionText: '重试', actionClick: () => {} });
   isTokenEnded = true;

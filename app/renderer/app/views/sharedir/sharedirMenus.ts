@@ -19,7 +19,7 @@ export function menuItems(selected: FileNode[]): ViewEntry[] {
   const isOwn = selected.every(mayChange);
   return onlyShown<ViewEntry>([
     { name: '下载', method: 'download', split: true },
-    isOwn && selected.length === 1 && localEditEntry(selected[0], 'sharedir'),
+    isOwn && selected.length === 1 && localEditEntry(selected[0]),
     { name: '保存到Zyvo', method: 'store2zyvo' },
     isOwn && selected.length === 1 && { name: '重命名', method: 'rename', split: true },
     isOwn && { name: '删除', method: 'remove' },

@@ -1,6 +1,7 @@
 import type { SdkError } from '@bridge';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { Listing } from '@core/listing';
 import { chooseFilesDialog } from '@features/chooseFiles';
 import { createGroup, fetchGroups, unnamedGroup, userAsMember } from '@features/groups';
@@ -146,11 +147,11 @@ export const sharedirModule = defineModule({
       askToPart('quit', group, () => forget(context, group)),
     share(_context, group: ShareDirNode): void {
       report.hot('sharedir_share2friend');
-      emitter.emit('operator:action', 'share', [group], { mod: 'sharedir' });
+      emitter.emit('operator:action', 'share', [group], here());
     },
     addFromZyvo({ state }): Promise<void> {
       report.hot('sharedir_addfromzyvo');
-      const options = { mod: 'sharedir', destShareDirNode: state.curNode, owner: lastOwner };
+      const options = { ...here(), destShareDirNode: state.curNode, owner: lastOwner };
       return chooseFilesDialog.show({
         title: '从Zyvo添加文件',
         submitText: '添加到共享组',

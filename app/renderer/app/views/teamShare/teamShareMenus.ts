@@ -1,6 +1,7 @@
 import { teamShareDialog } from '@features/share';
 import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { openDialog, type MenuEntry } from '@shared/ui';
+import { here } from '@core/place';
 import { store } from '@core/store';
 import { copyLink } from '../recipe';
 import ZvTeamShareRecord from './ZvTeamShareRecord.vue';
@@ -47,6 +48,7 @@ export function runLinkEntry({ method }: LinkEntry, selected: ShareLinkNode[]): 
 
 function changeSettings(link: ShareLinkNode): void {
   void teamShareDialog.show({
+    place: here(),
     shareInfo: link.getOriData(),
     topAuthLevel: link.getTopAuthLevel(),
     modifyCallback({ zyvo_share_auth_info: info = {}, remain_time }) {

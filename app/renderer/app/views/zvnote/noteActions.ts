@@ -1,4 +1,5 @@
 import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { store } from '@core/store';
 import type { NoteNode } from '@shared/model/noteNode';
 import { openDialog, zvConfirm, zvToast, type MenuEntry } from '@shared/ui';
@@ -39,8 +40,9 @@ export async function modifyGroup(note: NoteNode): Promise<void> {
 
 async function share(note: NoteNode): Promise<void> {
   if (isBlankDraft(note)) return zvToast.error('空笔记不支持分享');
+  const place = here();
   if (await store.dispatch('zvnote/saveNote', note)) {
-    emitter.emit('operator:action', 'share', [note] as never, { mod: 'note' });
+    emitter.emit('operator:action', 'share', [note] as never, place);
   }
 }
 

@@ -1,6 +1,7 @@
 export { isHandedIn } from './isHandedIn';
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
 export { openDialog, type OpenDialog } from './openDialog';
+export { topLayer } from './topLayer';
 export { default as ZvDialog } from './ZvDialog.vue';
 export { default as ZvStepDialog } from './ZvStepDialog.vue';
 export { default as ZvToastBox } from './ZvToastBox.vue';

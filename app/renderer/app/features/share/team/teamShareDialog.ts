@@ -3,11 +3,14 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { openDialog, zvToast } from '@shared/ui';
-import { store } from '@core/store';
+import type { Place } from '@core/place';
+import { showLink } from '../shareTurns';
 import { ShareAuthLevel } from './shareAuthLevel';
 
 interface TeamShareOptions {
-  /** Items of the current team, over which a link is made. */
+  /** Where the user asked for it: the items or the link are that team's. */
+  place: Place;
+  /** Items over which a link is made. */
   fileNodes?: readonly FileNode[];
   /** Or a link that is there already: then all its settings are changed at once. */
   shareInfo?: ShareItem;
@@ -19,8 +22,9 @@ interface TeamShareOptions {
 
 export const teamShareDialog = {
   /** Settles when the dialog is closed. It never shows when no link could be made. */
-  async show({ fileNodes = [], modifyCallback, ...options }: TeamShareOptions): Promise<void> {
-    const service = shareServices.ofTeam(store.state.team.curTeamNode!.getTeamUin());
+  async show(given: TeamShareOptions): Promise<void> {
+    const { place, fileNodes = [], modifyCallback, ...options } = given;
+    const service = shareServices.ofTeam(place.team!.getTeamUin());
     const { default: dialog } = await import('./ZvTeamShareDialog.vue');
     const shareAuthInfo = { authLevel: ShareAuthLevel.DOWNLOAD_READ };
     const shareInfo =
@@ -31,14 +35,16 @@ export const teamShareDialog = {
     if (!shareInfo) return;
 
     const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;
-    await openDialog(dialog, (close) => ({
-      service,
-      shareInfo,
-      topAuthLevel,
-      fileNodes,
-      setting: Boolean(options.shareInfo),
-      onModifydone: modifyCallback,
-      onClose: () => close(),
-    })).answer;
+    const open = () =>
+      openDialog(dialog, (close) => ({
+        service,
+        shareInfo,
+        topAuthLevel,
+        fileNodes,
+        setting: Boolean(options.shareInfo),
+        onModifydone: modifyCallback,
+        onClose: () => close(),
+      })).answer;
+    await showLink(place, '分享记录', open);
   },
 };

@@ -1,0 +1,62 @@
+import { shownName } from '@shared/base/shownName';
+import type { FileNode } from '@shared/model/fileNode';
+import { topLayer, zvLimit, zvToast } from '@shared/ui';
+import { store, type RootState } from './store';
+
+/**
+ * Where the user was when they asked for something. The handler of the click, key, drop or menu takes
+ * it by `here()`, and it goes along with the wish to its end: by then anything may be open.
+ */
+export interface Place {
+  /** The alias of the shown view; that of the search where its hits cover the view. */
+  readonly mod: string;
+  /** The view's open folder, if it has folders. */
+  readonly folder?: FileNode;
+  /** The team whose pages are shown. */
+  readonly team?: RootState['team']['curTeamNode'];
+  /** Whether the user is still there, with nothing opened over it since. Whatever moves them asks first. */
+  isCurrent(): boolean;
+}
+
+/** Where the user is at this moment. */
+export function here(): Place {
+  const { nav, control, team } = store.state;
+  const mod = control.searching ? 'search' : nav.curModAlias;
+  const folder = openFolderOf(mod);
+  const shownTeam = control.diskMode === 'team' ? team.curTeamNode : undefined;
+  const cover = topLayer();
+  return {
+    mod,
+    folder,
+    team: shownTeam,
+    isCurrent() {
+      const now = here();
+      return (
+        now.mod === mod &&
+        now.folder?.getId() === folder?.getId() &&
+        now.team === shownTeam &&
+        topLayer() === cover
+      );
+    },
+  };
+}
+
+/** True while the user is where they asked. Else they stay where they are, and hear that it didn't open. */
+export function mayLead({ isCurrent }: Place, name: string): boolean {
+  const isThere = isCurrent();
+  if (!isThere) zvToast.info(`您已离开，“${zvLimit(shownName(name), 20)}”未打开`);
+  return isThere;
+}
+
+/** The view is the shown one and no search covers it. */
+export function isShown(alias: string, { nav, control } = store.state): boolean {
+  return nav.curModAlias === alias && !control.searching;
+}
+
+const VIEWS_WITH_FOLDERS = ['disk', 'safebox', 'sharedir', 'teamFile'] as const;
+
+function openFolderOf(mod: string): FileNode | undefined {
+  const alias = VIEWS_WITH_FOLDERS.find((each) => each === mod);
+  const view: { curNode?: FileNode | null } | undefined = alias && store.state[alias];
+  return view?.curNode ?? undefined;
+}
