@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { FakeBridge } from '@bridge/fake';
+import type { FileItem } from '@protocol';
 import { placeIn, startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { store } from '@core/store';
@@ -52,6 +53,28 @@ describe('submitRename', () => {
     expect(said()).toEqual(toast ? [[toast]] : []);
     expect(store.state.control.recentNeedUpdate).toBe(toast === '重命名成功');
   });
+});
+
+it('lets the last of two names hold, also when the first takes its time or is refused', async () => {
+  const node = new FileNode({ file_id: '1', filename: 'a.txt' });
+  const submit = (name: string) => {
+    node.setTempname(name);
+    return operator.submitRename!([node], placeIn());
+  };
+  refusal = { ret: 5, msg: '重名' };
+  const first = submit('b.txt');
+  await Promise.resolve();
+  await Promise.resolve();
+  refusal = undefined;
+  await Promise.all([first, submit('c.txt')]);
+  expect(node.getName()).toBe('c.txt');
+  const names = main.calls
+    .filter(([name]) => name === 'sdk.disk.modifyFile')
+    .map(([, ...versions]) => versions.map((version) => (version as FileItem).filename));
+  expect(names).toEqual([
+    ['a.txt', 'b.txt'],
+    ['a.txt', 'c.txt'],
+  ]);
 });
 
 it('renames in the folders of the drive what was renamed in another view', async () => {

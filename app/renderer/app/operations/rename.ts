@@ -9,6 +9,12 @@ import { refreshFolderOf, refreshIfGone } from './refreshView';
 
 const logger = namespace('operator');
 
+/**
+ * The renames under way, by item, each answering the name that the item then has. They go out one after
+ * the other, so that the last one holds.
+ */
+const renames = new Map<string, Promise<string>>();
+
 /** Lets the user type another name where the item is shown. */
 export function rename(nodes: Nodes, { isCurrent }: OperatorOptions): void {
   if (isCurrent()) firstOf(nodes)?.setRenaming(true);
@@ -31,18 +37,35 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
 
   const { mod } = options;
   const space = callerSpace(options, node);
+  const key = node.getId();
   node.setName(newName);
+  let lastName = oldName;
+  const before = renames.get(key) ?? Promise.resolve(oldName);
+  const request = before.then(async (name) => {
+    lastName = name;
+    await space.rename(node, name, newName);
+  });
+  const settled = request.then(
+    () => newName,
+    () => lastName,
+  );
+  renames.set(key, settled);
+  const isLatest = () => renames.get(key) === settled;
   try {
-    await space.rename(node, oldName, newName);
+    await request;
   } catch (error) {
     const { ret, msg } = error as SdkError;
     logger.error(`rename fail ret: ${ret} msg: ${msg}`);
-    node.setName(oldName);
+    if (!isLatest()) return zvToast.error(failureText(error, '重命名失败'));
+    renames.delete(key);
+    node.setName(lastName);
     // A user who has moved on is not called back.
     if (node.isSelected()) node.refuseName(newName);
     refreshIfGone(error, mod);
     return zvToast.error(failureText(error, '重命名失败'));
   }
+  if (!isLatest()) return;
+  renames.delete(key);
   // A listing that came meanwhile may have brought the old name.
   node.setName(newName);
   zvToast.ok('重命名成功');

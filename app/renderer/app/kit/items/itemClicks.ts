@@ -25,6 +25,14 @@ export type ItemEmit<Item = FileNode> = <Name extends keyof ItemEvents>(
 
 const DOUBLE_CLICK_TIME = 300;
 
+/** The press that began the click took the keyboard out of a name that was being edited. */
+let hasEndedEdit = false;
+document.addEventListener(
+  'mousedown',
+  () => (hasEndedEdit = document.activeElement?.matches('.item-name-field') ?? false),
+  { capture: true },
+);
+
 /**
  * Tells the clicks on an item apart. Its name and picture open it at the first click; elsewhere the
  * first click selects and a second one shortly after opens. The second half of a double click that
@@ -50,7 +58,7 @@ export function createItemClicks<Item extends ListItem>(
     if (event.shiftKey) emit('shiftAndClick', item);
     else if (event.ctrlKey) emit('ctrlAndClick', item);
     else if (opensAtOnce && (isSecond || event.detail > 1)) return;
-    else if (isEditing()) emit('blurEditingItem');
+    else if (isEditing() || hasEndedEdit) emit('blurEditingItem');
     else if (opensAtOnce || isSecond) emit('itemClick', item);
     else emit('singleSelect', item);
   };

@@ -218,7 +218,10 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       confirmRename: (node) => emit('confirmRename', node),
       confirmCreate: (node) => emit('confirmCreate', node),
       cancelOnlineEdit: (node) => emit('cancelOnlineEdit', node),
-      leaveEditing: () => listBox.focus(),
+      leaveEditing() {
+        editingItemKey.value = '';
+        listBox.focus();
+      },
     },
   };
 }

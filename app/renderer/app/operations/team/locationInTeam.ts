@@ -27,15 +27,17 @@ export async function locationInTeam(
   node?.setSelected(false);
   const space = options.teamUin ? teamSpace(options.teamUin) : callerSpace(options, node);
   const { home, path, downloadContext } = space;
-  const isFromSearch = options.mod === 'search';
+  // The search forgets its words when it is left.
+  const keyword = options.mod === 'search' && store.state.search?.keyword;
   try {
     const folders = (await path?.(key)) ?? [];
     if (!mayLead(options, node?.getName() ?? '文件夹')) return;
     const uin = downloadContext.team_uin!;
     if (options.team?.getTeamUin() !== uin) await store.dispatch('team/switchTeamByTeamUin', uin);
-    const action = isFromSearch ? 'locationFromSearch' : 'location';
     showView(home, () => {
-      if (isCurrentTeam(uin)) store.dispatchIfLoaded(`teamFile/${action}`, folders);
+      if (!isCurrentTeam(uin)) return;
+      if (!keyword) store.view('teamFile').dispatch('location', folders);
+      else store.dispatchIfLoaded('teamFile/locationFromSearch', { path: folders, keyword });
     });
   } catch (error) {
     const { ret, msg } = error as SdkError;

@@ -1,4 +1,4 @@
-import type { TeamDirBasicInfo, TeamRecord } from '@protocol';
+import type { DirItem, TeamDirBasicInfo, TeamRecord } from '@protocol';
 import { store, type AddressedView } from '@core/store';
 import { defineModule } from '@core/defineModule';
 import { spaceInTeam, type TeamNode } from '@features/team';
@@ -135,8 +135,9 @@ export const teamFileModule = defineModule({
       });
     },
 
-    async locationFromSearch(context, path: Parameters<typeof view.actions.location>[1]) {
-      context.state.sourceKeyword = store.state.search?.keyword ?? '';
+    /** Keeps the search's words, for the way back to its hits. */
+    async locationFromSearch(context, { path, keyword }: { path: DirItem[]; keyword: string }) {
+      context.state.sourceKeyword = keyword;
       await view.actions.location(context, path);
     },
 

@@ -3,6 +3,7 @@ import { teamAuth } from '@shared/model/teamAuth';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import { openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
+import { here, mayLead } from '@core/place';
 import { store } from '@core/store';
 import { addTeamMembers, TeamGroup, type TeamMember, type TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
@@ -156,17 +157,19 @@ export const teamMemberModule = defineModule({
     },
 
     async inviteMember({ state: { curTeamNode: team } }) {
+      const place = here();
       const settings = { needReview: false, inviteType: BY_LINK, expiredTime: ONE_DAY };
       try {
         const invitation = await serviceOf(team!).createTeamInvite(settings);
-        await this.dispatch('showInviteBox', invitation);
+        if (!mayLead(place, '邀请成员')) return;
+        await this.dispatch('showInviteBox', { team: team!, invitation });
       } catch (error) {
         zvToast.error(failureText(error));
       }
     },
 
-    showInviteBox({ state }, { invite_key = '', invite_url = '' }: Invitation) {
-      const team = state.curTeamNode!;
+    showInviteBox(_context, { team, invitation }: { team: TeamNode; invitation: Invitation }) {
+      const { invite_key = '', invite_url = '' } = invitation;
       const { max_member_num = 0 } = team.getTeamData();
       const service = serviceOf(team);
       openDialog(TeamInviteDialog, (close) => ({

@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { Faults, type FaultTarget } from '@service/faults';
+import { addTeam } from '@service/teams/testing';
+import {
+  button,
+  chooseFromMenu,
+  cloudTree,
+  fillDrive,
+  goTo,
+  itemNamed,
+  namesOnScreen,
+  openDrive,
+  switchTo,
+} from './harness';
+
+const open = (page: Page, name: string) => itemNamed(page, name).getByTitle(name).click();
+const says = (page: Page, text: string) => page.getByText(text).first().waitFor();
+const shows = (page: Page, ...names: string[]) =>
+  expect.poll(async () => (await namesOnScreen(page)).sort()).toEqual(names);
+
+it('does what was asked for where it was asked for, and leaves a user who has moved on alone', async () => {
+  const faults = new Faults();
+  const drive = await openDrive({
+    intercept: faults.intercept,
+    fill: (desktop) => fillDrive(desktop, { 'Work/plan.txt': 'x', 'a.pdf': 'a', 'b.txt': 'b' }),
+  });
+  const { page, service, user } = drive;
+  const top = () => Object.keys(cloudTree(service, user.mainFolder)).sort();
+  /** The service takes its time over what `ask` asks for; the user opens the folder meanwhile. */
+  async function whileMoving(command: FaultTarget, ask: () => Promise<unknown>, told: string) {
+    const letGo = faults.hold(command);
+    await ask();
+    await open(page, 'Work');
+    await shows(page, 'plan.txt');
+    letGo();
+    await says(page, told);
+    await shows(page, 'plan.txt');
+    expect(await page.getByRole('dialog').count()).toBe(0);
+    await page.getByRole('navigation', { name: '路径' }).getByText('全部').click();
+  }
+
+  await whileMoving('DiskFileRename', () => renameTo(page, 'b.txt', 'c.txt'), '重命名成功');
+  await shows(page, 'Work', 'a.pdf', 'c.txt');
+  await whileMoving('DiskDirCreate', () => createFolder(page, 'New'), '新建文件夹成功');
+  await shows(page, 'New', 'Work', 'a.pdf', 'c.txt');
+  expect(top()).toEqual(['New', 'Work', 'Work/plan.txt', 'a.pdf', 'c.txt']);
+  await whileMoving('ZyvoShareAddV2', () => chooseFromMenu(page, 'c.txt', '分享'), '链接已创建');
+  await whileMoving('DiskFileDocDownloadAbs', () => open(page, 'a.pdf'), '“a.pdf”未打开');
+});
+
+it('neither opens a team’s folder in another team, nor invites people into that one', async () => {
+  const faults = new Faults();
+  const { page } = await openDrive({
+    intercept: faults.intercept,
+    fill({ service, user }) {
+      for (const name of ['design', 'club']) {
+        const team = addTeam(service, name, user);
+        service.addFile(team.addFolder(`${name} files`), `${name}.txt`);
+      }
+    },
+  });
+  await switchTo(page, 'design');
+  await goTo(page, '成员和群组');
+  const letInvite = faults.hold('ZyvoTeamUserInvite');
+  await button(page, '邀请成员').click();
+  await switchTo(page, 'club');
+  letInvite();
+  await says(page, '“邀请成员”未打开');
+  expect(await page.getByRole('dialog').count()).toBe(0);
+
+  await switchTo(page, 'design');
+  await page.getByPlaceholder(/搜索/).fill('design');
+  await page.keyboard.press('Enter');
+  await itemNamed(page, 'design.txt').waitFor();
+  const letLocate = faults.hold('LibDirPathGet');
+  await chooseFromMenu(page, 'design.txt', '跳转到目录');
+  await switchTo(page, 'club');
+  await goTo(page, '文件');
+  letLocate();
+  await says(page, '“design.txt”未打开');
+  await shows(page, 'club files');
+});
+
+async function renameTo(page: Page, name: string, wanted: string): Promise<void> {
+  await chooseFromMenu(page, name, '重命名');
+  await page.getByLabel('重命名').fill(wanted);
+  await page.keyboard.press('Enter');
+}
+
+async function createFolder(page: Page, name: string): Promise<void> {
+  await button(page, '新建').click();
+  await page.getByRole('menuitem', { name: '新建文件夹' }).click();
+  await page.getByLabel('新名称').fill(name);
+  await page.keyboard.press('Enter');
+}
