@@ -2,9 +2,8 @@ import type { LoadParams, SdkError } from '@bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { mapAnswers } from '@shared/requests/answers';
 import type { FolderPage, Space } from '@shared/spaces';
-import { firstCount } from './firstCount';
 import type { ListingSource } from './listing';
-import type { ListingPage } from './pageChain';
+import { pageLength, type ListingPage } from './pageChain';
 
 /** Lists the folders of a space. */
 export function folderSource(options: {
@@ -14,9 +13,9 @@ export function folderSource(options: {
   failed(error: SdkError): void;
 }): ListingSource<FileNode, FileNode> {
   return {
-    request(folder, { start }) {
+    request(folder, { start, wished }) {
       const order = options.order();
-      const count = start === 0 ? firstCount(folder, order.count) : order.count;
+      const count = pageLength(order.count, wished);
       const place = { dirKey: folder.getId(), pdirKey: folder.getPdirKey() };
       return mapAnswers(options.space().list(place, { ...order, start, count }), (page) => {
         options.listed?.(folder, page);

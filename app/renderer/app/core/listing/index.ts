@@ -1,3 +1,3 @@
 /** Loads any list of the service page by page. */
 export { Listing, type ListingSource } from './listing';
-export type { ListingPage, PagePlace } from './pageChain';
+export { pageLength, type ListingPage, type PagePlace } from './pageChain';

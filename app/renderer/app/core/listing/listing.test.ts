@@ -117,6 +117,43 @@ describe('Listing', () => {
     expect(shown()).toBe('naming/ a d');
   });
 
+  it('keeps its length and every known node while it is listed anew in several pages', () => {
+    const { asked, listing, folder, shown } = fixture();
+    void listing.load(folder);
+    asked[0]!.answer('a b c');
+    void listing.loadMore();
+    asked[1]!.answer('c d e f');
+    const last = folder.getKidNodes().at(-1)!;
+    last.setSelected(true);
+    void listing.load(folder);
+    asked[2]!.answer('a new c');
+    expect(shown()).toBe('a new c b d e f');
+    asked[3]!.answer('c d f');
+    asked[4]!.answer('f g');
+    expect(shown()).toBe('a new c d f g');
+    expect(folder.getSelectedKids()).toEqual([last]);
+    expect(asked).toHaveLength(5);
+  });
+
+  it('lists all the rest when told to, and says whether it could', async () => {
+    const { asked, listing, folder, shown } = fixture();
+    void listing.load(folder);
+    const all = listing.loadAll();
+    asked[0]!.answer('a b c');
+    await vi.waitFor(() => expect(asked).toHaveLength(2));
+    asked[1]!.answer('c d e');
+    await vi.waitFor(() => expect(asked).toHaveLength(3));
+    asked[2]!.answer('e f', true);
+    expect([await all, shown()]).toEqual([true, 'a b c d e f']);
+
+    void listing.reload(folder);
+    const failing = listing.loadAll();
+    asked[3]!.answer('a b c');
+    await vi.waitFor(() => expect(asked).toHaveLength(5));
+    asked[4]!.fail({ ret: 1, msg: 'no' });
+    expect(await failing).toBe(false);
+  });
+
   it('ends the wait for a service that never answers, and tries again when told to', async () => {
     const { asked, listing, folder, failed, shown } = fixture();
     await listing.load(folder);

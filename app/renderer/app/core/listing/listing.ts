@@ -19,6 +19,7 @@ export interface ListingSource<Item, Holder> {
  * - A second answer takes the place of what the first one brought. Items that are known stay the same.
  * - No item is skipped or shown twice, whatever comes, goes or is renamed between two pages.
  * - What was added, renamed or removed here is not undone by an answer that was on its way.
+ * - A list that is listed anew stays as long as it was: its end is shown until its turn comes.
  * - A failure is told once, and scrolling asks again only after a pause.
  *
  * Its own promises settle with the first answer, with the failure, or when the wish is replaced.
@@ -30,6 +31,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   hasFailed = false;
   private run: Run<Item, Holder> | undefined;
   private endWait = () => {};
+  /** Settles with the page that is awaited. */
+  private underWay: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly source: ListingSource<Item, Holder>,
@@ -43,7 +46,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     this.stop();
     const chain = new PageChain(this.source.byCursor ?? false);
     const shown = new ShownItems<Item>(holder);
-    this.run = { holder, chain, shown, unwished: 0, pausedUntil: 0, hasTold: false };
+    const goal = holder.getKidNodes().length;
+    this.run = { holder, chain, shown, goal, unwished: 0, pausedUntil: 0, hasTold: false };
     return this.ask(this.run);
   }
 
@@ -62,6 +66,18 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     if (run.holder.isLoadDone() && !this.hasFailed) return;
     run.unwished = 0;
     await this.ask(run);
+  }
+
+  /** Lists the rest. Answers whether the list is whole: a page may fail, and the user may have gone on. */
+  async loadAll(): Promise<boolean> {
+    const { run } = this;
+    if (!run) return false;
+    run.goal = Infinity;
+    run.pausedUntil = 0;
+    const isWanted = () => this.run === run && !run.holder.isLoadDone();
+    if (isWanted()) await (this.loading ? this.underWay : this.loadMore());
+    while (isWanted() && !this.hasFailed) await (this.loading ? this.underWay : this.loadMore());
+    return this.run === run && run.holder.isLoadDone();
   }
 
   /** The user asks for the page that failed. */
@@ -91,7 +107,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
         fail(unreadable);
       }
     };
-    return new Promise((settled) => {
+    this.underWay = new Promise((settled) => {
       const limit = setTimeout(() => fail(timedOut), this.patience);
       run.awaited = page;
       this.loading = true;
@@ -103,8 +119,10 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       };
       const receive = (answer: ListingPage<Item>) => guarded(() => this.receive(run, page, answer));
       const { start, cursor } = page;
-      guarded(() => this.source.request(run.holder, { start, cursor }).then(receive, fail));
+      const place = { start, cursor, wished: run.goal - start };
+      guarded(() => this.source.request(run.holder, place).then(receive, fail));
     });
+    return this.underWay;
   }
 
   private receive(run: Run<Item, Holder>, page: Page, answer: ListingPage<Item>): void {
@@ -112,8 +130,10 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     const isFirstAnswer = !page.answer;
     const countBefore = holder.getKidNodes().length;
     chain.record(page, answer);
-    shown.show(chain.ids(), answer.nodes);
     const { then } = chain.survey();
+    const listed = chain.ids().reduce((sum, ids) => sum + ids.length, 0);
+    const isShort = then === 'more' && listed < run.goal;
+    shown.show(chain.ids(), answer.nodes, isShort);
     holder.setLoadDone(then === 'end');
     if (run.awaited === page || !chain.has(run.awaited!)) this.endWait();
     if (then === 'end') this.hasFailed = false;
@@ -121,7 +141,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
 
     // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
     const isStuck = isFirstAnswer && page.serial > 1 && holder.getKidNodes().length <= countBefore;
-    if (then === 'gap' || (then === 'more' && isStuck)) {
+    if (then === 'gap' || isShort || (then === 'more' && isStuck)) {
       if (++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
       else this.hasFailed = true;
     }
@@ -146,7 +166,9 @@ interface Run<Item extends ListItem, Holder> {
   shown: ShownItems<Item>;
   /** The page that was asked for last; no other is without an answer. */
   awaited?: Page;
-  /** Pages asked for since the user's last wish, to close gaps. */
+  /** As long as the list was is it listed again, or the user would lose the place in it. */
+  goal: number;
+  /** Pages asked for since the user's last wish, to close gaps and to reach the goal. */
   unwished: number;
   pausedUntil: number;
   hasTold: boolean;

@@ -4,6 +4,8 @@ export interface PagePlace {
   start: number;
   /** The version or context that the page before gave; empty for the first. */
   cursor: string;
+  /** How many more items the list is to have for now; the page may hold as many. */
+  wished: number;
 }
 
 export interface ListingPage<Item> {
@@ -15,7 +17,7 @@ export interface ListingPage<Item> {
   cursor?: string;
 }
 
-export interface Page extends PagePlace {
+export interface Page extends Omit<PagePlace, 'wished'> {
   /** Pages are numbered as they are asked for. */
   serial: number;
   /** It was asked to begin with an item that is known. */
@@ -33,6 +35,11 @@ interface Answer {
 }
 
 const STEP_BACK = 50;
+
+/** Long lists come in long pages when all of them is wished at once. */
+export function pageLength(usual: number, wished: number): number {
+  return Math.min(Math.max(usual, wished), 10 * usual);
+}
 
 /**
  * The pages of one list, in its order. Offsets shift whenever an item comes, goes or is renamed,

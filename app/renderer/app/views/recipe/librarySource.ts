@@ -4,8 +4,7 @@ import type { SuffixGroup } from '@shared/requests/diskService';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { mapAnswers } from '@shared/requests/answers';
 import { zvToast } from '@shared/ui';
-import type { ListingSource } from '@core/listing';
-import { firstCount } from '@core/listing/firstCount';
+import { pageLength, type ListingSource } from '@core/listing';
 import { sortReverseFor } from './sortDirection';
 import type { Order } from './viewParts';
 
@@ -21,9 +20,9 @@ export function librarySource(
   const isGroup = Boolean(library.suffixList?.groupId);
   return {
     byCursor: isGroup,
-    request(category, { start, cursor }) {
+    request(_category, { start, cursor, wished: more }) {
       const wished = order();
-      const count = start === 0 ? firstCount(category, wished.count) : wished.count;
+      const count = pageLength(wished.count, more);
       const loadParams = { ...wished, start, count, localVersion: cursor };
       const isDescending = loadParams.sortReverse === sortReverseFor(loadParams.sortField, false);
       if (isGroup) loadParams.sortReverse = isDescending;
