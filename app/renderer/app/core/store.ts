@@ -61,6 +61,8 @@ export interface AddressedView {
   forget(nodes: readonly FileNode[]): void;
   /** Resolves when it has loaded anew. */
   refresh(): Promise<void>;
+  /** Lists the rest of what it shows, and answers whether that is whole. */
+  loadAll(): Promise<boolean>;
   commit: Commit<ViewMutations>;
   dispatch<Name extends keyof ViewActions>(
     name: Name,
@@ -102,6 +104,7 @@ export function createWindowStore(): WindowStore {
     async refresh() {
       if (isLoaded(alias)) await plain.dispatch(`${alias}/refresh`);
     },
+    loadAll: async () => isLoaded(alias) && (await plain.dispatch(`${alias}/loadAll`)),
     commit: (name: string, payload?: unknown) => commitIfLoaded(`${alias}/${name}`, payload),
     dispatch: (name: string, payload?: unknown) => dispatchIfLoaded(`${alias}/${name}`, payload),
   });

@@ -57,6 +57,7 @@ beforeEach(() => {
       commit: tell,
       dispatch: tell,
       refresh: async () => tell('refresh'),
+      loadAll: async () => true,
       forget: () => tell('refresh'),
       rootFolder: () => folder('root'),
     };

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { DOMWrapper, enableAutoUnmount, mount } from '@vue/test-utils';
+import { DOMWrapper, flushPromises, enableAutoUnmount, mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { nextTick } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
@@ -9,9 +9,9 @@ import ZvList from './ZvList.vue';
 let folder: FileNode;
 let list: ReturnType<typeof mountList>;
 
-function mountList() {
+function mountList(hasLoadDone = true, loadAll = async () => true) {
   return mount(ZvList, {
-    props: { nodeList: folder.getKidNodes(), selectable: true, hasLoadDone: true },
+    props: { nodeList: folder.getKidNodes(), selectable: true, hasLoadDone, loadAll },
     global: { plugins: [kitPlugin] },
     attachTo: document.body,
   });
@@ -68,6 +68,26 @@ it('selects everything by Ctrl+A, drawn or not, but leaves text fields alone', a
   await nextTick();
   await nameField().trigger('keydown', { key: 'a', ctrlKey: true });
   expect(selected()).toEqual([0]);
+});
+
+it('lists the rest before it selects all, and gives that up for another choice', async () => {
+  let end = (_isWhole: boolean) => {};
+  const loadAll = () => new Promise<boolean>((resolve) => (end = resolve));
+  list.unmount();
+  list = mountList(false, loadAll);
+  await press('a', { ctrlKey: true });
+  expect(selected()).toEqual([]);
+  folder.addNode(new FileNode({ file_id: '180', filename: 'last' }));
+  end(true);
+  void list.setProps({ nodeList: folder.getKidNodes() });
+  await flushPromises();
+  expect(selected()).toHaveLength(181);
+
+  await press('a', { ctrlKey: true });
+  await rows()[2]!.trigger('click');
+  end(true);
+  await flushPromises();
+  expect(selected()).toEqual([2]);
 });
 
 it('walks, extends, opens, renames and goes up by keyboard alone', async () => {

@@ -11,7 +11,12 @@ import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 import type { ItemEvents } from '../items/itemClicks';
 import { rangesMeet, type Range } from '../selection/bandGeometry';
-import { createNodeSelection, folderOf, type NodeSelection } from '../selection/nodeSelection';
+import {
+  createNodeSelection,
+  folderOf,
+  type NodeSelection,
+  type SelectionOptions,
+} from '../selection/nodeSelection';
 import type { SelectBoxBinding } from '../selection/selectBox';
 import { ITEM_ATTRIBUTE } from '../selection/selectItem';
 import { useListBox, type ListBox, type ListBoxItems } from './listBox';
@@ -41,9 +46,8 @@ type ItemListEmit<Item> = <Name extends keyof ItemListEvents>(
   ...values: ItemListEvents<Item>[Name]
 ) => void;
 
-export interface ItemListOptions<Item extends ListItem> {
+export interface ItemListOptions<Item extends ListItem> extends SelectionOptions {
   nodes: () => Item[];
-  hasLoadDone: () => boolean;
   /** Items in a row; 1 when missing. */
   columns?: () => number;
   /** Without it every row but the last is full. */
@@ -53,7 +57,6 @@ export interface ItemListOptions<Item extends ListItem> {
   itemRange?: (place: number) => Range;
   selectable: () => boolean;
   clearsByOutsideClick: () => boolean;
-  keepsOthers?: () => boolean;
   emit: ItemListEmit<Item>;
 }
 
@@ -87,7 +90,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
   const { nodes, hasLoadDone, columns = () => 1, itemRange = rowRange, emit } = options;
   const count = () => nodes().length;
   const layout = options.layout ?? fullRows(count, columns);
-  const selection = createNodeSelection(nodes, { keepsOthers: options.keepsOthers });
+  const selection = createNodeSelection(nodes, options);
 
   const editingNode = computed<Item | undefined>((before) =>
     [selection.selected.value[0], selection.current.value, nodes()[0], before].find(

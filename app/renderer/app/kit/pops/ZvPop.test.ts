@@ -16,7 +16,7 @@ it('follows a group that is no folder and changes its own list: selects, grows, 
   };
   add('a');
   const pop = mount(ZvPop, {
-    props: { node: group, picNum: 1 },
+    props: { node: group, picNum: 1, hasLoadDone: true, loadAll: async () => true },
     global: { plugins: [kitPlugin], stubs: { teleport: true } },
   });
   add('b');

@@ -1,4 +1,13 @@
-import { computed, shallowRef, watch, type ComputedRef, type ShallowRef } from 'vue';
+import {
+  computed,
+  nextTick,
+  ref,
+  shallowRef,
+  watch,
+  type ComputedRef,
+  type Ref,
+  type ShallowRef,
+} from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 
@@ -25,18 +34,30 @@ export interface NodeSelection<Item extends ListItem> {
   selectForMenu(node: Item): void;
   /** Selects the nodes whose place in the list passes, and no others. */
   selectWhere(passes: (place: number) => boolean): void;
+  /** All of the list: what isn't held yet is listed first. Any other choice meanwhile counts instead. */
   selectAll(): void;
+  readonly isListingAll: Readonly<Ref<boolean>>;
+  readonly isAll: ComputedRef<boolean>;
   /** Clears the selection when it holds everything. */
   triggerSelectAll(): void;
   /** Forgets the anchor as well. */
   clear(): void;
 }
 
+export interface SelectionOptions {
+  hasLoadDone: () => boolean;
+  /** Lists the rest, and answers whether the list is whole. */
+  loadAll: () => Promise<boolean>;
+  keepsOthers?: () => boolean;
+}
+
 export function createNodeSelection<Item extends ListItem>(
   nodes: () => Item[],
-  options: { keepsOthers?: () => boolean } = {},
+  options: SelectionOptions,
 ): NodeSelection<Item> {
   let anchor: Item | undefined;
+  let lastChoice = 0;
+  const isListingAll = ref(false);
   const current = shallowRef<Item>();
   const selected = computed(() => {
     const folder = folderOf(nodes());
@@ -50,7 +71,19 @@ export function createNodeSelection<Item extends ListItem>(
     current.value = successorOf(left, before, now);
   });
 
+  const isAll = computed(() => {
+    const count = nodes().length;
+    return count > 0 && options.hasLoadDone() && selected.value.length === count;
+  });
+
+  /** The user has chosen something: a wish for all that still waits is given up. */
+  function choose(): void {
+    lastChoice += 1;
+    isListingAll.value = false;
+  }
+
   function selectWhere(passes: (place: number) => boolean): void {
+    choose();
     nodes().forEach((node, place) => node.setSelected(passes(place)));
   }
 
@@ -59,9 +92,22 @@ export function createNodeSelection<Item extends ListItem>(
     selectWhere((each) => each === place);
   }
 
+  async function selectAll(): Promise<void> {
+    choose();
+    const choice = lastChoice;
+    isListingAll.value = !options.hasLoadDone();
+    // The list gets what has come with the next rendering.
+    const isWhole = options.hasLoadDone() || (await options.loadAll().finally(nextTick));
+    if (choice !== lastChoice) return;
+    isListingAll.value = false;
+    if (isWhole) selectWhere(() => true);
+  }
+
   return {
     selected,
     current,
+    isAll,
+    isListingAll,
     selectOnly,
     singleSelect(node) {
       current.value = anchor = node;
@@ -69,6 +115,7 @@ export function createNodeSelection<Item extends ListItem>(
       else selectOnly(node);
     },
     ctrlAndClick(node) {
+      choose();
       current.value = node;
       node.setSelected(!node.isSelected());
       if (node.isSelected()) anchor = node;
@@ -93,10 +140,10 @@ export function createNodeSelection<Item extends ListItem>(
       if (!node.isSelected()) selectOnly(node);
     },
     selectWhere,
-    selectAll: () => selectWhere(() => true),
+    selectAll: () => void selectAll(),
     triggerSelectAll() {
-      const isAll = selected.value.length === nodes().length;
-      selectWhere(() => !isAll);
+      if (isAll.value) selectWhere(() => false);
+      else void selectAll();
     },
     clear() {
       anchor = undefined;

@@ -3,7 +3,7 @@ import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import type { ShareService } from '@shared/requests/shareService';
 import { failureText } from '@shared/base/failureText';
 import { zvToast, type MenuEntry, type Position } from '@shared/ui';
-import { Listing } from '@core/listing';
+import { Listing, pageLength } from '@core/listing';
 import { store } from '@core/store';
 import { activatedAs, showAreaMenu } from './moduleParts';
 import { tellOutcome } from './tellOutcome';
@@ -33,9 +33,8 @@ export function linkView<Links extends LinkCollection>(
       modAlias: alias,
       links: undefined,
       listing: new Listing<ShareLinkNode, Links>({
-        async request(links, { start: offset }) {
-          // Listed anew, it stays as long as it is, or the user would lose their place.
-          const size = offset ? PAGE_SIZE : Math.max(PAGE_SIZE, links.getKidNodes().length);
+        async request(links, { start: offset, wished }) {
+          const size = pageLength(PAGE_SIZE, wished);
           const loadParams = { offset, size, order: 0 };
           const page = await serviceOf(links).fetchShareList({ loadParams });
           const nodes = (page.item ?? []).map((item) => new ShareLinkNode(item));
@@ -53,6 +52,7 @@ export function linkView<Links extends LinkCollection>(
         if (links) await listing.load(links);
       },
       loadMoreShares: ({ state }: Context) => state.listing.loadMore(),
+      loadAll: ({ state }: Context) => state.listing.loadAll(),
       retryLoad: ({ state }: Context) => state.listing.retry(),
       async refresh({ state: { listing, links } }: Context): Promise<void> {
         if (links) await listing.reload(links);

@@ -101,6 +101,7 @@ export function viewParts<State extends ViewState>(
 
     actions: {
       loadMoreFiles: ({ state }: Context<State>) => contents.listing(state).loadMore(),
+      loadAll: ({ state }: Context<State>) => contents.listing(state).loadAll(),
       retryLoad: ({ state }: Context<State>) => contents.listing(state).retry(),
       async refresh({ state }: Context<State>): Promise<void> {
         const folder = contents.shown(state);

@@ -47,6 +47,7 @@ export const recycleModule = defineModule({
   actions: {
     loadFiles: ({ state }) => state.listing.load(state.rootNode),
     loadMoreFiles: ({ state }) => state.listing.loadMore(),
+    loadAll: ({ state }) => state.listing.loadAll(),
     retryLoad: ({ state }) => state.listing.retry(),
     refresh(): Promise<void> {
       report.hot('ctxmenu_refresh');

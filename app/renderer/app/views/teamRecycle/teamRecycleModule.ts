@@ -56,6 +56,7 @@ export const teamRecycleModule = defineModule({
       if (rootNode) await listing.load(rootNode);
     },
     loadMoreFiles: ({ state }) => state.listing.loadMore(),
+    loadAll: ({ state }) => state.listing.loadAll(),
     retryLoad: ({ state }) => state.listing.retry(),
     refresh(): Promise<void> {
       report.hot('ctxmenu_refresh');
