@@ -2,7 +2,7 @@ import { readdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
 import type { ListingRecord } from '@bridge';
-import { resultText } from '@protocol';
+import { resultCodes, resultText } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
 import { RelqRequest } from './index';
 import { answers, parsed, signInClient, type TestClient } from './testing';
@@ -280,6 +280,15 @@ describe('raw commands', () => {
     expect(hasPath).toBe(false);
     client.relq.loadMainProto();
     expect((await waiting).items).toMatchObject([{ dir_key: main }]);
+  });
+
+  it('fail with the words of the service where it has any', async () => {
+    const { client } = await signIn();
+    client.relq.loadMainProto();
+    const note_list = Array.from({ length: 2001 }, (_, place) => String(place));
+    await expect(
+      client.relq.invoke({ name: 'ZyvoShareAddV2', data: { note_list } }),
+    ).rejects.toMatchObject({ ret: resultCodes.tooManyItems, msg: '一次最多分享2000项' });
   });
 
   it('fail with the reason, and send nothing that is not right', async () => {

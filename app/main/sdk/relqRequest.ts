@@ -81,12 +81,16 @@ export class RelqRequest {
     const command = `zyvo.common.${commandNumbers[name]}`;
     logger.trace(`[relq-req] ${command}, ${name}, ${bytes.length} bytes`);
     return new Promise<Uint8Array>((resolve, reject) => {
-      this.relq_.sendRequest(command, bytes, (code, answer) => {
+      this.relq_.sendRequest(command, bytes, (code, answer, reason) => {
         logger.trace(`[relq-rsp] ${command}, ${name}`);
         if (Number(code) === 0) return resolve(answer);
         logger.error(`[relq-err] ${code}`);
         const ret = Number(code);
-        reject({ ret, msg: this.sdk_.getErrCodeInfo(ret), from: name } satisfies SdkError);
+        reject({
+          ret,
+          msg: reason || this.sdk_.getErrCodeInfo(ret),
+          from: name,
+        } satisfies SdkError);
       });
     });
   }

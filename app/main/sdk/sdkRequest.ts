@@ -92,7 +92,8 @@ export class SDKRequest {
       logger.trace(green(`[rsp] ${operation} (${code})`));
       const ret = Number(code);
       if (ret === 0) return answered(null, results);
-      answered({ ret, msg: this.sdk_.getErrCodeInfo(ret), from: operation }, []);
+      const msg = String(results[0] || this.sdk_.getErrCodeInfo(ret));
+      answered({ ret, msg, from: operation }, []);
     };
     run(...args, callback);
   }

@@ -27,16 +27,23 @@ export function codeText(code: number): string {
   return texts[code] ?? resultText(code);
 }
 
-/** A command that was not done, for the reason that its code names. */
+/** A command that was not done, for the reason that its code names, or the service in its own words. */
 export class CommandFailure extends Error {
-  constructor(readonly code: number) {
-    super(codeText(code));
+  constructor(
+    readonly code: number,
+    text?: string,
+  ) {
+    super(text || codeText(code));
   }
 }
 
-/** Anything but a `CommandFailure` is a fault of the program, which its developers should see. */
-export function failureCode(error: unknown): number {
-  if (error instanceof CommandFailure) return error.code;
+/** Anything else is a fault of the program, which its developers should see. */
+export function asFailure(error: unknown): CommandFailure {
+  if (error instanceof CommandFailure) return error;
   console.error(error);
-  return coreCodes.unreadableRequest;
+  return new CommandFailure(coreCodes.unreadableRequest);
+}
+
+export function failureCode(error: unknown): number {
+  return asFailure(error).code;
 }

@@ -161,7 +161,7 @@ export interface RelqSdk {
   sendRequest(
     command: string,
     body: Uint8Array,
-    done: (code: number, answer: Uint8Array) => void,
+    done: (code: number, answer: Uint8Array, reason?: string) => void,
   ): void;
   destroy(): void;
 }

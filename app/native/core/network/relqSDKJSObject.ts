@@ -2,7 +2,7 @@ import { commandNumbers, encodeRequest, resultCodes, type LoginInfoItem } from '
 import { readSettings } from '@base/settings';
 import { readProxy } from '@base/http';
 import { readAnswer } from '../commandCaller';
-import { CommandFailure, coreCodes, failureCode } from '../coreCodes';
+import { asFailure, CommandFailure, coreCodes, failureCode } from '../coreCodes';
 import type { AppInfoObject } from './appInfoObject';
 import { LoginManager } from './loginManager';
 import { ServiceConnection } from './serviceConnection';
@@ -69,7 +69,7 @@ export class RelqSDKJSObject {
   sendRequest(
     command: string,
     body: Uint8Array,
-    done: (code: number, answer: Uint8Array) => void,
+    done: (code: number, answer: Uint8Array, reason?: string) => void,
   ): void {
     const [, number] = COMMAND.exec(command) ?? [];
     if (!number) throw new Error(`"${command}" names no command`);
@@ -79,7 +79,10 @@ export class RelqSDKJSObject {
         if (Number(number) === commandNumbers.SafeBoxMoveIn) this.itemsHidden();
         done(0, answer);
       },
-      (error: unknown) => done(failureCode(error), new Uint8Array()),
+      (error: unknown) => {
+        const { code, message } = asFailure(error);
+        done(code, new Uint8Array(), message);
+      },
     );
   }
 
@@ -124,7 +127,8 @@ export class RelqSDKJSObject {
       ...(ticket && { authorization: `Ticket ${uin} ${ticket}` }),
     });
     const code = Number(answer.headers['x-ret'] ?? coreCodes.unreadableAnswer);
-    if (code !== 0) throw new CommandFailure(code);
+    const reason = decodeURIComponent(String(answer.headers['x-ret-msg'] ?? ''));
+    if (code !== 0) throw new CommandFailure(code, reason);
     return answer.body;
   }
 }

@@ -1,6 +1,6 @@
-import { failureCode } from '../coreCodes';
+import { asFailure } from '../coreCodes';
 
-/** Gets the result code (0: done) and then the results. */
+/** Gets the result code (0: done) and then the results, or the reason in words. */
 export type Callback = (code: number, ...results: unknown[]) => void;
 
 /** What the core SDK offers: arguments first, the callback last. */
@@ -11,10 +11,7 @@ export type Operations = Record<string, Operation>;
 export function once<Args extends never[]>(run: (...args: Args) => Promise<unknown[]>): Operation {
   return (...args) => {
     const done = args.pop() as Callback;
-    run(...(args as Args)).then(
-      (results) => done(0, ...results),
-      (error: unknown) => done(failureCode(error)),
-    );
+    run(...(args as Args)).then((results) => done(0, ...results), failWith(done));
   };
 }
 
@@ -24,8 +21,13 @@ export function several<Args extends never[]>(
 ): Operation {
   return (...args) => {
     const done = args.pop() as Callback;
-    run((...results) => done(0, ...results), ...(args as Args)).catch((error: unknown) =>
-      done(failureCode(error)),
-    );
+    run((...results) => done(0, ...results), ...(args as Args)).catch(failWith(done));
+  };
+}
+
+function failWith(done: Callback): (error: unknown) => void {
+  return (error) => {
+    const { code, message } = asFailure(error);
+    done(code, message);
   };
 }
