@@ -37,6 +37,6 @@ export { default as ZvListHeader } from './list/ZvListHeader.vue';
 export { groupTitle } from './pops/groupNode';
 export { default as ZvFlowButton } from './flow/ZvFlowButton.vue';
 export * from './form';
-export { isMailAddress } from './form/mailAddress';
+export { isMailAddress, splitAddresses } from './form/mailAddress';
 export type { EmailTag } from './form/emailTag';
 export { default as ZvEmail } from './form/ZvEmail.vue';

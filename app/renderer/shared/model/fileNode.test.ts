@@ -35,6 +35,12 @@ describe('FileNode', () => {
     expect(node.getOriData()).toBe(item);
   });
 
+  it('is of another kind once it has another ending', () => {
+    const node = file('letter.doc');
+    node.setName('letter.jpg');
+    expect([node.getType(), node.getExt(), node.isImage()]).toEqual(['pic', 'jpg', true]);
+  });
+
   it.each([
     ['archive.tar.gz', 'archive.tar'],
     ['.profile', '.profile'],

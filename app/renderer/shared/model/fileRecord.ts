@@ -58,9 +58,14 @@ export class FileRecord {
       this._readability_size = format.size(this._file_size, 2);
     }
     this._ext = fileType.getExtByName(this._name);
-    this._type = this._ext_info.is_morvane_docs
-      ? fileType.getTypeByMorvaneDocType(this._ext_info.morvane_docs_info?.doc_type)
-      : fileType.getTypeByName(this._name, isFolder);
+    this._type = this.typeByName();
+  }
+
+  private typeByName(): string {
+    const { is_morvane_docs, morvane_docs_info } = this._ext_info;
+    return is_morvane_docs
+      ? fileType.getTypeByMorvaneDocType(morvane_docs_info?.doc_type)
+      : fileType.getTypeByName(this._name, this._is_dir);
   }
 
   isDir(): boolean {
@@ -140,7 +145,10 @@ export class FileRecord {
     return this._name;
   }
   setName(name: string): void {
+    if (name === this._name) return;
     this._name = name;
+    this._ext = fileType.getExtByName(name);
+    this._type = this.typeByName();
   }
   /** Without the last extension. */
   getNameNoExt(): string {

@@ -61,5 +61,5 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     });
   }
 
-  return { pwd, oriPwd, add, remove, commit };
+  return { pwd, oriPwd, add, remove, commit, settled: () => lastWish };
 }

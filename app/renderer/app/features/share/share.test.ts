@@ -69,7 +69,8 @@ it.each([
   ['a.b@c-d.org;;E@f.CN;', ['a.b@c-d.org', 'E@f.CN']],
   ['', undefined],
   [';', undefined],
-  ['a@b.org;a@mail.b.org', undefined],
+  ['a@b.org, wang@example.edu.cn；c@d.org', ['a@b.org', 'wang@example.edu.cn', 'c@d.org']],
+  ['a@b.org;a@mail', undefined],
   ['a..b@c.org', undefined],
 ])('reads the receivers "%s"', (field, receivers) => {
   expect(receiversOf(field)).toEqual(receivers);
