@@ -18,4 +18,5 @@ export {
 export type { CommandAnswer, CommandName, CommandRequest, RequestSpace } from './commands';
 export { latestTime } from './dates';
 export { LARGEST_ENCLOSED_CONTENT } from './enclosedContent';
+export { isRepeatable, type ChangingCommand } from './repeatableCommands';
 export { resultCodes, resultText } from './resultCodes';

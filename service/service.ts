@@ -182,6 +182,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
 
   const tidy = async () => {
     store.tickets.removeEnded();
+    store.answers.removeEnded();
     await store.commits.inSlices(store.recycleBin.tidy());
     for (const part of parts) part.tidy?.();
     core.tasks.tidy();

@@ -4,8 +4,9 @@ export class ProxyFailure extends Error {
   constructor(
     message: string,
     readonly status?: number,
+    options?: ErrorOptions,
   ) {
-    super(message);
+    super(message, options);
   }
 }
 
@@ -14,4 +15,12 @@ export class Silence extends Error {
   constructor() {
     super('The server fell silent');
   }
+}
+
+const cuts = new Set(['ECONNRESET', 'EPIPE', 'ERR_STREAM_PREMATURE_CLOSE']);
+
+/** The connection broke: the request may have been carried out, although no whole answer came. */
+export function wasCut(error: unknown): boolean {
+  const { code } = (error instanceof ProxyFailure ? error.cause : error) as NodeJS.ErrnoException;
+  return cuts.has(code ?? '');
 }

@@ -37,15 +37,12 @@ export class HttpClient {
 
   /**
    * Answers as soon as the head is there, whatever its status; the body is a stream that fails when
-   * it is cut off. Rejects with a `ProxyFailure`, a `Silence` or the network's own error.
+   * it is cut off. Rejects with a `ProxyFailure`, a `Silence` or the network's own error. Nothing is
+   * sent again: the other side may have acted on what it never answered (`wasCut`).
    */
   async request(address: string | URL, request: HttpRequest = {}): Promise<IncomingMessage> {
     const url = new URL(address);
-    const proxy = await proxyFor(url.hostname, this.options.proxy)?.();
-    return this.send(url, request, proxy).catch((error: unknown) => {
-      if (error instanceof StaleConnection) return this.send(url, request, proxy);
-      throw error;
-    });
+    return this.send(url, request, await proxyFor(url.hostname, this.options.proxy)?.());
   }
 
   /** Like `request`, and follows redirects. Another origin gets no cookie and no authorization. */
@@ -92,10 +89,9 @@ export class HttpClient {
       });
       let answer: IncomingMessage | undefined;
       sent.on('timeout', () => (answer ?? sent).destroy(new Silence()));
-      sent.on('error', (error: NodeJS.ErrnoException) => {
-        if (error instanceof Silence || signal?.aborted) reject(error);
-        else if (sent.reusedSocket && error.code === 'ECONNRESET') reject(new StaleConnection());
-        else reject(forwarder ? new ProxyFailure(error.message) : error);
+      sent.on('error', (error) => {
+        const isOfProxy = forwarder && !(error instanceof Silence || signal?.aborted);
+        reject(isOfProxy ? new ProxyFailure(error.message, undefined, { cause: error }) : error);
       });
       sent.on('response', (response) => resolve((answer = response)));
       sent.end(body);
@@ -111,13 +107,6 @@ export class HttpClient {
     if (isSecure && proxy) Object.assign(agent, { createConnection: connectThrough(proxy) });
     this.agents.set(key, agent);
     return agent;
-  }
-}
-
-/** The server closed an idle connection at the moment it was used again: nothing has arrived. */
-class StaleConnection extends Error {
-  constructor() {
-    super('The connection was cut');
   }
 }
 

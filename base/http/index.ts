@@ -3,7 +3,7 @@
  * the way to the first window and a library for it takes a tenth of a second to load.
  */
 export { readText } from './bodies';
-export { ProxyFailure, Silence } from './failures';
+export { ProxyFailure, Silence, wasCut } from './failures';
 export { HttpClient, type HttpClientOptions, type HttpRequest } from './httpClient';
 export { proxyFor, proxyHeaders, readProxy, type Proxy } from './proxy';
 export { openTunnel } from './tunnel';

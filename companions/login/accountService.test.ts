@@ -1,6 +1,8 @@
 import { createServer, type IncomingHttpHeaders, type Server } from 'node:http';
 import { connect, type AddressInfo } from 'node:net';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { Faults } from '@service/faults';
+import { startTestService } from '@service/testing';
 import { AccountService, ServiceUnreachable } from './accountService';
 import type { Credentials, NetProxyData } from './records';
 
@@ -76,4 +78,24 @@ it.each([
   answer = { status, body };
   const accounts = new AccountService(`http://127.0.0.1:${port}`, () => undefined);
   await expect(accounts.signIn(lin)).rejects.toThrow(text);
+});
+
+it('signs in to the account that a registration made whose answer was lost', async () => {
+  const noah = { ...lin, account: 'noah', nick_name: '' };
+  const faults = new Faults();
+  const service = await startTestService({ intercept: faults.intercept });
+  onTestFinished(() => service.remove());
+  const accounts = new AccountService(service.address, () => undefined);
+  faults.plan('/account/register', { kind: 'lose answer' });
+  await expect(accounts.register(noah)).rejects.toThrow(ServiceUnreachable);
+  await expect(accounts.register(noah)).resolves.toMatchObject({
+    account: 'noah',
+  });
+  await expect(accounts.register(noah)).rejects.toThrow('该账号已被注册');
+
+  await service.addUser('taken');
+  faults.plan('/account/register', { kind: 'cut' });
+  const taken = { ...noah, account: 'taken' };
+  await expect(accounts.register(taken)).rejects.toThrow(ServiceUnreachable);
+  await expect(accounts.register(taken)).rejects.toThrow('该账号已被注册');
 });

@@ -14,6 +14,8 @@ const NO_CONNECTION = '无法连接服务器，请检查网络后重试';
 /** The accounts at the drive service. */
 export class AccountService {
   private readonly client = new HttpClient({ proxy: () => toProxy(this.proxy()) });
+  /** A registration to which no answer came. It may have made the account. */
+  private unanswered?: string;
 
   constructor(
     private readonly address: string,
@@ -21,7 +23,16 @@ export class AccountService {
   ) {}
 
   async register(credentials: Credentials & { nick_name: string }): Promise<Session> {
-    return toSession(credentials, await this.ask('register', credentials));
+    const name = `${credentials.login_type} ${credentials.account}`;
+    const wasUnanswered = this.unanswered === name;
+    this.unanswered = undefined;
+    try {
+      return toSession(credentials, await this.ask('register', credentials));
+    } catch (error) {
+      if (error instanceof ServiceUnreachable) this.unanswered = name;
+      else if (wasUnanswered) return this.signIn(credentials).catch(() => Promise.reject(error));
+      throw error;
+    }
   }
 
   async signIn(credentials: Credentials): Promise<Session> {

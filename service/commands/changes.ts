@@ -20,9 +20,41 @@ export interface ItemBatch {
   batch_id?: string;
 }
 
-interface ItemResult {
+export interface ItemResult {
   retcode: number;
   retmsg: string;
+}
+
+const done: ItemResult = { retcode: resultCodes.done, retmsg: '' };
+
+/**
+ * What became of a command's items, one after the other. Where a crash has broken it off, its
+ * repetition is given the results so far, and goes on behind them.
+ */
+export class Results {
+  private place = -1;
+  private kept: number;
+
+  constructor(private readonly results: ItemResult[]) {
+    this.kept = results.length;
+  }
+
+  /** Goes on to the next item, and answers its result if it has one already. */
+  next(): ItemResult | undefined {
+    this.place += 1;
+    return this.results[this.place];
+  }
+
+  /** For the commit in which the item has got its result, whatever else follows. */
+  note(result = done): void {
+    this.results[this.place] = result;
+  }
+
+  takeNew(): ItemResult[] {
+    const fresh = this.results.slice(this.kept);
+    this.kept = this.results.length;
+    return fresh;
+  }
 }
 
 export interface ItemResults {
@@ -40,11 +72,12 @@ export function* changeItems(
   batch: ItemBatch,
   changeFolder: (folder: Folder) => Steps | void,
   changeFile: (file: DriveFile) => Steps | void,
+  ends: 'at once' | 'by its steps' = 'at once',
 ): Steps<ItemResults> {
-  const done = new Map<string, ItemResult>();
+  const known = new Map<string, ItemResult>();
   function* once(item: string, change: () => Steps | void): Steps<ItemResult> {
-    const result = done.get(item) ?? (yield* resultOf(actor, change));
-    done.set(item, result);
+    const result = known.get(item) ?? (yield* resultOf(actor, change, ends));
+    known.set(item, result);
     return result;
   }
   const results: ItemResults = { dir_list: [], file_list: [] };
@@ -61,17 +94,26 @@ export function* changeItems(
 
 /**
  * The outcome of one item's change; a refused one takes back what it did, and only that. Steps that
- * it answers are run too; where they refuse, they clean up after themselves.
+ * it answers are run too; where they refuse, they clean up after themselves. A change that is done
+ * only by these steps notes itself when it is.
  */
-export function* resultOf(actor: Actor, change: () => Steps | void): Steps<ItemResult> {
-  let result = { retcode: resultCodes.done as number, retmsg: '' };
+export function* resultOf(
+  { store, results }: Actor,
+  change: () => Steps | void,
+  ends: 'at once' | 'by its steps' = 'at once',
+): Steps<ItemResult> {
+  const earlier = results?.next();
+  if (earlier) return earlier;
+  let result = done;
   try {
-    const steps = actor.store.transaction(change);
+    const steps = store.transaction(change);
+    if (ends === 'at once') results?.note();
     if (steps) yield* steps;
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     result = { retcode: error.code, retmsg: error.message };
   }
+  results?.note(result);
   yield;
   return result;
 }

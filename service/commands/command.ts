@@ -6,12 +6,15 @@ import type { Store } from '../store';
 import type { Account } from '../store/accounts';
 import type { Steps } from '../store/commits';
 import type { AccessKeys } from '../transfer/accessKeys';
+import type { Results } from './changes';
 
 /** Somebody at work in the store: by a command, a data road or a long task. */
 export interface Actor {
   store: Store;
   rights: Rights;
   caller: Caller;
+  /** Of the items of a command that acts once. */
+  results?: Results;
 }
 
 /** Who asks, and what a command works with. */
@@ -31,6 +34,11 @@ export interface CommandContext extends Actor {
   wrongTries: WrongTries;
   /** Runs once the command's changes are on the disk, and never when it was refused. */
   afterCommit(work: () => void): void;
+  /**
+   * Keeps the answer for a repetition. Slow commands call it within the commit of their last change,
+   * so that no crash comes between the two; for all others it is done.
+   */
+  keepAnswer(answer: object): void;
 }
 
 type Handler<Name extends CommandName> = (

@@ -26,6 +26,7 @@ export function* copyItems(
   const findTarget = () => requireFolder(actor, 'add', targetKey);
   const tell = (source: Item, copy: Item) => {
     rights.record(caller, { ...deed, item: copy });
+    actor.results?.note();
     copied?.(source, copy);
   };
   yield* checkCopyFits(actor, batch, findTarget());
@@ -42,6 +43,7 @@ export function* copyItems(
       checkNotOverfull(store, target);
       tell(file, copy);
     },
+    'by its steps',
   );
 }
 

@@ -28,11 +28,12 @@ export const independentPasswordCommands: SlowCommands = {
     await checkPassword(context, request.pwd_md5);
     if (!request.is_get_pwd_token) return {};
     const { store, account, session } = context;
-    return {
-      pwd_token: store.transaction(() =>
-        store.tickets.issue('independent password', account.uin, session, TOKEN_LIFETIME),
-      ),
-    };
+    return store.transaction(() => {
+      const { uin } = account;
+      const pwd_token = store.tickets.issue('independent password', uin, session, TOKEN_LIFETIME);
+      context.keepAnswer({ pwd_token });
+      return { pwd_token };
+    });
   },
 };
 
@@ -46,6 +47,7 @@ function replacePassword(context: CommandContext, hash: string | null): Record<s
     }
     store.accounts.setIndependentPassword(account.uin, hash);
     store.tickets.endAll('independent password', account.uin);
+    context.keepAnswer({});
   });
   return {};
 }

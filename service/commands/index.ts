@@ -1,4 +1,4 @@
-import { commandNumbers, type CommandName } from '@protocol';
+import { commandNumbers, encodeAnswer, isRepeatable, type CommandName } from '@protocol';
 import type { ServiceCore, ServicePart } from '../part';
 import { driveRule } from '../rights/driveRule';
 import { accountCommands } from './account';
@@ -17,10 +17,11 @@ import { independentPasswordCommands } from './independentPassword';
 import { libraryCommands } from './libraries';
 import { libraryListingCommands } from './libraryListing';
 import { listingCommands } from './listing';
-import { encodeInTurns } from './longAnswer';
+import { encodedSteps, encodeInTurns } from './longAnswer';
 import { readRequest } from './readRequest';
 import { recycleBinCommands } from './recycleBin';
 import { recycleBinListingCommands } from './recycleBinListing';
+import { AnswerMemory, Repetitions } from './repetitions';
 
 /** The commands over the drive's metadata. */
 export function startDrive(core: ServiceCore): ServicePart {
@@ -51,6 +52,7 @@ export function commandName(number: number): CommandName | undefined {
   return nameByNumber.get(number);
 }
 
+type Sender = Omit<CommandContext, 'head' | 'afterCommit' | 'keepAnswer'>;
 type Run = (context: CommandContext, request: object) => object;
 type RunSlowly = (context: CommandContext, request: object) => Promise<object>;
 
@@ -58,6 +60,7 @@ type RunSlowly = (context: CommandContext, request: object) => Promise<object>;
 export class CommandTable {
   private readonly commands: Partial<Record<CommandName, Run>>;
   private readonly slowCommands: Partial<Record<CommandName, RunSlowly>>;
+  private readonly repetitions = new Repetitions();
 
   constructor(parts: ServicePart[]) {
     this.commands = joinCommands(parts.map((part) => part.commands)) as typeof this.commands;
@@ -73,20 +76,39 @@ export class CommandTable {
     if (forgotten.length > 0) throw new Error(`Nobody answers ${forgotten.join(', ')}`);
   }
 
-  /** Runs a command and answers the parts of its answer's bytes; throws a `Refusal` when it is refused. */
-  async run(
+  /**
+   * Runs a command and answers the parts of its answer's bytes; throws a `Refusal` when it is refused.
+   * With an id, one that changes something acts once.
+   */
+  run(name: CommandName, body: Uint8Array, caller: Sender, id?: string): Promise<Uint8Array[]> {
+    if (!id || isRepeatable(commandNumbers[name])) return this.carryOut(name, body, caller);
+    const memory = new AnswerMemory(caller.store, caller.account.uin, `${name} ${id}`);
+    return this.repetitions.run(memory, () => this.carryOut(name, body, caller, memory));
+  }
+
+  private async carryOut(
     name: CommandName,
     body: Uint8Array,
-    caller: Omit<CommandContext, 'head' | 'afterCommit'>,
+    caller: Sender,
+    memory?: AnswerMemory,
   ): Promise<Uint8Array[]> {
     const { head, request } = readRequest(name, body);
     refuseFrozenAccount(caller, name, head);
     const afterwards: (() => void)[] = [];
-    const context = { ...caller, head, afterCommit: (work: () => void) => afterwards.push(work) };
+    const context: CommandContext = {
+      ...caller,
+      head,
+      results: memory?.results,
+      afterCommit: (work) => afterwards.push(work),
+      keepAnswer: (answer) => memory?.keep([encodeAnswer(name, answer as never)]),
+    };
     const run = this.commands[name];
-    const answer = run
-      ? await context.store.commits.inSlices(stepsOf(() => run(context, request)))
-      : await this.slowCommands[name]!(context, request);
+    const steps = run && stepsOf(() => run(context, request));
+    const answer = !steps
+      ? await this.slowCommands[name]!(context, request)
+      : memory
+        ? new EncodedAnswer(await memory.keepWith(encodedSteps(name, steps)))
+        : await context.store.commits.inSlices(steps);
     for (const work of afterwards) work();
     return answer instanceof EncodedAnswer ? answer.parts : encodeInTurns(name, answer);
   }

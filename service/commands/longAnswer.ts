@@ -27,6 +27,11 @@ export function encodeInTurns(name: CommandName, answer: object): Promise<Uint8A
   return inTurns(encodeAnswerInParts(name, answer, PART_LENGTH));
 }
 
+/** The same of a command that answers once its changes are done. */
+export function* encodedSteps(name: CommandName, steps: Steps<object>): Steps<Uint8Array[]> {
+  return yield* encodeAnswerInParts(name, yield* steps, PART_LENGTH);
+}
+
 async function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
   for (let began = performance.now(); ;) {
     const step = steps.next();

@@ -1,4 +1,7 @@
+import type { DocItem } from '@protocol';
+import type { CommandContext } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
+import type { DriveFile } from '../store/files';
 import { showCreator } from './creatorPage';
 import { documentOfType, makeDocument } from './makeDocument';
 
@@ -7,21 +10,10 @@ export function startDocuments(core: ServiceCore): ServicePart {
   return {
     slowCommands: {
       async ZyvoDocNewEx(context, { type, pdir_key = '', filename = '' }) {
-        const file = await makeDocument(core, context, documentOfType(type), pdir_key, filename);
-        const { folders } = core.store;
-        const { parent } = folders.byKey(pdir_key)!;
-        return {
-          doc_item: {
-            file_id: file.key,
-            name: file.name,
-            owner_name: context.account.nickname,
-            owner_uin: context.account.uin,
-            etime: file.modified,
-            pdir_key,
-            ppdir_key: parent === null ? undefined : folders.byId(parent)?.key,
-            size: file.size,
-          },
-        };
+        const ending = documentOfType(type);
+        const answerOf = (file: DriveFile) => ({ doc_item: docItem(context, file, pdir_key) });
+        const keep = (file: DriveFile) => context.keepAnswer(answerOf(file));
+        return answerOf(await makeDocument(core, context, ending, pdir_key, filename, keep));
       },
     },
     async handle(request, response, url) {
@@ -29,5 +21,19 @@ export function startDocuments(core: ServiceCore): ServicePart {
       await showCreator(core, request, response, url);
       return true;
     },
+  };
+}
+
+function docItem({ store, account }: CommandContext, file: DriveFile, pdir_key: string): DocItem {
+  const { parent } = store.folders.byKey(pdir_key)!;
+  return {
+    file_id: file.key,
+    name: file.name,
+    owner_name: account.nickname,
+    owner_uin: account.uin,
+    etime: file.modified,
+    pdir_key,
+    ppdir_key: parent === null ? undefined : store.folders.byId(parent)?.key,
+    size: file.size,
   };
 }

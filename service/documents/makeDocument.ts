@@ -17,6 +17,7 @@ export async function makeDocument(
   ending: DocumentEnding,
   folderKey: string,
   name: string,
+  alongside?: (file: DriveFile) => void,
 ): Promise<DriveFile> {
   checkName(name);
   requireFolder(actor, 'add', folderKey);
@@ -25,7 +26,8 @@ export async function makeDocument(
   await mkdir(drafts, { recursive: true, mode: 0o700 });
   try {
     await writeFile(path, await emptyDocuments[ending]());
-    return await intake.take(actor, { path, folderKey, name: `${name}.${ending}`, action: 'made' });
+    const file = { path, folderKey, name: `${name}.${ending}`, alongside };
+    return await intake.take(actor, { ...file, action: 'made' });
   } finally {
     await rm(path, { force: true });
   }

@@ -10,6 +10,8 @@ import { networkOf } from './networkOf';
 
 const LONGEST_BODY = 32 * 1024 * 1024;
 const LONGEST_BODY_WITHOUT_SESSION = 64 * 1024;
+/** Long enough that no two requests have the same. */
+const REQUEST_ID = /^[\w-]{16,64}$/;
 
 /** `POST /command/<number>`: one command, with `MsgBody` bytes both ways. */
 export class CommandRoad {
@@ -43,7 +45,9 @@ export class CommandRoad {
     // Asked before the body, which costs memory, and after it, as the session may have ended since.
     signIn.sessionOf(authorization);
     const body = await readBody(request, LONGEST_BODY);
-    return this.runFor(request, signIn.sessionOf(authorization), name, body);
+    const id = request.headers['x-request-id'] as string | undefined;
+    if (id !== undefined && !REQUEST_ID.test(id)) throw new Refusal(resultCodes.badRequest);
+    return this.runFor(request, signIn.sessionOf(authorization), name, body, id);
   }
 
   /** Runs a command for somebody who is known to be signed in. */
@@ -52,9 +56,10 @@ export class CommandRoad {
     { account, session }: { account: Account; session: string },
     name: CommandName,
     body: Uint8Array,
+    id?: string,
   ): Promise<Uint8Array[]> {
     const { store, rights, keys, signIn, address, now } = this.core;
-    return this.commands.run(name, body, {
+    const sender = {
       store,
       rights,
       keys,
@@ -66,7 +71,8 @@ export class CommandRoad {
       address: address(),
       now,
       wrongTries: signIn.wrongTries,
-    });
+    };
+    return this.commands.run(name, body, sender, id);
   }
 }
 

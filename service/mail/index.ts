@@ -20,7 +20,9 @@ export function startMail(core: ServiceCore): ServicePart {
     },
 
     slowCommands: {
-      async KeshmailSendMail({ account: { uin }, address, store }, request) {
+      async KeshmailSendMail(context, request) {
+        const { address, store } = context;
+        const { uin } = context.account;
         const { from_user = '', to_user_list = [], subject = '', content: text = '' } = request;
         const to = [...new Set(to_user_list)];
         if (!from_user.startsWith(`${uin}@`)) throw new Refusal(resultCodes.notAllowed);
@@ -36,7 +38,10 @@ export function startMail(core: ServiceCore): ServicePart {
           core.log(`A mail was not taken: ${error.message}`);
           throw new Refusal(resultCodes.mailNotSent);
         });
-        await store.commits.run(() => contacts.add(uin, to));
+        await store.commits.run(() => {
+          contacts.add(uin, to);
+          context.keepAnswer({});
+        });
         return {};
       },
     },

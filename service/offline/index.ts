@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { resultCodes, type TaskInfo, type TorrentFile } from '@protocol';
 import { requireFolder } from '../commands/access';
-import type { Actor } from '../commands/command';
+import type { Actor, CommandContext } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
@@ -30,8 +30,11 @@ export function startOffline(core: ServiceCore): ServicePart {
       await fetchTorrent(core, task as Fetching<TorrentOrder>, torrent);
     },
   });
-  const start = (actor: Actor, order: Order) =>
-    core.store.commits.run(() => tasks.start(actor.caller, order));
+  const start = (context: CommandContext, order: Order) =>
+    core.store.commits.run(() => {
+      tasks.start(context.caller, order);
+      context.keepAnswer({});
+    });
 
   return {
     slowCommands: {

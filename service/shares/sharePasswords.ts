@@ -1,8 +1,7 @@
-import { createCipheriv, createDecipheriv, createHmac, randomBytes } from 'node:crypto';
+import { createHmac } from 'node:crypto';
+import { seal, unseal, type Sealed } from '../store/sealing';
 import type { Share } from '../store/shares';
 import { readOrMakeSecret } from '../transfer/accessKeys';
-
-const CIPHER = 'aes-256-gcm';
 
 /** Keeps the passwords of links unreadable in the database. */
 export class SharePasswords {
@@ -13,19 +12,16 @@ export class SharePasswords {
   }
 
   seal(password: string): string {
-    const nonce = randomBytes(12);
-    const cipher = createCipheriv(CIPHER, this.derive('seal'), nonce);
-    const sealed = Buffer.concat([cipher.update(password), cipher.final()]);
-    return [nonce, sealed, cipher.getAuthTag()].map((part) => part.toString('base64url')).join('.');
+    const parts = seal(this.derive('seal'), password);
+    return parts.map((part) => part.toString('base64url')).join('.');
   }
 
   /** Empty for a link without one, and after the secret was lost: its maker then sets a new one. */
   of({ sealed_password }: Share): string {
     if (!sealed_password) return '';
-    const [nonce, sealed, tag] = sealed_password.split('.').map((p) => Buffer.from(p, 'base64url'));
-    const decipher = createDecipheriv(CIPHER, this.derive('seal'), nonce).setAuthTag(tag);
+    const parts = sealed_password.split('.').map((part) => Buffer.from(part, 'base64url'));
     try {
-      return Buffer.concat([decipher.update(sealed), decipher.final()]).toString();
+      return unseal(this.derive('seal'), parts as Sealed).toString();
     } catch {
       return '';
     }

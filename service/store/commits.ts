@@ -35,12 +35,19 @@ export class Commits {
     return this.enqueue(this.fresh, work);
   }
 
-  /** A few steps in each commit. One that throws takes back its own slice, not those before it. */
-  async inSlices<Result>(steps: Steps<Result>): Promise<Result> {
+  /**
+   * A few steps in each commit. One that throws takes back its own slice, not those before it.
+   * `atEnd` runs at the end of each, within its commit.
+   */
+  async inSlices<Result>(
+    steps: Steps<Result>,
+    atEnd?: (step: IteratorResult<void, Result>) => void,
+  ): Promise<Result> {
     const slice = () => {
       const end = performance.now() + SLICE_TIME;
       let step = steps.next();
       while (!step.done && performance.now() < end) step = steps.next();
+      atEnd?.(step);
       return step;
     };
     let step = await this.run(slice);

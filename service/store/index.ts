@@ -1,6 +1,7 @@
 import { Accounts } from './accounts';
 import { AccountStates } from './accountStates';
 import { Activity } from './activity';
+import { Answers } from './answers';
 import { Clipboards } from './clipboards';
 import { Commits } from './commits';
 import { openDatabase, openSnapshot, type Database } from './database';
@@ -36,6 +37,7 @@ import { Uploads } from './uploads';
  */
 export class Store {
   readonly commits: Commits;
+  readonly answers: Answers;
   readonly accounts: Accounts;
   readonly accountStates: AccountStates;
   readonly serviceNotices: ServiceNotices;
@@ -71,6 +73,7 @@ export class Store {
     now: () => number = Date.now,
   ) {
     this.commits = new Commits(database);
+    this.answers = new Answers(database, now);
     this.accounts = new Accounts(database, now);
     this.tickets = new Tickets(database, now);
     this.spaces = new Spaces(database, now);

@@ -703,6 +703,23 @@ const steps: readonly string[] = [
   ) STRICT;
   CREATE INDEX items_of_team_record ON team_record_items (record, id);
   `,
+  `
+  -- "reach" counts the bytes of all answers that the account got up to this one.
+  CREATE TABLE answers (
+    id INTEGER PRIMARY KEY,
+    command BLOB NOT NULL,
+    uin INTEGER NOT NULL REFERENCES accounts ON DELETE CASCADE,
+    is_answer INTEGER NOT NULL,
+    nonce BLOB NOT NULL,
+    content BLOB NOT NULL,
+    tag BLOB NOT NULL,
+    reach INTEGER NOT NULL,
+    ends INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX answers_to_command ON answers (command, id);
+  CREATE INDEX answers_of_account ON answers (uin, reach);
+  CREATE INDEX answers_by_end ON answers (ends);
+  `,
 ];
 
 /**

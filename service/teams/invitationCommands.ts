@@ -17,7 +17,7 @@ export function invitationCommands(core: ServiceCore): SlowCommands {
       const { store, address } = context;
       const isByMail = wanted.invite_type === BY_MAIL;
       const receivers = isByMail ? [...new Set(mail_addr_list)] : [];
-      const { key, team, member } = await store.commits.run(() => {
+      const { answer, team, member } = await store.commits.run(() => {
         const membership = requireManagedTeam(context);
         if (isByMail && receivers.length === 0) throw new Refusal(resultCodes.badMailAddress);
         if (!receivers.every(isMailAddress)) throw new Refusal(resultCodes.badMailAddress);
@@ -26,18 +26,19 @@ export function invitationCommands(core: ServiceCore): SlowCommands {
         const { uin } = membership.member;
         const lifetime = lifetimeOf(wanted);
         const made = store.teamInvitations.add(space, uin, needsReview(wanted), lifetime);
-        return { ...membership, key: made };
+        const answer = { invite_key: made, invite_url: `${address}/invite/${made}` };
+        if (!isByMail) context.keepAnswer(answer);
+        return { ...membership, answer };
       });
-      const invite_url = `${address}/invite/${key}`;
       const subject = `${member.name}邀请你加入团队“${team.name}”`;
       for (const to of receivers) {
-        const text = `${subject}。\n\n打开链接即可加入：\n${invite_url}`;
+        const text = `${subject}。\n\n打开链接即可加入：\n${answer.invite_url}`;
         await core.outbox.sendMail({ to: [to], subject, text }).catch((error: Error) => {
           core.log(`An invitation was not taken: ${error.message}`);
           throw new Refusal(resultCodes.mailNotSent);
         });
       }
-      return { invite_key: key, invite_url };
+      return answer;
     },
 
     ZyvoTeamUserInviteModify: (context, { invite_key = '', invite_attr_info: wanted = {} }) =>

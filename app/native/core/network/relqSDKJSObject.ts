@@ -1,10 +1,17 @@
-import { commandNumbers, encodeRequest, resultCodes, type LoginInfoItem } from '@protocol';
+import { randomUUID } from 'node:crypto';
+import {
+  commandNumbers,
+  encodeRequest,
+  isRepeatable,
+  resultCodes,
+  type LoginInfoItem,
+} from '@protocol';
 import { readSettings } from '@base/settings';
 import { readProxy } from '@base/http';
 import { readAnswer } from '../commandCaller';
 import { asFailure, CommandFailure, coreCodes, failureCode } from '../coreCodes';
 import type { AppInfoObject } from './appInfoObject';
-import { LoginManager } from './loginManager';
+import { LoginManager, type Session } from './loginManager';
 import { ServiceConnection } from './serviceConnection';
 
 /** Raw commands after which folders of the drive or of a team hold other items than before. */
@@ -90,14 +97,16 @@ export class RelqSDKJSObject {
   async send(command: number, body: Uint8Array): Promise<Buffer> {
     const session = this.loginManager_.session;
     if (!session) throw new CommandFailure(coreCodes.notSignedIn);
+    // However often the command has to be sent, the service carries it out once.
+    const id = isRepeatable(command) ? undefined : randomUUID();
     try {
-      return await this.post_(command, body, session.uin, session.ticket);
+      return await this.post_(command, body, session, id);
     } catch (error) {
       if (failureCode(error) !== resultCodes.sessionEnded) throw error;
       await this.loginManager_.renewEnded(session.ticket);
       const renewed = this.loginManager_.session;
       if (!renewed) throw error;
-      return this.post_(command, body, renewed.uin, renewed.ticket);
+      return this.post_(command, body, renewed, id);
     }
   }
 
@@ -117,15 +126,17 @@ export class RelqSDKJSObject {
   private async post_(
     command: number,
     body: Uint8Array,
-    uin?: string,
-    ticket?: string,
+    session?: Session,
+    id?: string,
   ): Promise<Buffer> {
     if (this.isClosed_) throw new CommandFailure(coreCodes.closed);
-    const answer = await this.connection_.post(`/command/${command}`, body, {
+    const headers = {
       'content-type': 'application/x-protobuf',
       ...(this.agent_ && { 'user-agent': this.agent_ }),
-      ...(ticket && { authorization: `Ticket ${uin} ${ticket}` }),
-    });
+      ...(session && { authorization: `Ticket ${session.uin} ${session.ticket}` }),
+      ...(id && { 'x-request-id': id }),
+    };
+    const answer = await this.connection_.post(`/command/${command}`, body, headers, Boolean(id));
     const code = Number(answer.headers['x-ret'] ?? coreCodes.unreadableAnswer);
     const reason = decodeURIComponent(String(answer.headers['x-ret-msg'] ?? ''));
     if (code !== 0) throw new CommandFailure(code, reason);

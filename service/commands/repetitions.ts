@@ -1,0 +1,99 @@
+import { resultCodes } from '@protocol';
+import { Refusal } from '../refusal';
+import type { Store } from '../store';
+import type { Steps } from '../store/commits';
+import { Results, type ItemResult } from './changes';
+
+/** Gives a repeated command the first answer. One that comes while the first is under way waits for it. */
+export class Repetitions {
+  private readonly underWay = new Map<string, Promise<Uint8Array[]>>();
+
+  run(memory: AnswerMemory, carryOut: () => Promise<Uint8Array[]>): Promise<Uint8Array[]> {
+    const known = this.underWay.get(memory.key);
+    if (known) return known;
+    const first = this.runFirst(memory, carryOut).finally(() => this.underWay.delete(memory.key));
+    this.underWay.set(memory.key, first);
+    return first;
+  }
+
+  private async runFirst(
+    memory: AnswerMemory,
+    carryOut: () => Promise<Uint8Array[]>,
+  ): Promise<Uint8Array[]> {
+    const known = memory.recall();
+    if (known) return known;
+    try {
+      const answer = await carryOut();
+      await memory.keepAfterwards(answer);
+      return answer;
+    } catch (error) {
+      if (error instanceof Refusal) {
+        await memory.keepAfterwards([Buffer.from(error.message)], error.code);
+      }
+      throw error;
+    }
+  }
+}
+
+/** What one command leaves for its repetition, also across a crash. */
+export class AnswerMemory {
+  /** Of the command's items, before and after a crash that broke it off. */
+  results = new Results([]);
+  private hasAnswer = false;
+
+  /** `id`: chosen by the sender, and kept through all repetitions. */
+  constructor(
+    private readonly store: Store,
+    private readonly uin: number,
+    private readonly id: string,
+  ) {}
+
+  get key(): string {
+    return `${this.uin} ${this.id}`;
+  }
+
+  /** The first answer; throws it where it was a refusal. */
+  recall(): Uint8Array[] | undefined {
+    const parts = this.store.answers.find(this.uin, this.id);
+    const last = parts.at(-1);
+    if (!last?.isAnswer) {
+      const results = parts.map(({ content }) => JSON.parse(content.toString()) as ItemResult[]);
+      this.results = new Results(results.flat());
+      return undefined;
+    }
+    const [code, bytes] = [last.content.readInt32LE(), last.content.subarray(CODE_LENGTH)];
+    if (code !== resultCodes.done) throw new Refusal(code, bytes.toString());
+    return [bytes];
+  }
+
+  /** Runs the steps, and keeps in each commit what belongs to its changes. */
+  keepWith(steps: Steps<Uint8Array[]>): Promise<Uint8Array[]> {
+    return this.store.commits.inSlices(steps, (step) => {
+      if (step.done) this.keep(step.value);
+      else this.keepResults();
+    });
+  }
+
+  keep(answer: Uint8Array[], code: number = resultCodes.done): void {
+    const head = Buffer.alloc(CODE_LENGTH);
+    head.writeInt32LE(code);
+    const content = Buffer.concat([head, ...answer]);
+    this.store.answers.keep(this.uin, this.id, { isAnswer: true, content });
+    this.hasAnswer = true;
+  }
+
+  /** For what no commit of the command's own has kept. An answer is given even where it can't be kept. */
+  async keepAfterwards(answer: Uint8Array[], refusal?: number): Promise<void> {
+    if (this.hasAnswer && refusal === undefined) return;
+    await this.store.commits.run(() => this.keep(answer, refusal)).catch(() => undefined);
+  }
+
+  private keepResults(): void {
+    const results = this.results.takeNew();
+    if (results.length === 0) return;
+    const content = Buffer.from(JSON.stringify(results));
+    this.store.answers.keep(this.uin, this.id, { isAnswer: false, content });
+  }
+}
+
+const CODE_LENGTH = 4;
