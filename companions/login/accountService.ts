@@ -18,14 +18,22 @@ export class AccountService {
   constructor(
     private readonly address: string,
     private readonly proxy: () => NetProxyData | undefined,
+    /** By this secret the service knows the machine again, and lets nobody's guesses keep it out. */
+    private readonly machine?: string,
   ) {}
 
   async register(credentials: Credentials & { nick_name: string }): Promise<Session> {
-    return toSession(credentials, await this.ask('register', credentials));
+    return toSession(
+      credentials,
+      await this.ask('register', { ...credentials, machine: this.machine }),
+    );
   }
 
   async signIn(credentials: Credentials): Promise<Session> {
-    return toSession(credentials, await this.ask('sign-in', credentials));
+    return toSession(
+      credentials,
+      await this.ask('sign-in', { ...credentials, machine: this.machine }),
+    );
   }
 
   async refresh(session: Session): Promise<Session> {
