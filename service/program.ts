@@ -1,6 +1,8 @@
+import { DATA_IS_NEWER } from '@base/dataIsNewer';
 import { readSettings } from '@base/settings';
 import { claimFolder } from './claimFolder';
 import { startService, type ServiceOptions } from './service';
+import { NewerDatabase } from './store/migrations';
 
 /** Runs the drive service at the address of the settings until the process is told to end. */
 export async function runService(options: Partial<ServiceOptions> = {}): Promise<void> {
@@ -24,7 +26,7 @@ export async function runService(options: Partial<ServiceOptions> = {}): Promise
   };
   const { claim, service } = await start().catch((error: Error) => {
     console.error(`The drive service cannot start at ${serviceAddress}: ${error.message}`);
-    process.exit(1);
+    process.exit(error instanceof NewerDatabase ? DATA_IS_NEWER : 1);
   });
   console.log(`The drive service listens at ${serviceAddress}`);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {

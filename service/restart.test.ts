@@ -1,8 +1,12 @@
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import Sqlite from 'better-sqlite3';
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
+import { openDatabase } from './store/database';
+import { keepFormerForm } from './store/formerForm';
+import { NewerDatabase } from './store/migrations';
 import { startTestService, type TestService, type TestUser } from './testing';
 import { BlobStore } from './transfer/blobStore';
 
@@ -68,4 +72,42 @@ it('lists no empty file whose content could not be written', async () => {
   const upload = user.command('DiskFileUpload', { pdir_key: user.mainFolder, filename: 'empty' });
   await expect(upload).rejects.toMatchObject({ ret: resultCodes.serviceFault });
   expect((await user.command('DiskUserInfoGet', {})).file_total).toBe(0);
+});
+
+describe('after a newer service has brought the database up to date', () => {
+  const path = () => join(service.dataFolder, 'drive.db');
+
+  async function updateAndGoBack(work: () => unknown = () => undefined): Promise<void> {
+    await restart({
+      meanwhile() {
+        const older = openDatabase(path());
+        keepFormerForm(older);
+        older.close();
+      },
+    });
+    user = await service.signInUser('mira');
+    await work();
+    await restart({
+      meanwhile() {
+        const newer = new Sqlite(path());
+        newer.exec('DROP TABLE notes; PRAGMA user_version = 999');
+        newer.close();
+      },
+    });
+  }
+
+  it('takes the former form back, with all that is in it and those who have signed in since', async () => {
+    const { key } = service.addFile(user.mainFolder, 'a.txt');
+    await updateAndGoBack(() => user.command('DiskUserInfoGet', {}));
+    expect(service.store.files.byKey(key)).toBeDefined();
+    expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
+    await (await service.signInUser('mira')).command('NoteGroupList', {});
+  });
+
+  it('refuses it once there is work that would be lost', async () => {
+    const create = () =>
+      user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: 'new' });
+    await expect(updateAndGoBack(create)).rejects.toThrow(NewerDatabase);
+    expect(new Sqlite(path()).pragma('user_version', { simple: true })).toBe(999);
+  });
 });

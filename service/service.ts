@@ -31,6 +31,8 @@ import { SearchAreas, startSearch } from './search';
 import { startShares } from './shares';
 import { startSite } from './site';
 import { Store } from './store';
+import { openDatabase } from './store/database';
+import { endFormerFormAtWork } from './store/formerForm';
 import { TaskRunner } from './tasks';
 import { startTeams } from './teams';
 import { startTransfer } from './transfer';
@@ -81,7 +83,7 @@ const HOUR = 60 * 60 * 1000;
 /** Starts the drive service; it takes requests once the promise resolves. */
 export async function startService(options: ServiceOptions): Promise<Service> {
   const { now = Date.now, log = () => {}, host = '127.0.0.1' } = options;
-  const store = Store.open(join(options.dataFolder, 'drive.db'), now);
+  const store = new Store(openDatabase(join(options.dataFolder, 'drive.db')), now);
   const signIn = new SignIn(store, now, options.lifetimes ?? usualLifetimes);
   let address = options.address ?? '';
 
@@ -191,6 +193,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   // Nobody is let in before the changes that a crash broke off are whole again.
   store.recycleBin.clearDrafts();
   await tidy().catch(giveUp);
+  // What had ended is no loss: the service before this one would clear it away as well.
+  endFormerFormAtWork(store.database);
 
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);

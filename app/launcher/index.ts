@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Installation } from '@base/client/installation';
 import { readManifest } from '@base/client/manifest';
+import { DATA_IS_NEWER } from '@base/dataIsNewer';
 import { readSettings, servicePortFile } from '@base/settings';
 import { clientCommand } from './clientCommand';
 import { leaveOthersPort } from './ownPort';
@@ -22,9 +23,14 @@ const usual = readSettings({ ...process.env, ZYVO_SERVICE: '', ZYVO_SETTINGS: ''
 if (serviceAddress === usual.serviceAddress) {
   leaveOthersPort(servicePort(), servicePortFile(usual.applicationData));
 }
-const keeper = new ServiceKeeper(servicePort(), startService);
+const installation = Installation.find(join(programs, 'main'));
+const { version } = readManifest(programs);
+/** Whose service is started. */
+let serviceVersion = version;
+const keeper = new ServiceKeeper(servicePort(), startService, giveWay);
 const runningClient = new RunningClient(applicationData);
 
+let hasFailed = false;
 let onSignal = (): void => end(1);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => onSignal());
 if (isServiceHere) await keeper.keep();
@@ -42,8 +48,14 @@ if (keeper.hasStarted && !isInterrupted) await runningClient.ended(isReplaced);
 end(code);
 
 function isReplaced(): boolean {
-  const installation = Installation.find(join(programs, 'main'));
-  return installation?.hasReplaced(readManifest(programs).version) ?? false;
+  return installation?.hasReplaced(version) ?? false;
+}
+
+/** A new version without a service shows nobody their drive: the starter opens the one before it. */
+function giveWay(): void {
+  if (!installation?.isOnTrial(version)) return;
+  hasFailed = true;
+  onSignal();
 }
 
 function servicePort(): number {
@@ -51,14 +63,23 @@ function servicePort(): number {
 }
 
 function startService(): ChildProcess {
-  return spawn(process.execPath, [join(programs, 'service/index.js')], {
+  const out =
+    serviceVersion === version
+      ? programs
+      : join(installation!.versionFolder(serviceVersion!), 'out');
+  const service = spawn(process.execPath, [join(out, 'service/index.js')], {
     stdio: ['ignore', 'ignore', 'inherit'],
     // A service in the terminal's group would end with Ctrl+C, before the client has quit in order.
     detached: true,
+  });
+  // People have worked with a newer version that gave way, so its service stays.
+  return service.once('exit', (code) => {
+    if (code !== DATA_IS_NEWER) return;
+    serviceVersion = installation?.versionAfter(serviceVersion!) ?? serviceVersion;
   });
 }
 
 function end(code: number): never {
   keeper.stop();
-  process.exit(code);
+  process.exit(hasFailed ? 1 : code);
 }

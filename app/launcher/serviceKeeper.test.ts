@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { createServer, type AddressInfo } from 'node:net';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { answers } from './answers';
 import { ServiceKeeper } from './serviceKeeper';
 
@@ -15,11 +15,13 @@ it.each([
   await once(probe.close(), 'close');
   const listening = `require('node:net').createServer().listen(${port}, '127.0.0.1')`;
   let starts = 0;
-  const keeper = new ServiceKeeper(port, () =>
-    spawn(process.execPath, ['-e', starts++ < deaths ? 'process.exit(1)' : listening]),
-  );
+  const onFailing = vi.fn();
+  const start = () =>
+    spawn(process.execPath, ['-e', starts++ < deaths ? 'process.exit(1)' : listening]);
+  const keeper = new ServiceKeeper(port, start, onFailing);
   onTestFinished(() => keeper.stop());
 
   await keeper.keep();
   expect(await answers({ host: '127.0.0.1', port })).toBe(isUp);
+  expect(onFailing).toHaveBeenCalledTimes(isUp ? 0 : 1);
 });

@@ -14,10 +14,13 @@ export class ServiceKeeper {
   hasStarted = false;
   private service_: ChildProcess | undefined;
   private isStopped_ = false;
+  private failures_ = 0;
 
   constructor(
     private readonly port_: number,
     private readonly start_: () => ChildProcess,
+    /** Hears of it when no service has come up several times in turn. */
+    private readonly onFailing_ = () => {},
   ) {}
 
   /** Resolves when the service answers or keeps failing to start, and watches over it from then on. */
@@ -43,6 +46,13 @@ export class ServiceKeeper {
   }
 
   private async bringUp_(): Promise<boolean> {
+    const isUp = await this.tryToBringUp_();
+    this.failures_ = isUp || this.service_ || this.isStopped_ ? 0 : this.failures_ + 1;
+    if (this.failures_ === FIRST_TRIES) this.onFailing_();
+    return isUp;
+  }
+
+  private async tryToBringUp_(): Promise<boolean> {
     if (await this.answers_()) return true;
     if (this.isStopped_) return false;
     const forget = () => (this.service_ = undefined);

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { chmod, copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { shellQuoted } from '../text';
@@ -14,6 +14,8 @@ interface InstallationState {
   starts: number;
   /** Process of the starter that opened it last. */
   opener?: number;
+  /** The opener whose start doesn't count. */
+  discounted?: number;
   /** Versions that failed; they aren't offered again by themselves. */
   broken: string[];
   /** The running client ends for the current version. */
@@ -51,7 +53,7 @@ export class Installation {
 
   /** An empty folder in which the next version is put together. */
   async makeStaging(): Promise<string> {
-    const staging = this.versionFolder_('.incoming');
+    const staging = this.versionFolder('.incoming');
     await rm(staging, { recursive: true, force: true });
     await mkdir(staging, { recursive: true });
     return staging;
@@ -62,7 +64,7 @@ export class Installation {
    * running client ends for it.
    */
   async switchTo(version: string, staging: string, takesOver = false): Promise<void> {
-    const target = this.versionFolder_(version);
+    const target = this.versionFolder(version);
     await rm(target, { recursive: true, force: true });
     await rename(staging, target);
     await this.writeStarter_(target);
@@ -93,18 +95,34 @@ export class Installation {
     if (!state || state.isProven || state.current !== version) return;
     this.writeState_({ ...state, isProven: true, starts: 0 });
     const kept = [state.current, state.previous];
-    for (const name of await readdir(this.versionFolder_(''))) {
-      if (!kept.includes(name)) await rm(this.versionFolder_(name), { recursive: true });
+    for (const name of await readdir(this.versionFolder(''))) {
+      if (!kept.includes(name)) await rm(this.versionFolder(name), { recursive: true });
     }
   }
 
-  /** Nobody signed in, so this start says nothing about the version. */
+  /** Nobody signed in, so this start says nothing about the version. What others said still holds. */
   discountStart(): void {
     const state = this.readState_();
-    if (state && !state.isProven) this.writeState_({ ...state, starts: 0 });
+    if (!state || state.isProven || state.discounted === state.opener) return;
+    const starts = Math.max(0, state.starts - 1);
+    this.writeState_({ ...state, starts, discounted: state.opener });
   }
 
-  private versionFolder_(version: string): string {
+  /** The version has not proved itself yet, and there is another one to take its place. */
+  isOnTrial(version: string | undefined): boolean {
+    const state = this.readState_();
+    return state?.current === version && !state?.isProven && Boolean(state?.previous);
+  }
+
+  /** The next newer version that is still here. */
+  versionAfter(version: string): string | undefined {
+    const { compare } = new Intl.Collator('en', { numeric: true });
+    return readdirSync(this.versionFolder(''))
+      .filter((name) => /^\d/.test(name) && compare(name, version) > 0)
+      .sort(compare)[0];
+  }
+
+  versionFolder(version: string): string {
     return join(this.folder, 'versions', version);
   }
 

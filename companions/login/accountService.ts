@@ -20,6 +20,8 @@ export class AccountService {
   constructor(
     private readonly address: string,
     private readonly proxy: () => NetProxyData | undefined,
+    /** By this secret the service knows the machine again, and lets nobody's guesses keep it out. */
+    private readonly machine?: string,
   ) {}
 
   async register(credentials: Credentials & { nick_name: string }): Promise<Session> {
@@ -27,7 +29,8 @@ export class AccountService {
     const wasUnanswered = this.unanswered === name;
     this.unanswered = undefined;
     try {
-      return toSession(credentials, await this.ask('register', credentials));
+      const answer = await this.ask('register', { ...credentials, machine: this.machine });
+      return toSession(credentials, answer);
     } catch (error) {
       if (error instanceof ServiceUnreachable) this.unanswered = name;
       else if (wasUnanswered) return this.signIn(credentials).catch(() => Promise.reject(error));
@@ -36,7 +39,10 @@ export class AccountService {
   }
 
   async signIn(credentials: Credentials): Promise<Session> {
-    return toSession(credentials, await this.ask('sign-in', credentials));
+    return toSession(
+      credentials,
+      await this.ask('sign-in', { ...credentials, machine: this.machine }),
+    );
   }
 
   async refresh(session: Session): Promise<Session> {

@@ -16,7 +16,7 @@ const memory = new Memory();
 
 new LoginProgram({
   connection: await CompanionConnection.open(channelPath('login')),
-  accounts: new AccountService(settings.serviceAddress, () => memory.proxy),
+  accounts: new AccountService(settings.serviceAddress, () => memory.proxy, memory.machine),
   memory,
   screen: new SignInWindow(join(dirname(process.argv[1]!), 'signInScreen.js'), memory),
   credentials: settings.account

@@ -1,3 +1,4 @@
+import { randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { enviroment } from '@base/client/enviroment';
@@ -11,6 +12,7 @@ interface Content {
   /** The user left their account and has not been asked for another one yet. */
   isSwitching?: boolean;
   proxy?: NetProxyData;
+  machine?: string;
 }
 
 /** What outlives the program, in a file that only this user can read. Never a password of an account. */
@@ -31,6 +33,12 @@ export class Memory {
 
   get proxy(): NetProxyData | undefined {
     return this.content.proxy;
+  }
+
+  /** A secret by which services know this machine again; made at its first use. */
+  get machine(): string {
+    if (!this.content.machine) this.write({ machine: randomBytes(32).toString('base64url') });
+    return this.content.machine!;
   }
 
   remember(session: Session, staySignedIn: boolean): void {

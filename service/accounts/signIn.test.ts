@@ -44,14 +44,30 @@ it('keeps Kesh and Tolli accounts of one name apart', async () => {
   expect((await account('register', { ...fields, account: 'both' })).status).toBe(409);
 });
 
-it('slows down who guesses a password', async () => {
+it('slows down who guesses a password, and nobody who signs in elsewhere or has done so here', async () => {
   await service.addUser('guarded');
+  const right = { account: 'guarded', password: TEST_PASSWORD };
+  const own = { ...right, machine: 'a secret of this machine' };
+  expect((await account('sign-in', own)).status).toBe(200);
+  const signInAt = (cookie: string) =>
+    fetch(`${service.address}/login`, {
+      method: 'POST',
+      body: new URLSearchParams(right),
+      headers: { cookie },
+      redirect: 'manual',
+    });
+  const [, machine] = (await signInAt('')).headers.getSetCookie();
+
   const guess = { account: 'guarded', password: 'wrong password' };
   for (let tries = 0; tries < 5; tries += 1) {
     expect((await account('sign-in', guess)).status).toBe(401);
   }
-  const right = { account: 'guarded', password: TEST_PASSWORD };
   expect((await account('sign-in', right)).status).toBe(429);
+  expect((await account('sign-in', { ...right, machine: 'another' })).status).toBe(429);
+  expect((await account('sign-in', own)).status).toBe(200);
+  expect([(await signInAt('')).status, (await signInAt(machine)).status]).toEqual([200, 303]);
+  const elsewhere = { network: '192.0.2.1' };
+  await service.signIn.signIn('kesh', 'guarded', TEST_PASSWORD, elsewhere);
   now += 2000;
   expect((await account('sign-in', right)).status).toBe(200);
 });

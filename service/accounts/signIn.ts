@@ -15,6 +15,7 @@ import { WrongTries } from './wrongTries';
 
 const HOUR = 60 * 60 * 1000;
 const day = 24 * HOUR;
+const MACHINE_KNOWN_FOR = 365 * day;
 
 /** How long tickets hold, in milliseconds. */
 export interface TicketLifetimes {
@@ -44,6 +45,13 @@ export interface SignInTickets {
   refresh_ticket: string;
   /** Unix seconds. */
   expires: number;
+}
+
+/** From where somebody signs in. */
+export interface SignInPlace {
+  network: string;
+  /** A secret of the program or browser, by which it is known again. */
+  machine?: string;
 }
 
 /** A failure of registering or signing in, as a person reads it. */
@@ -100,6 +108,7 @@ export class SignIn {
     name: string,
     password: string,
     nickname: string,
+    machine = '',
   ): Promise<SignInTickets> {
     if (!/^\S{2,64}$/u.test(name)) throw signInError('badAccount');
     if (password.length < 6 || password.length > 128) throw signInError('badPassword');
@@ -114,24 +123,44 @@ export class SignIn {
         password: hash,
         totalSpace: FIRST_SPACE,
       });
+      this.knowMachine(account.uin, machine);
       return this.issueTickets(account, newKey());
     });
   }
 
-  async signIn(kind: AccountKind, name: string, password: string): Promise<SignInTickets> {
+  /** Who guesses keeps neither other networks out nor a machine that the account has signed in from. */
+  async signIn(
+    kind: AccountKind,
+    name: string,
+    password: string,
+    { network, machine = '' }: SignInPlace,
+  ): Promise<SignInTickets> {
     const guessed = `${kind} ${name.toLowerCase()}`;
-    const wait = Math.ceil(this.wrongTries.waitFor(guessed) / 1000);
+    const account = this.store.accounts.byName(kind, name);
+    const isKnown =
+      account && this.store.tickets.find('machine', machineTicket(account.uin, machine));
+    const guesser = isKnown ? `machine ${machine}` : network;
+    const wait = Math.ceil(this.wrongTries.waitFor(guesser, guessed) / 1000);
     if (wait > 0) {
       throw new SignInError(429, 410006, `密码错误次数过多，请在 ${wait} 秒后重试`);
     }
     // Counted before the slow check, so that many tries at once are counted too.
-    this.wrongTries.add(guessed);
-    const account = this.store.accounts.byName(kind, name);
+    this.wrongTries.add(guesser, guessed);
     const isRight = await passwordMatches(password, account?.password);
     if (!account || !isRight) throw signInError('wrongPassword');
-    this.wrongTries.forget(guessed);
+    this.wrongTries.forget(guesser, guessed);
     if (account.blocked) throw signInError('blocked');
-    return this.store.transaction(() => this.issueTickets(account, newKey()));
+    return this.store.transaction(() => {
+      this.knowMachine(account.uin, machine);
+      return this.issueTickets(account, newKey());
+    });
+  }
+
+  /** Outlives the sign-in. */
+  knowMachine(uin: number, machine: string): void {
+    if (!machine) return;
+    const ticket = machineTicket(uin, machine);
+    this.store.tickets.keep('machine', ticket, uin, 'machine', MACHINE_KNOWN_FOR);
   }
 
   /**
@@ -227,6 +256,10 @@ export class SignIn {
       expires: seconds(this.now() + signIn),
     };
   }
+}
+
+function machineTicket(uin: number, machine: string): string {
+  return `${uin} ${machine}`;
 }
 
 function signInError(name: keyof typeof signInErrors): SignInError {

@@ -2,7 +2,10 @@ const FREE_TRIES = 5;
 const FIRST_WAIT = 1000;
 const LONGEST_WAIT = 5 * 60 * 1000;
 const FORGOTTEN_AFTER = 60 * 60 * 1000;
-const MOST_REMEMBERED = 10_000;
+const MOST_GUESSERS = 10_000;
+/** Whoever guesses at more names has one count for all further ones. */
+const MOST_NAMES = 100;
+const FURTHER_NAMES = '';
 
 interface Tries {
   count: number;
@@ -10,15 +13,20 @@ interface Tries {
   guess?: string;
 }
 
-/** Slows down who guesses: after some wrong tries each further one doubles the wait for the next. */
+/**
+ * Slows down who guesses: after some wrong tries each further one doubles the wait for the next. The
+ * `guesser` is what a person can't change at will, such as their network. Nobody else has to wait for
+ * them, and no number of names makes one forgotten at which they have guessed.
+ */
 export class WrongTries {
-  private readonly tries = new Map<string, Tries>();
+  /** Those who tried last stand at the end, and so do their names. */
+  private readonly guessers = new Map<string, Map<string, Tries>>();
 
   constructor(private readonly now: () => number) {}
 
   /** Milliseconds until the next try counts; 0: now. */
-  waitFor(name: string): number {
-    const tries = this.tries.get(name);
+  waitFor(guesser: string, name: string): number {
+    const tries = this.find(guesser, name).tries;
     if (!tries || tries.count < FREE_TRIES) return 0;
     // A clock that was set back must not stretch the wait.
     tries.last = Math.min(tries.last, this.now());
@@ -27,18 +35,33 @@ export class WrongTries {
   }
 
   /** The same guess again counts only once: a program may go on with what was right before. */
-  add(name: string, guess?: string): void {
-    const now = this.now();
-    const tries = this.tries.get(name);
-    const isRecent = tries !== undefined && now - tries.last < FORGOTTEN_AFTER;
-    if (isRecent && guess !== undefined && tries.guess === guess) return;
-    // Deleting first keeps the map in the order of the last tries.
-    this.tries.delete(name);
-    this.tries.set(name, { count: isRecent ? tries.count + 1 : 1, last: now, guess });
-    if (this.tries.size > MOST_REMEMBERED) this.tries.delete(this.tries.keys().next().value!);
+  add(guesser: string, name: string, guess?: string): void {
+    const { names, key, tries } = this.find(guesser, name);
+    const made = guess === undefined ? undefined : `${name} ${guess}`;
+    if (made !== undefined && tries?.guess === made) return;
+    names.delete(key);
+    names.set(key, { count: (tries?.count ?? 0) + 1, last: this.now(), guess: made });
+    this.guessers.delete(guesser);
+    this.guessers.set(guesser, names);
+    if (this.guessers.size > MOST_GUESSERS) {
+      this.guessers.delete(this.guessers.keys().next().value!);
+    }
   }
 
-  forget(name: string): void {
-    this.tries.delete(name);
+  /** The last try was right after all. */
+  forget(guesser: string, name: string): void {
+    const { names, key, tries } = this.find(guesser, name);
+    if (key !== FURTHER_NAMES) names.delete(key);
+    else if (tries) tries.count -= 1;
+  }
+
+  private find(guesser: string, name: string) {
+    const names = this.guessers.get(guesser) ?? new Map<string, Tries>();
+    for (const [old, { last }] of names) {
+      if (this.now() - last < FORGOTTEN_AFTER) break;
+      names.delete(old);
+    }
+    const key = names.has(name) || names.size < MOST_NAMES ? name : FURTHER_NAMES;
+    return { names, key, tries: names.get(key) };
   }
 }

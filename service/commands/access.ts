@@ -1,4 +1,4 @@
-import { resultCodes } from '@protocol';
+import { resultCodes, type ExtReqHead } from '@protocol';
 import { Refusal } from '../refusal';
 import { remembered, type Item, type Need } from '../rights';
 import type { DriveFile } from '../store/files';
@@ -7,13 +7,17 @@ import type { Space } from '../store/spaces';
 import type { Actor, CommandContext } from './command';
 
 /** `buss_type` of a request that is about a team. */
-export const TEAM_BUSINESS = 10001;
+const TEAM_BUSINESS = 10001;
+
+/** The team that a request says it is about. Whether the caller belongs to it is another question. */
+export function teamOfHead({ buss_type, zyvo_team_info }: ExtReqHead): number | undefined {
+  return buss_type === TEAM_BUSINESS ? zyvo_team_info?.team_uin : undefined;
+}
 
 /** The space that the request's head names: a team's, or else the caller's own drive. */
 export function spaceOfHead(context: CommandContext, need: Need): Space {
   const { spaces, teams } = context.store;
-  const { buss_type: business, zyvo_team_info: named } = context.head;
-  const team = business === TEAM_BUSINESS ? named?.team_uin : undefined;
+  const team = teamOfHead(context.head);
   if (team && !teams.member(team, context.account.uin)) throw new Refusal(resultCodes.notInTeam);
   const space = team ? spaces.byId(team)! : spaces.driveOf(context.account.uin);
   const top = context.store.folders.byId(space.top_folder)!;
@@ -46,6 +50,11 @@ export function requireFolder(actor: Actor, need: Need, key: string | undefined)
   }
   actor.rights.check(actor.caller, need, folder, resultCodes.folderGone);
   return folder;
+}
+
+/** The folders from the top down to this one, without those of which the caller may not know. */
+export function knownPath(actor: Actor, folder: Folder): Folder[] {
+  return actor.store.folders.path(folder).filter((each) => may(actor, 'read', each));
 }
 
 /** What lies below the folder, as far as the caller may know of it. */

@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
-import { findFolder, may, requireFolder, sizeOf, withoutToken } from './access';
+import { findFolder, knownPath, requireFolder, sizeOf, withoutToken } from './access';
 import type { Actor, Commands } from './command';
 import { mapInSteps } from './inSteps';
 import { dirItem } from './items';
@@ -55,12 +55,8 @@ export const folderCommands: Commands = {
   },
 
   LibDirPathGet(context, request) {
-    const path = context.store.folders.path(requireFolder(context, 'read', request.dir_key));
-    return {
-      items: path
-        .filter((folder) => may(context, 'read', folder))
-        .map((folder) => dirItem(context, folder)),
-    };
+    const folder = requireFolder(context, 'read', request.dir_key);
+    return { items: knownPath(context, folder).map((each) => dirItem(context, each)) };
   },
 
   *LibGetDirDetail(context, request) {

@@ -59,13 +59,13 @@ export async function checkPassword(
 ): Promise<void> {
   const hash = context.account.independent_password;
   if (!hash) throw new Refusal(resultCodes.noIndependentPassword);
-  const guessed = `independent ${context.account.uin}`;
-  if (context.wrongTries.waitFor(guessed) > 0) throw new Refusal(resultCodes.tooManyTries);
-  context.wrongTries.add(guessed);
+  const guessed = [`account ${context.account.uin}`, 'independent password'] as const;
+  if (context.wrongTries.waitFor(...guessed) > 0) throw new Refusal(resultCodes.tooManyTries);
+  context.wrongTries.add(...guessed);
   if (!(await passwordMatches(digest ?? '', hash))) {
     throw new Refusal(resultCodes.wrongIndependentPassword);
   }
-  context.wrongTries.forget(guessed);
+  context.wrongTries.forget(...guessed);
 }
 
 function hashDigest(digest: string | undefined): Promise<string> {

@@ -3,6 +3,7 @@ import { resultCodes } from '@protocol';
 import { SignInError, type SignIn } from '../accounts/signIn';
 import type { AccountKind } from '../store/accounts';
 import { answerJson, HttpError, readBody } from './bodies';
+import { networkOf } from './networkOf';
 
 const LONGEST_BODY = 16 * 1024;
 
@@ -10,7 +11,10 @@ type Fields = Record<string, unknown>;
 
 /** `/account/<action>`: what the login program needs before there is a session. JSON both ways. */
 export class AccountRoad {
-  private readonly actions: Record<string, (fields: Fields) => object | Promise<object>>;
+  private readonly actions: Record<
+    string,
+    (fields: Fields, network: string) => object | Promise<object>
+  >;
 
   constructor(signIn: SignIn) {
     this.actions = {
@@ -20,9 +24,13 @@ export class AccountRoad {
           textIn(fields, 'account'),
           textIn(fields, 'password'),
           textIn(fields, 'nick_name', ''),
+          textIn(fields, 'machine', ''),
         ),
-      'sign-in': (fields) =>
-        signIn.signIn(kindIn(fields), textIn(fields, 'account'), textIn(fields, 'password')),
+      'sign-in': (fields, network) =>
+        signIn.signIn(kindIn(fields), textIn(fields, 'account'), textIn(fields, 'password'), {
+          network,
+          machine: textIn(fields, 'machine', ''),
+        }),
       refresh: (fields) => signIn.refresh(uinIn(fields), textIn(fields, 'refresh_ticket')),
       'sign-out': (fields) => {
         signIn.signOut(uinIn(fields), textIn(fields, 'refresh_ticket'));
@@ -40,7 +48,7 @@ export class AccountRoad {
     }
     try {
       const fields = parseFields(await readBody(request, LONGEST_BODY));
-      answerJson(response, 200, await this.actions[action](fields));
+      answerJson(response, 200, await this.actions[action](fields, networkOf(request)));
     } catch (error) {
       if (!(error instanceof SignInError)) throw error;
       answerJson(response, error.status, { ret: error.ret, msg: error.message });

@@ -1,6 +1,7 @@
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
+import { addTeam } from '../teams/testing';
 import { manage } from './index';
 
 const DAY = 24 * 60 * 60 * 1000;
@@ -54,6 +55,26 @@ it('ends the addresses that a frozen account was given before', async () => {
   await order('space mira 1KB');
   await order('state mira frozen');
   expect((await fetch(item.download_url!, { headers })).status).toBe(403);
+});
+
+it('lets a frozen account work in its teams, and nowhere by naming one', async () => {
+  const [own, strange] = [user, await service.addUser('other')].map((creator) =>
+    addTeam(service, 'team', creator),
+  );
+  await order('space mira 1KB');
+  await order('state mira frozen');
+  const refused = { ret: resultCodes.accountRestricted };
+  const create = (dir_name: string, pdir_key: string, { head } = own) =>
+    user.command('DiskDirCreate', { pdir_key, dir_name }, head);
+  await create('plans', own.top);
+  await expect(create('more', user.mainFolder)).rejects.toMatchObject(refused);
+  const remove = { file_list: [{ file_id: fileId }] };
+  await expect(user.command('DiskDirFileBatchDelete', remove, strange.head)).rejects.toMatchObject(
+    refused,
+  );
+  for (const name of ['NoteGroupList', 'GetRecentFeedDayList', 'LibNewPageListGet'] as const) {
+    await expect(user.command(name, {}, own.head)).rejects.toMatchObject(refused);
+  }
 });
 
 it('resets one account with its folders and recycle bin, and no other', async () => {

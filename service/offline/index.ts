@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { resultCodes, type TaskInfo, type TorrentFile } from '@protocol';
-import { requireFolder } from '../commands/access';
+import { knownPath, requireFolder } from '../commands/access';
 import type { Actor, CommandContext } from '../commands/command';
 import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
@@ -127,11 +127,11 @@ function orderOf(torrent: Torrent, key: string, chosen: number[]): TorrentOrder 
   };
 }
 
-function taskInfo({ store }: Actor, task: TaskRecord<Order, Fetched>): TaskInfo {
+function taskInfo(actor: Actor, task: TaskRecord<Order, Fetched>): TaskInfo {
   const { input, state } = task;
   const { content, result } = state ?? {};
   const isLink = input.kind === 'link';
-  const folder = result && store.folders.byKey(result.folderKey);
+  const folder = result && actor.store.folders.byKey(result.folderKey);
   const size = (isLink ? content?.size : input.size) ?? 0;
   return {
     task_id: String(task.id),
@@ -144,8 +144,7 @@ function taskInfo({ store }: Actor, task: TaskRecord<Order, Fetched>): TaskInfo 
     create_time: task.created,
     ...(task.status === 'failed' && { retcode: task.retcode, retmsg: task.retmsg }),
     ...(folder && {
-      dir_path: store.folders
-        .path(folder)
+      dir_path: knownPath(actor, folder)
         .map(({ name }) => name)
         .join('/'),
       pdir_key: folder.key,

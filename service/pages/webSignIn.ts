@@ -1,10 +1,13 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { ServiceCore } from '../part';
+import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
 import { answerNotice } from './notices';
 
 const COOKIE_NAME = 'zyvo_session';
 const SESSION_LIFETIME = 24 * 60 * 60 * 1000;
+const MACHINE_COOKIE = 'zyvo_machine';
+const MACHINE_LIFETIME = 365 * 24 * 60 * 60;
 
 /** The sign-in that a browser has got by such a jump or on a login page. */
 export function browserTicket(
@@ -20,6 +23,11 @@ export function browserAccount(core: ServiceCore, request: IncomingMessage): num
   return browserTicket(core, request)?.uin;
 }
 
+/** By which the browser is known again when somebody has signed out. */
+export function browserMachine({ headers }: IncomingMessage): string | undefined {
+  return new RegExp(`(?:^|; *)${MACHINE_COOKIE}=([\\w-]+)`).exec(headers.cookie ?? '')?.[1];
+}
+
 export function signInBrowser(
   core: ServiceCore,
   response: ServerResponse,
@@ -28,6 +36,9 @@ export function signInBrowser(
 ): void {
   const ticket = core.store.tickets.issue('browser', uin, session, lifetime);
   setCookie(core, response, `${COOKIE_NAME}=${uin}.${ticket}; Max-Age=${lifetime / 1000}`);
+  const machine = browserMachine(response.req) ?? newTicket();
+  core.signIn.knowMachine(uin, machine);
+  setCookie(core, response, `${MACHINE_COOKIE}=${machine}; Max-Age=${MACHINE_LIFETIME}`);
 }
 
 /** For the whole site unless told otherwise, and out of the reach of scripts. */
@@ -38,7 +49,7 @@ export function setCookie(
   path = '/',
 ): void {
   const secure = core.address().startsWith('https:') ? '; Secure' : '';
-  response.setHeader('set-cookie', `${cookie}; Path=${path}; HttpOnly; SameSite=Lax${secure}`);
+  response.appendHeader('set-cookie', `${cookie}; Path=${path}; HttpOnly; SameSite=Lax${secure}`);
 }
 
 /** Only pages of the service and its partners; nobody is sent on to a foreign site. */

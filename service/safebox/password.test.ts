@@ -82,13 +82,16 @@ it('allows ten guesses a day, by whatever command, also when they come at once',
   expect(await verify('right')).toMatchObject({ is_correct: true });
 });
 
-it('keeps a token for five minutes and for its own session, also over a change of password', async () => {
+it('keeps a token for five minutes and for its own session, which alone outlives a new password', async () => {
   const { safe_token } = await createSafebox(user, 'first');
   const old_safe_key = await safeKeyOf(user, 'first');
-  await refused(renew(safe_token, await service.signInUser('mira')), resultCodes.safeTokenEnded);
+  const elsewhere = await service.signInUser('mira');
+  await refused(renew(safe_token, elsewhere), resultCodes.safeTokenEnded);
   now += 299_000;
+  const opened = await elsewhere.command('SafeBoxPasswordVerify', { safe_key: old_safe_key });
   const new_safe_key = await safeKeyOf(user, 'second');
   await user.command('SafeBoxPasswordMod', { old_safe_key, new_safe_key });
+  await refused(renew(opened.safe_token, elsewhere), resultCodes.safeTokenEnded);
   const { refresh_safe_token } = await renew(safe_token);
   now += 10_000;
   await refused(renew(safe_token), resultCodes.safeTokenEnded);

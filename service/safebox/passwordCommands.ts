@@ -78,10 +78,11 @@ export function passwordCommands({ safeboxes, safeKeys, tokens, recovery }: Part
       return { safe_token: tokens.issueToUser(context.caller) };
     },
 
-    async SafeBoxPasswordMod({ caller: { uin } }, request) {
+    async SafeBoxPasswordMod({ caller: { uin, session } }, request) {
       const hash = await hashOfNew(uin, request.new_safe_key);
       await requirePassword(uin, request.old_safe_key);
       safeboxes.setPassword(uin, hash);
+      tokens.endAll(uin, session);
       return {};
     },
 

@@ -58,8 +58,11 @@ export class SafeTokens {
     return false;
   }
 
-  endAll(uin: number): void {
-    for (const [token, grant] of this.byToken) if (grant.uin === uin) this.end(token, grant);
+  /** `kept`: the session whose own tokens stay good. */
+  endAll(uin: number, kept?: string): void {
+    for (const [token, grant] of this.byToken) {
+      if (grant.uin === uin && grant.session !== kept) this.end(token, grant);
+    }
   }
 
   private opens({ uin, session }: Holder, grant: Grant | undefined): boolean {

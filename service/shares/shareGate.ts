@@ -92,12 +92,12 @@ export class ShareGate {
   checkPassword(share: Share, from: { uin: number; network: string }, given = ''): void {
     const { uin, network } = from;
     if (!share.sealed_password || share.maker === uin) return;
-    const name = `${share.key} ${share.password_version} ${network}`;
+    const guessed = [network, `${share.key} ${share.password_version}`] as const;
     const mayBeGuess = given !== '' && !this.knows(share, uin);
-    if (mayBeGuess && this.wrongTries.waitFor(name) > 0)
+    if (mayBeGuess && this.wrongTries.waitFor(...guessed) > 0)
       throw new Refusal(resultCodes.tooManyTries);
     if (given && isSame(given, this.passwords.of(share))) return;
-    if (mayBeGuess) this.wrongTries.add(name, hash('sha256', given));
+    if (mayBeGuess) this.wrongTries.add(...guessed, hash('sha256', given));
     throw new Refusal(resultCodes.wrongSharePassword);
   }
 }

@@ -1,4 +1,4 @@
-import { findFile, findFolder, may } from '../commands/access';
+import { findFile, findFolder, knownPath, may } from '../commands/access';
 import { html, join, shownName, type Markup } from '../pages/html';
 import type { Folder } from '../store/folders';
 import { sendContent } from '../transfer/sendContent';
@@ -17,8 +17,7 @@ const showFolder = forDriveOwners((visit, member) => {
     : store.folders.byId(store.spaces.driveOf(account.uin).top_folder)!.key;
   const folder = findFolder(member, 'read', key);
   if (!folder) return showMessage(visit, 410, '文件夹不存在或已被删除');
-  const above = store.folders
-    .path(folder)
+  const above = knownPath(member, folder)
     .slice(0, -1)
     .map(({ key, name }) => html`<a class="quiet" href="/disk/folder/${key}">${name} ›</a>`);
   const body = html`<div class="row apart">

@@ -1,6 +1,7 @@
 import { SignInError } from '../accounts/signIn';
+import { networkOf } from '../http/networkOf';
 import { html, type Markup } from '../pages/html';
-import { signInBrowser, trustedAddress } from '../pages/webSignIn';
+import { browserMachine, signInBrowser, trustedAddress } from '../pages/webSignIn';
 import type { AccountKind } from '../store/accounts';
 import { problemLine, showPage, showPanel } from './layout';
 import { acknowledge, sendOn, type Routes, type Visit } from './visit';
@@ -79,9 +80,10 @@ async function formUntilSignedIn(visit: Visit, kind: AccountKind): Promise<Marku
 
 /** Answers why it failed. */
 async function signIn(visit: Visit, kind: AccountKind, name: string): Promise<string | undefined> {
-  const { core, url, form, response } = visit;
+  const { core, url, form, request, response } = visit;
+  const place = { network: networkOf(request), machine: browserMachine(request) };
   try {
-    const { web_st } = await core.signIn.signIn(kind, name, form.get('password') ?? '');
+    const { web_st } = await core.signIn.signIn(kind, name, form.get('password') ?? '', place);
     const lifetime = url.searchParams.get('low_login') === '1' ? REMEMBERED_FOR : undefined;
     signInBrowser(core, response, core.store.tickets.find('web', web_st)!, lifetime);
     return undefined;

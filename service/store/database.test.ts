@@ -29,6 +29,9 @@ it('brings an older database up to date and keeps what is in it', () => {
   old.exec("INSERT INTO contents VALUES ('a', 1, 'b')");
   old.close();
   const updated = openDatabase(path);
+  const former = new Sqlite(`${path}.former`);
+  expect(former.pragma('user_version', { simple: true })).toBe(1);
+  former.close();
   updated.exec("INSERT INTO content_texts VALUES ('a', 'text')");
   expect(updated.prepare('SELECT * FROM contents').all()).toEqual([
     { sha: 'a', size: 1, md5: 'b' },

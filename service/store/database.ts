@@ -1,7 +1,8 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite, { type Database, type Statement } from 'better-sqlite3';
-import { migrate } from './migrations';
+import { takeFormerFormBack } from './formerForm';
+import { migrate, newestForm, NewerDatabase } from './migrations';
 
 export type { Database };
 
@@ -11,6 +12,15 @@ export type { Database };
  */
 export function openDatabase(path: string): Database {
   mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+  try {
+    return openPresent(path);
+  } catch (error) {
+    if (!(error instanceof NewerDatabase) || !takeFormerFormBack(path, newestForm)) throw error;
+    return openPresent(path);
+  }
+}
+
+function openPresent(path: string): Database {
   const database = new Sqlite(path, { timeout: 5000 });
   try {
     database.pragma('journal_mode = WAL');

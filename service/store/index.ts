@@ -8,6 +8,7 @@ import { openDatabase, openSnapshot, type Database } from './database';
 import { Feedback } from './feedback';
 import { Files } from './files';
 import { Folders } from './folders';
+import { endFormerFormAtWork } from './formerForm';
 import { Groups } from './groups';
 import { Inboxes } from './inboxes';
 import { LibraryFiles } from './libraryFiles';
@@ -106,7 +107,9 @@ export class Store {
   }
 
   static open(path: string, now?: () => number): Store {
-    return new Store(openDatabase(path), now);
+    const store = new Store(openDatabase(path), now);
+    endFormerFormAtWork(store.database);
+    return store;
   }
 
   /** All or nothing. When the outermost one returns, the changes are on the disk. */

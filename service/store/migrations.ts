@@ -1,4 +1,5 @@
 import type { Database } from 'better-sqlite3';
+import { keepFormerForm } from './formerForm';
 import { nameOrder } from './nameOrder';
 
 /**
@@ -722,6 +723,12 @@ const steps: readonly string[] = [
   `,
 ];
 
+/** A newer service has written the database, and this one can't read it. */
+export class NewerDatabase extends Error {}
+
+/** The form that this service gives a database. */
+export const newestForm = steps.length;
+
 /**
  * Brings a database to the present form, or to the one that `target` steps make. A crash on the way
  * leaves it in the form of one step.
@@ -729,12 +736,13 @@ const steps: readonly string[] = [
 export function migrate(database: Database, target = steps.length): void {
   const version = database.pragma('user_version', { simple: true }) as number;
   if (version > steps.length) {
-    throw new Error(
+    throw new NewerDatabase(
       `The database has form ${version}, but this service knows only ${steps.length}. ` +
         'Use the service that wrote it, or a newer one.',
     );
   }
   database.function('order_of', { deterministic: true }, nameOrder as never);
+  if (version > 0 && version < target) keepFormerForm(database);
   for (let next = version; next < target; next += 1) {
     database.transaction(() => {
       database.exec(steps[next]);

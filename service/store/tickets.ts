@@ -12,7 +12,8 @@ export type TicketPurpose =
   | 'session'
   | 'independent password'
   | 'web sign-in'
-  | 'browser';
+  | 'browser'
+  | 'machine';
 
 export interface Ticket {
   uin: number;
@@ -31,12 +32,24 @@ export class Tickets {
 
   issue(purpose: TicketPurpose, uin: number, session: string, lifetime: number): string {
     const ticket = newTicket();
+    this.keep(purpose, ticket, uin, session, lifetime);
+    return ticket;
+  }
+
+  /** As `issue`, for a secret that somebody else has made. It may come again. */
+  keep(
+    purpose: TicketPurpose,
+    ticket: string,
+    uin: number,
+    session: string,
+    lifetime: number,
+  ): void {
     this.database
       .prepare(
-        'INSERT INTO tickets (digest, purpose, uin, session, expires) VALUES (?, ?, ?, ?, ?)',
+        `INSERT OR REPLACE INTO tickets (digest, purpose, uin, session, expires)
+         VALUES (?, ?, ?, ?, ?)`,
       )
       .run(ticketDigest(ticket), purpose, uin, session, this.now() + lifetime);
-    return ticket;
   }
 
   /** What the ticket proves; nothing when it is unknown, ended or of another purpose. */

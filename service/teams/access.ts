@@ -1,5 +1,5 @@
 import { resultCodes } from '@protocol';
-import { TEAM_BUSINESS } from '../commands/access';
+import { teamOfHead } from '../commands/access';
 import type { CommandContext } from '../commands/command';
 import { Refusal } from '../refusal';
 import { TeamLevel, type Team, type TeamMember } from '../store/teams';
@@ -11,7 +11,7 @@ export interface Membership {
 
 /** The team that the request's head names, when the caller is one of its members. */
 export function requireTeam({ store, head, account }: CommandContext): Membership {
-  const space = head.buss_type === TEAM_BUSINESS ? (head.zyvo_team_info?.team_uin ?? 0) : 0;
+  const space = teamOfHead(head) ?? 0;
   const member = store.teams.member(space, account.uin);
   if (!member) throw new Refusal(resultCodes.notInTeam);
   return { team: store.teams.ofSpace(space)!, member };

@@ -1,5 +1,5 @@
 import type { TeamRecord as RecordItem } from '@protocol';
-import { findFile, findFolder, may } from '../commands/access';
+import { findFile, findFolder, knownPath, may } from '../commands/access';
 import type { CommandContext, SlowCommands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { dirItem, fileItem } from '../commands/items';
@@ -160,8 +160,9 @@ function recordItem(context: CommandContext, record: TeamRecord, filter: LogFilt
 }
 
 function namesTo(context: CommandContext, place: Folder): string[] {
-  const path = context.store.folders.path(place).slice(1);
-  return path.filter((folder) => may(context, 'read', folder)).map(({ name }) => name);
+  return knownPath(context, place)
+    .filter(({ parent }) => parent !== null)
+    .map(({ name }) => name);
 }
 
 /** The names that the folders had, without those of which the reader may not know. */

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import { TeamLevel } from '../store/teams';
-import { startTestService, type TestService, type TestUser } from '../testing';
+import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
 import { addTeam, type TestTeam } from './testing';
 
 let service: TestService;
@@ -64,6 +64,20 @@ it('measures a folder without what is closed in it', async () => {
 it('leaves closed folders out of paths, packages and copies', async () => {
   const { items } = await member.command('LibDirPathGet', { dir_key: folders.island });
   expect(items!.map(({ dir_name }) => dir_name)).toEqual(['design', 'note island']);
+  const headers = { cookie: await browserCookie(service, member) };
+  const page = await fetch(`${service.address}/disk/folder/${folders.island}`, { headers });
+  expect(await page.text()).toMatch(/^(?!.*secret).*note island/s);
+  const { tasks } = service.store;
+  const task = tasks.add({
+    kind: 'offline',
+    uin: member.tickets.uin,
+    caller: '{}',
+    input: JSON.stringify({ kind: 'link', url: 'https://example.org/a' }),
+  });
+  tasks.setState(task, JSON.stringify({ result: { folderKey: folders.island } }));
+  tasks.setStatus(task, 'done');
+  const { task_list } = await member.command('OdGetTaskList', {});
+  expect(task_list).toMatchObject([{ dir_path: 'design/note island' }]);
 
   const chosen = { dir_list: [{ dir_key: folders.shared }] };
   const offer = await member.command(

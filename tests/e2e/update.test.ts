@@ -1,13 +1,14 @@
 import { execFile, spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
 import { once } from 'node:events';
-import { cp, mkdtemp, open, readdir, readFile, rm } from 'node:fs/promises';
+import { cp, mkdtemp, open, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
 import type { Page } from 'playwright-core';
 import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { Installation } from '@base/client/installation';
 import { unpack } from '@main/updater/unpack';
 import { publishArchive } from '../../build/package/archive';
 import { clientFiles } from '../../build/package/clientFiles';
@@ -18,6 +19,7 @@ import {
   clickAway,
   desktopForTest,
   freePort,
+  itemNamed,
   processesOf,
   signIn,
   type ClientWindows,
@@ -37,6 +39,41 @@ async function pack(version: string): Promise<string> {
   const client = { productName: 'ZyvoApp', version, files: clientFiles(root), signingKey };
   const { path } = await publishArchive(client, feed);
   return join(feed, path);
+}
+
+/**
+ * Installs a version whose service gives the database a newer form, and then fails where `FAULT` says
+ * so. Its client always fails: for "work", once somebody has registered.
+ */
+async function installFaulty(): Promise<void> {
+  const installation = new Installation(installed);
+  const staging = await installation.makeStaging();
+  await cp(join(packed, 'unpacked'), staging, { recursive: true });
+  const change = async (name: string, changed: (text: string) => string): Promise<void> => {
+    const text = await readFile(join(staging, name), 'utf8');
+    expect(changed(text)).not.toBe(text);
+    await writeFile(join(staging, name), changed(text));
+  };
+  await change('package.json', (text) => text.replace('5.2.1611', '5.2.1612'));
+  await change('out/service/index.js', (text) =>
+    text
+      .replace(/^var newestForm = /m, 'steps.push("CREATE TABLE newer (id INTEGER)");$&')
+      .replace(
+        /^\tendFormerFormAtWork\(.*$/m,
+        '$&if (process.env.FAULT === "service") throw new Error("at fault");',
+      ),
+  );
+  await change(
+    'out/main/index.js',
+    () => `
+      const address = process.env.ZYVO_SERVICE.replace('zyvo.localhost', '127.0.0.1');
+      const headers = { 'content-type': 'application/json' };
+      const body = JSON.stringify({ account: 'newcomer', password: 'correct horse' });
+      if (process.env.FAULT === 'work')
+        await fetch(address + '/account/register', { method: 'POST', headers, body });
+      process.exit(1);`,
+  );
+  await installation.switchTo('5.2.1612', staging);
 }
 
 /** Offers a copy of the newer version, and answers the path of its archive. */
@@ -68,9 +105,11 @@ beforeEach(async () => {
 async function startInstalled(
   account = 'mira',
   serviceAddress = desktop.serviceAddress,
+  variables: NodeJS.ProcessEnv = {},
 ): Promise<ClientWindows & { ended: Promise<unknown> }> {
   const { environment, windows } = await desktop.prepare({ account, serviceAddress });
-  const client = spawn(join(installed, 'zyvo'), { env: environment, stdio: 'ignore' });
+  const env = { ...environment, ...variables };
+  const client = spawn(join(installed, 'zyvo'), { env, stdio: 'ignore' });
   return { ...windows(), ended: once(client, 'exit') };
 }
 
@@ -79,6 +118,9 @@ async function accept(windows: ClientWindows, message: string): Promise<void> {
   await question.getByText(message).waitFor();
   await clickAway(question.getByRole('button', { name: '确认' }));
 }
+
+const servicesOf = (version: string) =>
+  processesOf(desktop.dataFolder, `${version}/out/service/index.js`);
 
 const versionOf = (page: Page): Promise<string> =>
   page.evaluate(() => window.ZyvoJSBridge.sentryVer);
@@ -106,10 +148,22 @@ it('becomes the version that the user accepts, and so does its own service', asy
   await expect
     .poll(installation)
     .toMatchObject({ current: '5.2.1612', previous: '5.2.1611', isProven: true });
-  const servicesOf = (version: string) =>
-    processesOf(desktop.dataFolder, `${version}/out/service/index.js`);
   await expect.poll(() => servicesOf('5.2.1612')).toHaveLength(1);
   await expect.poll(() => servicesOf('5.2.1611')).toEqual([]);
+});
+
+it.each([
+  { fault: 'client', service: '5.2.1611' },
+  { fault: 'service', service: '5.2.1611' },
+  { fault: 'work', service: '5.2.1612' },
+])('shows the drive again after an update that fails ($fault)', async ({ fault, service }) => {
+  await seedAccount(join(desktop.dataFolder, 'ZyvoService'), 'lin', TEST_PASSWORD, '林一');
+  await installFaulty();
+  const address = `http://zyvo.localhost:${await freePort()}`;
+  const page = await (await startInstalled('lin', address, { FAULT: fault })).window('app');
+  expect(await versionOf(page)).toContain('5.2.1611');
+  await itemNamed(page, '工作').waitFor();
+  expect(await servicesOf(service)).toHaveLength(1);
 });
 
 it('installs an update that is accepted at the sign-in screen', async () => {

@@ -50,8 +50,10 @@ export async function launchAfterAppReadyAndGetLock(
     await services.nativeBridge.login(answer);
   } catch (error) {
     if (signingIn.hasQuit) return;
-    Installation.find()?.discountStart();
-    await onLoginError(error as LoginProblem, {
+    const problem = error as LoginProblem;
+    // A version whose own login program fails never gets any further.
+    if (problem.from !== 'login') Installation.find()?.discountStart();
+    await onLoginError(problem, {
       shell,
       switchAccount: () => services.nativeBridge.logout(),
       keepAccount: () => services.nativeBridge.reportUnreachable(),

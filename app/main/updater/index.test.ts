@@ -1,5 +1,8 @@
 import { EventEmitter } from 'node:events';
-import { expect, it, vi } from 'vitest';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { logger } from '../common';
 import { FakeShell } from '../testing/fakeShell';
 import { createUpgradeService, Installation } from '.';
@@ -14,4 +17,15 @@ it('only writes down that older versions could not be removed', async () => {
   createUpgradeService({ shell, openUpdateWindow: vi.fn(), uid: () => 1, renderStore });
   renderStore.emit('storeUpdated', { userInfo: { loaded: true } });
   await vi.waitFor(() => expect(logged).toHaveBeenCalledWith(expect.stringContaining('EBUSY')));
+});
+
+it('takes back only the start of a sign-in that was closed, however often it was shown', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'installation-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const file = join(folder, 'installation.json');
+  writeFileSync(file, JSON.stringify({ current: '2', isProven: false, starts: 3, opener: 7 }));
+  const installation = new Installation(folder);
+  installation.discountStart();
+  installation.discountStart();
+  expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ starts: 2 });
 });

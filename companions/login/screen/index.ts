@@ -4,6 +4,7 @@ import { readSettings } from '@base/settings';
 import { createShell } from '@shell';
 import { formerProgramEnded } from '@companions/formerProgramEnded';
 import { AccountService } from '../accountService';
+import { Memory } from '../memory';
 import type { FromScreen, ScreenFacts, ToScreen } from './messages';
 import { createSignInDesk } from './signInDesk';
 
@@ -44,7 +45,7 @@ async function open(facts: ScreenFacts): Promise<void> {
   let isSignedIn = false;
   const desk = createSignInDesk({
     facts,
-    accounts: new AccountService(settings.serviceAddress, () => proxy),
+    accounts: new AccountService(settings.serviceAddress, () => proxy, new Memory().machine),
     onSignedIn: (session, staySignedIn) => {
       isSignedIn = true;
       tell({ kind: 'signed-in', session, staySignedIn });

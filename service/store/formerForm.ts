@@ -1,0 +1,107 @@
+import { closeSync, existsSync, fsyncSync, openSync, renameSync, rmSync } from 'node:fs';
+import { dirname } from 'node:path';
+import Sqlite, { type Database } from 'better-sqlite3';
+import { flushFolderNow } from '@base/diskFlush';
+
+/**
+ * A copy of the database in the form that it had before a newer service brought it up to date. It is
+ * there only until somebody does any work, so a service that knows no newer form may take it back at
+ * any time, and nothing is lost.
+ */
+const copyOf = (path: string) => `${path}.former`;
+
+/** Sign-ins and the clock go on meanwhile, and go along with the copy. */
+const goingOn = ['tickets', 'clock'];
+/** The service works these out from the contents. */
+const workedOut = ['contents', 'content_texts', 'picture_words'];
+
+/** Before the first step to a newer form. */
+export function keepFormerForm(database: Database): void {
+  const copy = copyOf(database.name);
+  if (existsSync(copy)) return;
+  const unfinished = `${copy}.new`;
+  rmSync(unfinished, { force: true });
+  database.prepare('VACUUM INTO ?').run(unfinished);
+  const descriptor = openSync(unfinished, 'r+');
+  fsyncSync(descriptor);
+  closeSync(descriptor);
+  renameSync(unfinished, copy);
+  flushFolderNow(dirname(copy));
+}
+
+/** Ends the copy with the first change, from now on, that somebody would miss. */
+export function endFormerFormAtWork(database: Database): void {
+  const copy = copyOf(database.name);
+  if (!existsSync(copy)) return;
+  let isThere = true;
+  database.function('somebody_works', () => {
+    if (isThere) {
+      // Gone before the change is there: a crash between the two costs only the copy.
+      rmSync(copy, { force: true });
+      flushFolderNow(dirname(copy));
+    }
+    isThere = false;
+    return null;
+  });
+  const tables = database
+    .prepare<[string], string>(
+      `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
+       AND name NOT IN (SELECT value FROM json_each(?))`,
+    )
+    .pluck()
+    .all(JSON.stringify([...goingOn, ...workedOut]));
+  for (const table of tables) {
+    for (const change of ['INSERT', 'UPDATE', 'DELETE']) {
+      database.exec(
+        `CREATE TEMP TRIGGER work_${change}_${table} AFTER ${change} ON main.${table}
+         BEGIN SELECT somebody_works(); END`,
+      );
+    }
+  }
+}
+
+/** Answers whether the copy has taken the place of a database whose form is newer than `newest`. */
+export function takeFormerFormBack(path: string, newest: number): boolean {
+  const copy = copyOf(path);
+  if (!existsSync(copy)) return false;
+  const former = new Sqlite(copy);
+  try {
+    if ((former.pragma('user_version', { simple: true }) as number) > newest) return false;
+    if (!mergeLog(path)) return false;
+    takeAlong(former, path);
+  } finally {
+    former.close();
+  }
+  renameSync(copy, path);
+  flushFolderNow(dirname(path));
+  return true;
+}
+
+/** Fails while anybody else has the database open. */
+function mergeLog(path: string): boolean {
+  const newer = new Sqlite(path, { timeout: 0 });
+  try {
+    return newer.pragma('journal_mode = DELETE', { simple: true }) === 'delete';
+  } catch {
+    return false;
+  } finally {
+    newer.close();
+  }
+}
+
+function takeAlong(former: Database, path: string): void {
+  former.prepare('ATTACH ? AS newer').run(path);
+  const replace = former.transaction((table: string) => {
+    const columns = (former.pragma(`table_info(${table})`) as { name: string }[])
+      .map(({ name }) => name)
+      .join();
+    former.exec(`DELETE FROM ${table}; INSERT INTO ${table} SELECT ${columns} FROM newer.${table}`);
+  });
+  for (const table of goingOn) {
+    try {
+      replace(table);
+    } catch {
+      // The newer form keeps them otherwise: people sign in again.
+    }
+  }
+}
