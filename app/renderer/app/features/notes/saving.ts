@@ -3,6 +3,7 @@ import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
+import { hasPreviews } from './storedForm/previews';
 import { picturesIn, unanswered, write } from './writing';
 
 /** What an editor tells of its note after a change by the user. Absent fields stay. */
@@ -61,10 +62,15 @@ export async function saveAll(state: NoteState): Promise<boolean> {
   return results.every(Boolean);
 }
 
+/** Those that wait for a picture count, too. */
 export function unsavedNotes(state: NoteState): NoteNode[] {
   return [...state.edited].filter(
-    (note) => needsSaving(state, note) || note.getStatus() === 'saving',
+    (note) => needsSaving(state, note) || note.getStatus() === 'saving' || awaitsPicture(note),
   );
+}
+
+export function awaitsPicture(note: NoteNode): boolean {
+  return isEditable(note) && hasPreviews(note.getContent());
 }
 
 function needsSaving(state: NoteState, note: NoteNode): boolean {

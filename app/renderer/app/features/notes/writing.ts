@@ -7,6 +7,7 @@ import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { recount } from './counts';
 import { noteService, type NoteState } from './noteState';
+import { withoutPreviews } from './storedForm/previews';
 
 const NO_PICTURE = 'http://';
 /** The version of a new note whose answer got lost. All that the service has of it is this client's. */
@@ -17,11 +18,11 @@ export const unanswered = shallowReactive(new Map<NoteNode, string>());
 
 /** Brings the text to the service. That for a note deleted or changed elsewhere becomes a new note. */
 export async function write(state: NoteState, note: NoteNode) {
-  const request = requestOf(note);
-  const content = note.getContent();
+  const content = withoutPreviews(note.getContent());
+  const request = requestOf(note, content);
   if (!note.getId()) return add(state, note, request, content);
   try {
-    return await replace(note, request);
+    return await replace(note, request, content);
   } catch (failure) {
     const { ret } = failure as { ret?: number };
     if (ret !== resultCodes.noteGone && ret !== resultCodes.noteChanged) throw failure;
@@ -36,8 +37,7 @@ export async function write(state: NoteState, note: NoteNode) {
 }
 
 /** Refused when somebody else has changed the text since. The group stays: it may be another by now. */
-async function replace(note: NoteNode, request: NoteAddMsgReq) {
-  const content = note.getContent();
+async function replace(note: NoteNode, request: NoteAddMsgReq, content: string) {
   if (unanswered.has(note)) await lookForUnanswered(note);
   unanswered.set(note, content);
   const local_mtime = note.getDiffVersion();
@@ -77,8 +77,7 @@ export function takeId(state: NoteState, note: NoteNode, id: string): void {
   recount(state);
 }
 
-function requestOf(note: NoteNode): NoteAddMsgReq {
-  const content = note.getContent();
+function requestOf(note: NoteNode, content: string): NoteAddMsgReq {
   const common = {
     note_type: note.getNoteType(),
     note_summary: note.getSummary(),

@@ -1,25 +1,29 @@
 import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
 import Clipboard from 'quill/modules/clipboard';
+import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
-import { ImageContainerBlock } from './imageContainerBlock';
 import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
+import { PictureLine, PictureWithin } from './pictureBlots';
 import { FONT_SIZES } from './tools';
 
 const UPLOADED_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((type) => `image/${type}`);
+const DATA_PICTURE = /^data:(image\/\w+);base64,/i;
 
-/** Of what is embedded in HTML only pictures of the web stay; one given as data is uploaded. */
+/** What becomes of pictures that are pasted or dropped. */
+interface TakenPictures {
+  /** Answers the address under which it may stand in the note. */
+  take(picture: File): string;
+  insert(pictures: File[], place: Range): void;
+}
+
+/** Pictures of the web stay as they are; those given as data are uploaded. */
 class NoteClipboard extends Clipboard {
   protected override convertHTML(html: string): Delta {
     // The editor knows no heading cells, and would run their texts together.
     const cells = html.replace(/<(\/?)th\b/gi, '<$1td');
-    return new Delta(super.convertHTML(cells).ops.flatMap(withWebPicture));
-  }
-
-  override onPaste(range: Range, pasted: { text?: string; html?: string }): void {
-    super.onPaste(range, pasted);
-    const picture = dataPictureIn(pasted.html ?? '');
-    if (picture) this.quill.uploader.upload(range, [picture]);
+    const { take } = this.options as Partial<TakenPictures>;
+    return new Delta(super.convertHTML(cells).ops.flatMap((op) => withKeptPicture(op, take!)));
   }
 }
 
@@ -30,21 +34,22 @@ const fontSize = new Parchment.StyleAttributor('size', 'font-size', {
 Quill.register(
   {
     'formats/size': fontSize,
-    'formats/picture': ImageContainerBlock,
+    'formats/image': PictureWithin,
+    'formats/picture': PictureLine,
     'modules/clipboard': NoteClipboard,
   },
   true,
 );
 
-/** `takePicture` gets the picture that is pasted or dropped. */
-export function createQuill(element: HTMLElement, takePicture: (picture: File) => void): Quill {
+export function createQuill(element: HTMLElement, pictures: TakenPictures): Quill {
   const quill = new Quill(element, {
     modules: {
       history: { delay: 2000, maxStack: 10, userOnly: true },
       uploader: {
         mimetypes: UPLOADED_TYPES,
-        handler: (_range: Range, [picture]: File[]) => takePicture(picture!),
+        handler: (place: Range, files: File[]) => pictures.insert(files, place),
       },
+      clipboard: { take: pictures.take },
     },
   });
   keepKeysQuick(quill);
@@ -59,18 +64,21 @@ export function createQuill(element: HTMLElement, takePicture: (picture: File) =
   return quill;
 }
 
-function withWebPicture(op: Op): Op[] {
+function withKeptPicture(op: Op, take: TakenPictures['take']): Op[] {
   if (typeof op.insert !== 'object') return [op];
   const [[kind, address]] = Object.entries(op.insert) as [[string, unknown]];
-  const isPicture = ['image', ImageContainerBlock.blotName].includes(kind);
-  if (!isPicture || typeof address !== 'string' || !/^https?:\/\//i.test(address)) return [];
-  return [{ ...op, insert: { [kind]: translateNotepicUrl(address) } }];
+  const isPicture = [PictureWithin, PictureLine].some(({ blotName }) => blotName === kind);
+  const kept = isPicture && keptAddress(String(address), take);
+  return kept ? [{ ...op, insert: { [kind]: kept } }] : [];
 }
 
-function dataPictureIn(html: string): File | undefined {
-  const [, type, data] =
-    /<img\b[^>]*?\bsrc=["']data:(image\/\w+);base64,([^"']+)/i.exec(html) ?? [];
-  if (!data) return undefined;
-  const bytes = Uint8Array.from(atob(data), (sign) => sign.charCodeAt(0));
-  return new File([bytes], '', { type });
+function keptAddress(address: string, take: TakenPictures['take']): string | undefined {
+  if (isPreview(address)) return address;
+  if (/^https?:\/\//i.test(address)) return translateNotepicUrl(address);
+  const type = DATA_PICTURE.exec(address)?.[1]?.toLowerCase() ?? '';
+  if (!UPLOADED_TYPES.includes(type)) return undefined;
+  const bytes = Uint8Array.from(atob(address.replace(DATA_PICTURE, '')), (sign) =>
+    sign.charCodeAt(0),
+  );
+  return take(new File([bytes], '', { type }));
 }
