@@ -57,6 +57,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });
+  quill.keyboard.addBinding({ key: 'y', shortKey: true }, () => quill.history.redo());
   quill.root.spellcheck = false;
   quill.root.role = 'textbox';
   quill.root.ariaMultiLine = 'true';
