@@ -135,6 +135,13 @@ it('shows a note in the search and once in the activity, until it is deleted', a
   expect(await seen()).toEqual([0, 0, 0, []]);
 });
 
+it('finds a Markdown note by its title as it was typed', async () => {
+  await add('List&lt;Text&gt;', { note_type: 6, item_markdown: { markdown_content: '' } });
+  const count = async (keyword: string) =>
+    (await user.command('FileSearchbyKeyWord', { keyword, type: 0 })).search_result_list!.length;
+  expect([await count('list<text>'), await count('lt')]).toEqual([1, 0]);
+});
+
 it('shows shared notes to strangers without anything that runs, until they are deleted', async () => {
   const attack =
     '<script>a()</script><img src=x onerror=a()><a href="javascript:a()">go</a><svg/onload=a()';

@@ -3,6 +3,7 @@ import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
+import { nameAfter } from './storedForm/noteHead';
 import { hasPreviews } from './storedForm/previews';
 import { picturesIn, unanswered, write } from './writing';
 
@@ -30,7 +31,7 @@ export function editNote(state: NoteState, edit: NoteEdit): void {
   if (!isEditable(note)) return;
   state.edited.add(note);
   note.setContent(edit.content);
-  note.setName(edit.name ?? note.getName());
+  if (edit.name !== undefined) note.setName(nameAfter(note.getName(), edit.name));
   note.setSummary(edit.summary ?? note.getSummary());
   note.setThumbUrl(edit.thumbUrl ?? note.getThumbUrl());
   if (edit.isEmpty) state.emptied.add(note);

@@ -7,9 +7,12 @@ import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { recount } from './counts';
 import { noteService, type NoteState } from './noteState';
+import { cut, markedAsCopy } from './storedForm/noteHead';
 import { withoutPreviews } from './storedForm/previews';
 
 const NO_PICTURE = 'http://';
+/** Of a Markdown note: its first line may be the whole text. */
+const LONGEST_TITLE = 1000;
 /** The version of a new note whose answer got lost. All that the service has of it is this client's. */
 const UNKNOWN = 0;
 
@@ -27,7 +30,8 @@ export async function write(state: NoteState, note: NoteNode) {
     const { ret } = failure as { ret?: number };
     if (ret !== resultCodes.noteGone && ret !== resultCodes.noteChanged) throw failure;
     unanswered.delete(note);
-    const answer = await add(state, note, request, content);
+    if (ret === resultCodes.noteChanged) note.setName(markedAsCopy(note.getName()));
+    const answer = await add(state, note, requestOf(note, content), content);
     if (ret === resultCodes.noteChanged) {
       zvToast.warn('这篇笔记在别处也有修改，此处的内容已另存为新笔记');
       void store.dispatchIfLoaded('zvnote/catchUp');
@@ -85,7 +89,7 @@ function requestOf(note: NoteNode, content: string): NoteAddMsgReq {
   if (note.getNoteType() === NoteType.markdown) {
     return {
       ...common,
-      note_title: HtmlEncode(note.getName()),
+      note_title: HtmlEncode(cut(note.getName(), LONGEST_TITLE)),
       item_markdown: { markdown_content: content },
       thumb_url: note.getThumbUrl() || NO_PICTURE,
     };
