@@ -2,9 +2,18 @@ import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
 import Clipboard from 'quill/modules/clipboard';
 import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
+import { buildTables } from './buildTables';
 import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
 import { PictureLine, PictureWithin } from './pictureBlots';
+import {
+  beginsWithTable,
+  CellBreak,
+  enterInCell,
+  readCells,
+  withinCell,
+  formatsOf,
+} from './tableCells';
 import { FONT_SIZES } from './tools';
 
 const UPLOADED_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((type) => `image/${type}`);
@@ -19,11 +28,40 @@ interface TakenPictures {
 
 /** Pictures of the web stay as they are; those given as data are uploaded. */
 class NoteClipboard extends Clipboard {
+  /** `formats` are those of the place into which something is pasted. */
+  override convert(
+    given: { html?: string; text?: string },
+    formats: Record<string, unknown> = {},
+  ): Delta {
+    const contents = super.convert(given, formats);
+    return formats.table ? withinCell(contents, this.quill) : contents;
+  }
+
+  protected override normalizeHTML(page: Document): void {
+    super.normalizeHTML(page);
+    readCells(page);
+  }
+
   protected override convertHTML(html: string): Delta {
     // The editor knows no heading cells, and would run their texts together.
     const cells = html.replace(/<(\/?)th\b/gi, '<$1td');
     const { take } = this.options as Partial<TakenPictures>;
     return new Delta(super.convertHTML(cells).ops.flatMap((op) => withKeptPicture(op, take!)));
+  }
+
+  override onPaste({ index, length }: Range, pasted: { text?: string; html?: string }): void {
+    const { quill } = this;
+    const formats = quill.getFormat(index);
+    const contents = this.convert(pasted, formats);
+    const change = new Delta().retain(index).delete(length);
+    const [, charactersBefore] = quill.getLine(index);
+    // They would end up in the first cell.
+    if (charactersBefore > 0 && beginsWithTable(contents)) {
+      change.insert('\n', formatsOf(Parchment.Scope.BLOCK, formats, quill));
+    }
+    quill.updateContents(change.concat(contents), 'user');
+    quill.setSelection(change.length() - length + contents.length(), 'silent');
+    quill.scrollSelectionIntoView();
   }
 }
 
@@ -34,6 +72,7 @@ const fontSize = new Parchment.StyleAttributor('size', 'font-size', {
 Quill.register(
   {
     'formats/size': fontSize,
+    'formats/cell-break': CellBreak,
     'formats/image': PictureWithin,
     'formats/picture': PictureLine,
     'modules/clipboard': NoteClipboard,
@@ -50,10 +89,12 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
         handler: (place: Range, files: File[]) => pictures.insert(files, place),
       },
       clipboard: { take: pictures.take },
+      keyboard: { bindings: { 'table enter': enterInCell } },
     },
   });
   keepKeysQuick(quill);
   pasteQuickly(quill);
+  buildTables(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });
@@ -66,7 +107,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
 }
 
 function withKeptPicture(op: Op, take: TakenPictures['take']): Op[] {
-  if (typeof op.insert !== 'object') return [op];
+  if (typeof op.insert !== 'object' || CellBreak.blotName in op.insert) return [op];
   const [[kind, address]] = Object.entries(op.insert) as [[string, unknown]];
   const isPicture = [PictureWithin, PictureLine].some(({ blotName }) => blotName === kind);
   const kept = isPicture && keptAddress(String(address), take);

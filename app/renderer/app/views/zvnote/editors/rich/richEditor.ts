@@ -13,7 +13,7 @@ import {
 } from '@features/notes/storedForm';
 import type { NoteNode } from '@shared/model/noteNode';
 import { createQuill } from './createQuill';
-import { PictureLine, settlePictures } from './pictureBlots';
+import { PictureLine, PictureWithin, settlePictures } from './pictureBlots';
 import { MARK_COLOUR, type Formats } from './tools';
 
 /** The editor drops the last line of what it reads, when that is a plain one. */
@@ -62,10 +62,11 @@ export class RichEditor {
     const { quill } = this;
     if (!quill.isEnabled()) return;
     quill.history.cutoff();
+    const { blotName } = quill.getFormat(index).table ? PictureWithin : PictureLine;
     let place = index;
     for (const picture of pictures) {
       const length = quill.getLength();
-      quill.insertEmbed(place, PictureLine.blotName, takePicture(picture), 'user');
+      quill.insertEmbed(place, blotName, takePicture(picture), 'user');
       place += quill.getLength() - length;
     }
     quill.history.cutoff();
@@ -113,7 +114,9 @@ export class RichEditor {
     if (note !== this.note) this.endWriting();
     this.note = null;
     this.content = note?.getContent() ?? '';
-    const html = preprocessInputHtml(this.content, isPreview) + LAST_LINE;
+    // Behind a table there has to be a line to go on in.
+    const end = this.content.endsWith('</table>') ? LAST_LINE + LAST_LINE : LAST_LINE;
+    const html = preprocessInputHtml(this.content, isPreview) + end;
     quill.setContents(quill.clipboard.convert({ html }), 'silent');
     quill.history.clear();
     quill.root.scrollTop = 0;
