@@ -9,10 +9,11 @@ import { PictureLine, PictureWithin } from './pictureBlots';
 import {
   beginsWithTable,
   CellBreak,
+  endPictureLines,
   enterInCell,
+  formatsOf,
   readCells,
   withinCell,
-  formatsOf,
 } from './tableCells';
 import { FONT_SIZES } from './tools';
 
@@ -39,6 +40,7 @@ class NoteClipboard extends Clipboard {
 
   protected override normalizeHTML(page: Document): void {
     super.normalizeHTML(page);
+    endPictureLines(page);
     readCells(page);
   }
 

@@ -20,6 +20,14 @@ const BLOCK =
 const CONTENT = /^(img|input)$/i;
 let rows = 0;
 
+/** A picture between blocks has a line of its own, which the editor sees only of texts. */
+export function endPictureLines(page: Document): void {
+  for (const picture of page.querySelectorAll('img')) {
+    const next = picture.nextElementSibling;
+    if (next && BLOCK.test(next.nodeName)) next.before(page.createElement('br'));
+  }
+}
+
 /** Makes one line of every cell, and tells its row from those of all other tables. */
 export function readCells(page: Document): void {
   for (const lineBreak of page.querySelectorAll(`.${CellBreak.className}`)) {
@@ -101,7 +109,10 @@ export const enterInCell = {
   handler(this: { quill: Quill }, { index, length }: { index: number; length: number }): void {
     const { quill } = this;
     const lineBreak = { [CellBreak.blotName]: true };
-    quill.updateContents(new Delta().retain(index).delete(length).insert(lineBreak), 'user');
+    const change = new Delta().retain(index).delete(length).insert(lineBreak);
+    // The last one of a cell is not seen.
+    if (quill.getText(index + length, 1) === '\n') change.insert(lineBreak);
+    quill.updateContents(change, 'user');
     quill.setSelection(index + 1, 'silent');
   },
 };
