@@ -80,8 +80,8 @@ function withPlainCells({ ops }: Delta): Delta {
   return new Delta(
     ops.flatMap((op) => {
       if (typeof op.insert !== 'string' || !op.attributes?.table) return op;
-      const { table: _row, ...formats } = op.attributes;
-      const attributes = Object.keys(formats).length > 0 ? formats : undefined;
+      const formats = Object.entries(op.attributes).filter(([name]) => name !== 'table');
+      const attributes = formats.length > 0 ? Object.fromEntries(formats) : undefined;
       return op.insert
         .split(/(\n)/)
         .filter(Boolean)
