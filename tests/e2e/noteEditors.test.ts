@@ -326,6 +326,28 @@ it('shows Markdown as it was typed, with its libraries only when they are needed
   await page.keyboard.type('\n\nList<String>\nnext');
   await save(page);
   expect(await stored()).toContain('List&lt;String&gt;\nnext');
+  await page.locator('.CodeMirror-line', { hasText: 'next' }).click({ button: 'right' });
+  await page.getByText('撤销').click();
+  await expect.poll(() => page.locator('.CodeMirror-code').innerText()).not.toContain('next');
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.press('ArrowDown');
+  const line = EVERY_MARKDOWN.split('\n')[1]!;
+  expect(await page.locator('.markdown-editor [aria-live]').textContent()).toBe(line || '空行');
+
+  await save(page);
+  const text = await stored();
+  const isInEditor = () => page.evaluate('!!document.activeElement.closest(".CodeMirror")');
+  await page.keyboard.press('Escape');
+  for (let step = 0; step < 2; step += 1) await page.keyboard.press('Tab');
+  expect(await isInEditor()).toBe(false);
+  for (let step = 0; step < 2; step += 1) await page.keyboard.press('Shift+Tab');
+  expect(await isInEditor()).toBe(true);
+  for (let step = 0; step < 2; step += 1) await page.keyboard.press('Tab');
+  expect(await isInEditor()).toBe(false);
+  await page.keyboard.press('Control+s');
+  expect(await stored()).toBe(text);
+
+  await page.locator('.CodeMirror-line').first().click();
   await page.keyboard.press('Control+f');
   await page.getByText('查找：').waitFor();
   expect(await page.evaluate('window.attacked')).toBeUndefined();
