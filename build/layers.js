@@ -17,7 +17,7 @@ const windowLayers = [
   'kit',
   'core',
 ].map((layer) => `${mainWindow}/${layer}`);
-const forPages = ['app/renderer/shared', 'app/bridge', 'app/static', 'protocol'];
+const forPages = ['app/renderer/shared', 'app/bridge', 'app/static', 'protocol', 'markdown'];
 const forPrograms = ['base', 'protocol'];
 
 /** Folder → what it may import beside itself. The first folder that holds a file counts; "*" is any one name. */
@@ -33,10 +33,11 @@ const layers = [
   ['app/native', forPrograms],
   ['app/shell', ['base']],
   ['companions', ['app/shell', 'app/static', ...forPrograms]],
-  ['service', forPrograms],
+  ['service', [...forPrograms, 'markdown']],
   ['protocol/frames', forPrograms],
   ['protocol', []],
   ['base', []],
+  ['markdown', []],
 ];
 
 /** An ESLint rule: imports go down the layers and never up, and none climbs far by "../". */

@@ -26,6 +26,35 @@ it.each([
     '![<i>cat](https://a.test/b.png)',
     '<p><a href="https://a.test/b.png">&#60;i&#62;cat</a></p>\n',
   ],
-])('shows %s', (_what, type, content, shown) => {
-  expect(noteMarkup(type, content)).toBe(shown);
+])('shows %s', async (_what, type, content, shown) => {
+  expect(await noteMarkup(type, content)).toBe(shown);
+});
+
+it('shows a Markdown note as the client does', async () => {
+  const shown = await noteMarkup(
+    6,
+    [
+      '# 标题\n[回到](#标题) $a^2$ 见[^1]',
+      '$$\n\\frac{1}{2}\n$$',
+      '- [x] 完成\n- [ ] 未完成',
+      '[^1]: 脚注',
+      '@startuml 图\nA -> B: <b>x\n@enduml',
+      '```flow\nst=>start: 开始:>javascript:a()\ne=>end: 完\nst->e\n```',
+      '```flow\nnothing\n```',
+      '|a|b|\n|-|-|\n|c||',
+    ].join('\n\n'),
+  );
+  const [uml, flowchart] = [
+    ...shown.matchAll(/<img src="data:image\/svg\+xml,([^"]*)" alt="(.*?)"/g),
+  ];
+  expect(decodeURIComponent(uml![1]!)).toMatch(/^<svg.*>A<\/text>.*<\/svg>$/s);
+  expect(uml![2]).toBe('图');
+  expect(decodeURIComponent(flowchart![1]!)).toMatch(/^<svg(?!.*javascript).*>开始<.*<\/svg>$/s);
+  expect(shown).toContain('<pre class="flowchart">nothing');
+  expect(shown).toMatch(/<h1 id="(note-\w+-%[^"]+)".*<a href="#\1">回到</s);
+  expect(shown).toMatch(/<math[^>]*>.*<msup><mi>a<\/mi><mn>2<.*<mfrac>/s);
+  expect(shown).toMatch(/<input disabled type="checkbox" checked \/> 完成/);
+  expect(shown).toMatch(/<section class="footnotes">.*脚注/s);
+  expect(shown).toContain('<td colspan="2">c</td>');
+  expect('window' in globalThis).toBe(false);
 });

@@ -1,5 +1,5 @@
-import MarkdownIt from 'markdown-it';
 import { html, join, Markup } from '../pages/html';
+import { markdownMarkup } from './markdownMarkup';
 import { NoteType } from './noteItems';
 import { decodeEntities, wordsOf } from './wordsOf';
 
@@ -7,16 +7,14 @@ const KEPT_TAGS =
   /^(p|div|br|h[1-6]|[ou]l|li|blockquote|pre|code|strong|em|[bisu]|su[bp]|table|tbody|t[rd])$/;
 const WEB_ADDRESS = /^https?:/i;
 
-const markdown = new MarkdownIt({ breaks: true, linkify: true });
-markdown.renderer.rules.image = (tokens, place) =>
-  picture(String(tokens[place]!.attrGet('src')), tokens[place]!.content).text;
-
 /**
  * A note for strangers to read, as safe markup. Nothing of its own is passed on: it is written anew.
  * Some texts take minutes, so only readers do it.
  */
-export function noteMarkup(type: number, content: string): string {
-  if (type === NoteType.markdown) return markdown.render(wordsOf(type, content));
+export async function noteMarkup(type: number, content: string): Promise<string> {
+  if (type === NoteType.markdown) {
+    return markdownMarkup(wordsOf(type, content), (...shown) => picture(...shown).text);
+  }
   const pieces = withInnerLists(content).split(/(<[^<>]*>)/);
   return join(
     pieces.map((piece, place) => (place % 2 ? tagOf(piece) : html`${decodeEntities(piece)}`)),

@@ -135,6 +135,13 @@ it('shows a note in the search and once in the activity, until it is deleted', a
   expect(await seen()).toEqual([0, 0, 0, []]);
 });
 
+it('finds a Markdown note by its title as it was typed', async () => {
+  await add('List&lt;Text&gt;', { note_type: 6, item_markdown: { markdown_content: '' } });
+  const count = async (keyword: string) =>
+    (await user.command('FileSearchbyKeyWord', { keyword, type: 0 })).search_result_list!.length;
+  expect([await count('list<text>'), await count('lt')]).toEqual([1, 0]);
+});
+
 it('shows shared notes to strangers without anything that runs, until they are deleted', async () => {
   const attack =
     '<script>a()</script><img src=x onerror=a()><a href="javascript:a()">go</a><svg/onload=a()';
@@ -142,13 +149,16 @@ it('shows shared notes to strangers without anything that runs, until they are d
     await add('rich', text(`<p onclick="a()"><strong>1&lt;2</strong></p>${attack}`)),
     await add('marked', {
       note_type: 6,
-      item_markdown: { markdown_content: `# Title&#63;\n[x](javascript:a())\n${attack}` },
+      item_markdown: {
+        markdown_content: `# Title&#63;\n[x](javascript:a())\n${attack}\n\n@startuml\na->b\n@enduml`,
+      },
     }),
   ];
   const { raw_url, share_key } = await user.command('ZyvoShareAddV2', { note_list });
   const page = await (await fetch(raw_url!)).text();
   expect(page).toContain('<p><strong>1&#60;2</strong></p>');
-  expect(page).toContain('<h1>Title?</h1>');
+  expect(page).toMatch(/<h1 id="[^"]*">Title\?<\/h1>/);
+  expect(page).toMatch(/<img src="data:image\/svg\+xml,[^"<]*" alt="uml diagram" \/>/);
   expect(page).not.toMatch(/<script|<[^<>]*(\bon[a-z]+=|javascript:)|下载全部/);
   const other = await service.addUser('noor');
   const order = { share_key, dst_pdir_key: other.mainFolder };

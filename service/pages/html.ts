@@ -104,7 +104,7 @@ export function answerPage(
     </html>`;
   const scripts = extras?.script ? `'sha256-${hash('sha256', extras.script, 'base64')}'` : "'none'";
   answer(response, status, 'text/html; charset=utf-8', Buffer.from(page.text), {
-    'content-security-policy': `default-src 'none'; img-src 'self'; style-src 'unsafe-inline'; script-src ${scripts}; connect-src 'self'; frame-ancestors ${framedBy}`,
+    'content-security-policy': `default-src 'none'; img-src 'self' data:; style-src 'unsafe-inline'; script-src ${scripts}; connect-src 'self'; frame-ancestors ${framedBy}`,
     // Without a referrer a form names no origin, and is refused.
     'referrer-policy': extras ? 'same-origin' : 'no-referrer',
   });

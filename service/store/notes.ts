@@ -1,4 +1,6 @@
 import { createHash } from 'node:crypto';
+import { NoteType } from '../notes/noteItems';
+import { decodeEntities } from '../notes/wordsOf';
 import { believedTime } from './believedTime';
 import type { Database } from './database';
 import { newKey } from './keys';
@@ -37,13 +39,20 @@ const head = `id, key, uin, group_id, type, subtype, title, summary, thumb, md5,
   modified, clear_time`;
 const live = 'uin = @uin AND clear_time IS NULL AND (@group = 0 OR group_id = @group)';
 const deleted = 'uin = @uin AND clear_time IS NOT NULL';
+/** Only a Markdown note's title is stored with entities. */
+const searched = {
+  title: `iif(type = ${NoteType.markdown}, decoded(title), title)`,
+  words: 'words',
+};
 
 /** Where a method takes a group, 0 means all of them; a count of -1 has no limit. */
 export class Notes {
   constructor(
     private readonly database: Database,
     private readonly now: () => number,
-  ) {}
+  ) {
+    database.function('decoded', { deterministic: true }, decodeEntities as never);
+  }
 
   byId(id: number): Note | undefined {
     return this.select('id = @id', { id })[0];
@@ -87,7 +96,7 @@ export class Notes {
   /** The latest notes that hold the keyword in that column, whatever the case of its letters. */
   search(uin: number, column: 'title' | 'words', keyword: string, count: number): Note[] {
     return this.select(
-      `${live} AND instr(lower(${column}), lower(@keyword)) ORDER BY modified DESC LIMIT @count`,
+      `${live} AND instr(lower(${searched[column]}), lower(@keyword)) ORDER BY modified DESC LIMIT @count`,
       { uin, group: 0, keyword, count },
     );
   }

@@ -6,7 +6,7 @@ import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
 import { NoteType } from '@service/notes/noteItems';
 import { addNote, EVERY_MARKDOWN, everyFormat } from '../samples/notes';
-import { accessibilityFaults, openDrive } from './harness';
+import { accessibilityFaults, crash, openDrive } from './harness';
 
 const ATTACKS = [
   '<img src="http://x.invalid/" onerror="top.attacked=1">',
@@ -48,13 +48,15 @@ async function compose(page: Page, letters: string, word?: string): Promise<void
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 10)));
 }
 
-function paste(page: Page, content: { html: string } | { picture: string }): Promise<void> {
+function paste(page: Page, content: { html: string } | { pictures: string[] }): Promise<void> {
   return richText(page).evaluate((editor, pasted) => {
     const clipboardData = new DataTransfer();
     if ('html' in pasted) clipboardData.setData('text/html', pasted.html);
     else {
-      const bytes = Uint8Array.from(atob(pasted.picture), (sign) => sign.charCodeAt(0));
-      clipboardData.items.add(new File([bytes], '../../x.png', { type: 'image/png' }));
+      for (const picture of pasted.pictures) {
+        const bytes = Uint8Array.from(atob(picture), (sign) => sign.charCodeAt(0));
+        clipboardData.items.add(new File([bytes], '../../x.png', { type: 'image/png' }));
+      }
     }
     const init = { clipboardData, bubbles: true, cancelable: true };
     editor.dispatchEvent(new ClipboardEvent('paste', init));
@@ -144,6 +146,11 @@ it('keeps every format of rich text, takes Chinese whole, and lets no attack thr
   expect(await page.evaluate('getSelection().type')).toBe('Caret');
 });
 
+async function pictureOf(background: string): Promise<string> {
+  const create = { width: 40, height: 30, channels: 3, background } as const;
+  return (await sharp({ create }).png().toBuffer()).toString('base64');
+}
+
 it('puts a pasted picture into its own note, also after the user has left it', async () => {
   const faults = new Faults();
   let uploadsMayGo = Promise.resolve();
@@ -154,27 +161,23 @@ it('puts a pasted picture into its own note, also after the user has left it', a
       return faults.intercept(request, response);
     },
   });
-  const pictureOf = async (background: string) => {
-    const create = { width: 40, height: 30, channels: 3, background } as const;
-    return (await sharp({ create }).png().toBuffer()).toString('base64');
-  };
   const other = await addNote(user, '别的', '<p>别的</p>');
   const own = await addNote(user, '照片', '<p>照片</p><p>结尾</p>');
   await showNotes(page);
   await richText(page).getByText('照片').click();
 
-  await paste(page, { picture: btoa('no picture') });
+  await paste(page, { pictures: [btoa('no picture')] });
   await page.getByText('图片上传出错，请稍后重试').waitFor();
   await page.getByText('图片上传出错，请稍后重试').waitFor({ state: 'detached' });
 
   faults.plan('NotePreUpload', { kind: 'refuse', code: resultCodes.noSpaceLeft });
-  await paste(page, { picture: await pictureOf('red') });
+  await paste(page, { pictures: [await pictureOf('red')] });
   await page.getByText('图片上传出错，请稍后重试').waitFor();
   expect(await richText(page).locator('img').count()).toBe(0);
 
   uploadsMayGo = new Promise((resolve) => (letGo = resolve));
   const picture = await pictureOf('blue');
-  await paste(page, { picture });
+  await paste(page, { pictures: [picture] });
   await page.keyboard.type('1');
   await save(page);
   expect(await own()).toBe('<p>照片</p><p>1</p><p>结尾</p>');
@@ -199,6 +202,68 @@ it('puts a pasted picture into its own note, also after the user has left it', a
   await expect.poll(other).toMatch(/附图.*>地点<\/td><td>时间<.*\/notepic\//);
   const temporary = await page.evaluate<string>('ZyvoJSBridge.env.tempPath');
   await expect.poll(() => readdirSync(temporary).filter((name) => /png$/.test(name))).toEqual([]);
+});
+
+it('keeps each of many pictures in its place, through a crash too, and takes one back', async () => {
+  let isHeld = true;
+  const drive = await openDrive({
+    intercept: async (request) => {
+      if (isHeld && request.url?.startsWith('/upload')) await new Promise(() => {});
+      return false;
+    },
+  });
+  const { page, user, service } = drive;
+  const stored = await addNote(user, '网页', '<p>网页</p>');
+  await showNotes(page);
+  await richText(page).getByText('网页').click();
+  const colours = ['red', 'blue', 'lime', 'cyan'];
+  const [red, blue, ...files] = await Promise.all(colours.map(pictureOf));
+  const inText = (picture = '') => `<img src="data:image/png;base64,${picture}">`;
+  await paste(page, { html: `<p>一${inText(red)}二</p><p>三</p><p>${inText(blue)}</p><p>四</p>` });
+  await paste(page, { pictures: files });
+  await page.keyboard.type('完');
+  await save(page);
+  expect(await stored()).toBe('<p>网页一二</p><p>三</p><p><br></p><p>四</p><p>完</p>');
+  const keptPictures = `(async () => {
+    const answer = (request) => new Promise((end) => (request.onsuccess = () => end(request.result)));
+    const named = (await indexedDB.databases()).map(({ name }) => name);
+    const tables = [['notedrafts', 'drafts'], ['notepictures', 'pictures']];
+    return Promise.all(tables.map(async ([database, table]) => {
+      const opened = await answer(indexedDB.open(named.find((name) => name.includes(database))));
+      const rows = await answer(opened.transaction(table).objectStore(table).getAll());
+      opened.close();
+      return rows.map((row) => row.content?.split('blob:').length ?? 1).join();
+    }));
+  })()`;
+  await expect.poll(() => page.evaluate(keptPictures)).toEqual(['5', '1,1,1,1']);
+
+  const { page: later } = await crash(drive);
+  isHeld = false;
+  const place = '(/notepic/[0-9a-f]{32})';
+  const line = `<div><div><div class="image-wrap"><img src="[^"]*${place}" alt=""></div></div></div>`;
+  const within = `<img[^>]* src="[^"]*${place}"[^>]*>`;
+  const whole = new RegExp(
+    `^<p>网页一${within}二</p><p>三</p><p>${within}</p><p>四</p>${line}${line}<p>完</p>$`,
+  );
+  await expect.poll(stored, { timeout: 40_000 }).toMatch(whole);
+  const arrived = whole.exec((await stored())!)!.slice(1);
+  const served = await Promise.all(
+    arrived.map(async (address) => (await fetch(service.address + address)).arrayBuffer()),
+  );
+  const bytes = served.map((content) => Buffer.from(content).toString('base64'));
+  expect(bytes).toEqual([red, blue, ...files]);
+
+  await showNotes(later);
+  await richText(later).getByText('完').click();
+  await later.keyboard.press('End');
+  await paste(later, { pictures: [await pictureOf('pink')] });
+  await expect.poll(stored).toMatch(new RegExp(`<p>完</p>${line}`));
+  await later.keyboard.press('Control+z');
+  await save(later);
+  expect(await stored()).toMatch(whole);
+  await later.keyboard.press('Control+y');
+  await save(later);
+  expect(await stored()).toMatch(new RegExp(`<p>完</p>${line}`));
 });
 
 it('shows Markdown as it was typed, with its libraries only when they are needed', async () => {
@@ -261,6 +326,28 @@ it('shows Markdown as it was typed, with its libraries only when they are needed
   await page.keyboard.type('\n\nList<String>\nnext');
   await save(page);
   expect(await stored()).toContain('List&lt;String&gt;\nnext');
+  await page.locator('.CodeMirror-line', { hasText: 'next' }).click({ button: 'right' });
+  await page.getByText('撤销').click();
+  await expect.poll(() => page.locator('.CodeMirror-code').innerText()).not.toContain('next');
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.press('ArrowDown');
+  const line = EVERY_MARKDOWN.split('\n')[1]!;
+  expect(await page.locator('.markdown-editor [aria-live]').textContent()).toBe(line || '空行');
+
+  await save(page);
+  const text = await stored();
+  const isInEditor = () => page.evaluate('!!document.activeElement.closest(".CodeMirror")');
+  await page.keyboard.press('Escape');
+  for (let step = 0; step < 2; step += 1) await page.keyboard.press('Tab');
+  expect(await isInEditor()).toBe(false);
+  for (let step = 0; step < 2; step += 1) await page.keyboard.press('Shift+Tab');
+  expect(await isInEditor()).toBe(true);
+  for (let step = 0; step < 2; step += 1) await page.keyboard.press('Tab');
+  expect(await isInEditor()).toBe(false);
+  await page.keyboard.press('Control+s');
+  expect(await stored()).toBe(text);
+
+  await page.locator('.CodeMirror-line').first().click();
   await page.keyboard.press('Control+f');
   await page.getByText('查找：').waitFor();
   expect(await page.evaluate('window.attacked')).toBeUndefined();

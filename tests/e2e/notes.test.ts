@@ -142,18 +142,57 @@ it('keeps what another machine has written in the open note, and shows a title a
   await write(page, ' and butter');
   await page.keyboard.press('Control+s');
   await page.getByText('此处的内容已另存为新笔记').waitFor();
-  await expectTitles(page, ['Bread and butter', 'Milk']);
+  await expectTitles(page, ['Bread and butter（副本）', 'Milk']);
   expect(storedTexts(drive)).toEqual(['Bread and butter', 'Milk']);
+
+  await notes(page).filter({ hasText: 'Milk' }).click();
+  await page.locator('.ql-editor').getByText('Milk').waitFor();
+  const later = { note_html_content: '<p>Milk</p><p>and honey</p>' };
+  await user.command('NoteModify', { note_id, item_htmltext: later });
+  // The computer sleeps for an hour.
+  await page.evaluate('{ const now = Date.now; Date.now = () => now() + 3_600_000; }');
+  await page.locator('.ql-editor').getByText('and honey').waitFor();
 
   await button(page, '笔记类型').click();
   await page.getByRole('menuitem', { name: 'Markdown' }).click();
   await page.locator('.CodeMirror-focused').waitFor();
   await page.keyboard.type(`# Tom's "<list>"`);
   await page.keyboard.press('Control+s');
-  await expectTitles(page, [`Tom's "<list>"`, 'Bread and butter', 'Milk']);
+  await expectTitles(page, [`Tom's "<list>"`, 'Milk', 'Bread and butter（副本）']);
+  await page.keyboard.insertText('长'.repeat(70_000));
+  await page.keyboard.press('Control+s');
+  await button(page, '已保存').waitFor();
+  await page.keyboard.press('Control+z');
   await page.locator('nav').getByText('最近', { exact: true }).click();
   await notes(page).first().waitFor({ state: 'hidden' });
   await page.getByText(`Tom's "<list>"`).last().waitFor();
+});
+
+it('leaves the keyboard in the text behind its buttons, and when a new group comes late', async () => {
+  const faults = new Faults();
+  const drive = await openDrive({ intercept: faults.intercept });
+  const { page } = drive;
+  await goToNotes(page);
+  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
+  await writeNew(page, 'a');
+  await button(page, '保存').click();
+  await page.keyboard.type('b');
+  await button(page, '全屏模式').click();
+  await page.keyboard.type('c');
+  await button(page, '全屏模式').click();
+
+  const letGo = faults.hold('NoteGroupAdd');
+  await page.locator('.note-groups-head').click();
+  await button(page, '新建笔记分组').click();
+  await page.getByLabel('分组名').fill('旅行');
+  await page.getByLabel('分组名').press('Enter');
+  await write(page, 'd');
+  letGo();
+  await page.getByText('新建分组成功').waitFor();
+  await page.keyboard.type('e');
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => storedTexts(drive), patiently).toEqual(['abcde']);
+  await expectTitles(page, ['abcde']);
 });
 
 it('goes on after a crash with unsaved text, also when another view opens the note first', async () => {

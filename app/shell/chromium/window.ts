@@ -46,6 +46,15 @@ export interface WindowSurroundings {
 
 let lastId = 0;
 
+/** Editors with a history of their own go by the keys, not by the browser's command. */
+const control = process.platform === 'darwin' ? 4 : 2;
+const shift = 8;
+const keyZ = { key: 'z', code: 'KeyZ', windowsVirtualKeyCode: 90 };
+const keysOfHistory: Record<string, object | undefined> = {
+  Undo: { ...keyZ, modifiers: control },
+  Redo: { ...keyZ, modifiers: control + shift },
+};
+
 export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow {
   private readonly holds = new Set<symbol>();
   readonly id = ++lastId;
@@ -230,7 +239,12 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   /** Runs an editing command of the browser, such as "Copy", where the cursor is. */
   edit(command: string): void {
-    this.page?.session.post('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] });
+    const keyEvent = {
+      type: 'rawKeyDown',
+      commands: [command],
+      ...keysOfHistory[command],
+    } as const;
+    this.page?.session.post('Input.dispatchKeyEvent', keyEvent);
   }
 
   acceleratorsChanged(): void {

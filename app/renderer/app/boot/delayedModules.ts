@@ -24,7 +24,14 @@ export function loadDelayedModules(): void {
   );
   void load(() => import('@views/taskmanager'), transferEvents);
   void load(() => import('@views/search'), []);
+  void load(takeUpDrafts, []);
   void load(() => import('@views/safebox').then(() => store.dispatch('safebox/loadPubicKey')), []);
+}
+
+/** What a crash has kept from the service goes there now, and does not wait for the user to come by. */
+async function takeUpDrafts(): Promise<void> {
+  const { hasDrafts } = await import('@features/notes/drafts');
+  if (await hasDrafts()) await import('@views/zvnote');
 }
 
 /** From then on events are done at once; nobody waits for those that nobody took. */

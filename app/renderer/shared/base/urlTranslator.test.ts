@@ -3,9 +3,17 @@ import { beforeEach, expect, it } from 'vitest';
 import { fakeBridge } from '@bridge/fake';
 import { translateCgi, translateNotepicUrl } from './urlTranslator';
 
+const KEY = '0123456789abcdef'.repeat(2);
+
 beforeEach(() => {
   window.location.href = 'http://app.zyvo.test/app/index.html';
-  Object.assign(window, fakeBridge({ 'env.settings': { imageGateway: 'gate.test' } }).globals);
+  Object.assign(
+    window,
+    fakeBridge({
+      'env.settings': { imageGateway: 'gate.test' },
+      'env.serviceAddress': 'http://zyvo.test:81',
+    }).globals,
+  );
 });
 
 it.each([
@@ -15,6 +23,8 @@ it.each([
   ['https://gate.test/mv_tls_gate=pic.zyvo.test/p.png', 'https://pic.zyvo.test/p.png'],
   ['http://data:image/png;base64,AA', 'data:image/png;base64,AA'],
   ['http://pic.zyvo.test/p.png', 'http://pic.zyvo.test/p.png'],
+  [`http://10.0.0.9:80/notepic/${KEY}`, `http://zyvo.test:81/notepic/${KEY}`],
+  [`https://gate.test/mv_tls_gate=old.test/notepic/${KEY}`, `http://zyvo.test:81/notepic/${KEY}`],
   ['http://evil.test/?x=.zyvo.test/', 'https://gate.test/mv_tls_gate=evil.test/?x=.zyvo.test/'],
 ])('loads the note picture %s from %s', (address, translated) => {
   expect(translateNotepicUrl(address)).toBe(translated);

@@ -1,5 +1,6 @@
 import { constants } from './constants';
 import { pageSetting } from './pageSetting';
+import { serviceAddress } from './serviceAddress';
 
 /** Addresses of the service as the window loads them. */
 
@@ -9,6 +10,8 @@ import { pageSetting } from './pageSetting';
  */
 export function translateNotepicUrl(address?: string | null): string {
   if (!address) return '';
+  const [ownPicture] = OWN_PICTURE.exec(address) ?? [];
+  if (ownPicture) return serviceAddress(ownPicture);
   const [, behindGateway] = address.split(`/${GATEWAY_MARK}=`);
   if (behindGateway && isOwnAddress(`//${behindGateway}`)) {
     return `${constants.PROTOCOL}//${behindGateway}`;
@@ -34,6 +37,8 @@ export function translateCgi(address: string): string {
 }
 
 const GATEWAY_MARK = 'mv_tls_gate';
+/** The service keeps it, whatever address the service had when the note was written. */
+const OWN_PICTURE = /(?<=^https?:\/\/([^/]+\/mv_tls_gate=)?[^/]+)\/notepic\/[\da-f]{32}$/;
 
 /** First label of an older host → first label of the present one ("user" unless named) and path. */
 const placesByHost: Record<string, { host?: string; path?: string }> = {

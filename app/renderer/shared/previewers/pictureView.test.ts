@@ -25,6 +25,19 @@ it('zooms within its bounds, and never the wrong way', () => {
   expect(scalesAfter(viewOf(6000, 4000), [-25, 25, -25])).toEqual([15, 40, 15]);
 });
 
+it('keeps zoom and place when the picture comes in its full size', () => {
+  const view = viewOf(750, 500);
+  view.show({ width: 6000, height: 4000 });
+  expect(view.scale).toBe(15);
+  view.show({ width: 750, height: 500 });
+  view.zoom(100);
+  view.moveTo(40, -30);
+  view.show({ width: 6000, height: 4000 });
+  expect([(view.scale / 100) * 6000, view.shift]).toEqual([1500, { x: 40, y: -30 }]);
+  view.reset();
+  expect([view.scale, view.shift]).toEqual([15, { x: 0, y: 0 }]);
+});
+
 it('keeps a turned picture in view, unless the user has zoomed', () => {
   const view = viewOf(750, 500);
   const factors = [1, 2, 3].map(() => (view.turn(), view.additionalScale));

@@ -22,12 +22,12 @@ export class PictureView {
 
   constructor(private readonly largestScale: number) {}
 
-  /** A picture of this size takes the place of the one before. */
+  /** The picture comes, or comes in another size: then it stays as large, and where the user has put it. */
   show(natural: Size): void {
+    const share = this.natural.width / natural.width;
     this.natural = natural;
-    this.isHandled = false;
-    this.shift = { x: 0, y: 0 };
-    this.fit();
+    if (this.isHandled) this.scale *= share;
+    else this.fit();
   }
 
   setRoom(room: Size): void {
@@ -37,13 +37,15 @@ export class PictureView {
 
   reset(): void {
     this.rotate = 0;
-    this.show(this.natural);
+    this.isHandled = false;
+    this.shift = { x: 0, y: 0 };
+    this.fit();
   }
 
   zoom(step: number): void {
     const smallest = Math.min(SMALLEST_SCALE, this.fittingScale());
     const scale = this.scale + step;
-    this.scale = step > 0 ? Math.min(scale, this.largestScale) : Math.max(scale, smallest);
+    this.scale = step > 0 ? Math.min(scale, this.largestScale) : Math.max(scale, Math.min(smallest, this.scale));
     this.isHandled = true;
   }
 

@@ -4,6 +4,7 @@ import type { NoteBasicInfo } from '@protocol';
 import { NoteNode } from '@shared/model/noteNode';
 import { headOf } from './listing';
 import type { NoteState } from './noteState';
+import { resumePictures } from './pictures';
 import { unsavedNotes } from './saving';
 import { unanswered } from './writing';
 
@@ -22,11 +23,18 @@ const LONG_PAST = 1;
 
 const inDrafts = accountTable<NoteDraft>('zyvoApp_notedrafts', 'drafts', 'key');
 
+export async function hasDrafts(): Promise<boolean> {
+  return Boolean(await inDrafts((table) => table.count()));
+}
+
 /** Brings back what was unsaved when the client died, and keeps what is unsaved from now on. */
 export async function keepDrafts(state: NoteState): Promise<void> {
   const rows = new Map<NoteNode, NoteDraft>();
-  const drafts = (await inDrafts((table) => table.toArray())) ?? [];
-  for (const row of drafts.filter(isReadable)) rows.set(bringBack(state, row), row);
+  const drafts = ((await inDrafts((table) => table.toArray())) ?? []).filter(isReadable);
+  const renew = await resumePictures(drafts.map(({ content }) => content));
+  for (const row of drafts) {
+    rows.set(bringBack(state, { ...row, content: renew(row.content) }), row);
+  }
 
   function write(): void {
     const unsaved = unsavedNotes(state);
@@ -52,6 +60,7 @@ export async function keepDrafts(state: NoteState): Promise<void> {
     }, WRITTEN_AFTER);
   }
   store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
+  writeSoon();
   // What leaves now has to be known when the client dies before the answer.
   store.watch(() => [...unanswered.values()], write);
 }

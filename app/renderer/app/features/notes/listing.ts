@@ -27,7 +27,8 @@ export function switchGroup(state: NoteState, groupId: number): Promise<void> {
 /** Lists the current group anew and opens its first note, unless the user is at another by then. */
 export async function loadNotes(state: NoteState, keepsOpen = state.isFromOtherMod): Promise<void> {
   const { opening } = state.turns;
-  const notes = await fetchPage(state, 0);
+  const place = state.noteList.indexOf(state.curEditNoteNode!);
+  const notes = await fetchPage(state, 0, keepsOpen ? state.noteList.length : 0);
   if (!notes) return;
   const isRecycled = state.curGroupId === DELETED_NOTES.group_id;
   const open = state.curEditNoteNode;
@@ -36,7 +37,10 @@ export async function loadNotes(state: NoteState, keepsOpen = state.isFromOtherM
   const isListed = open !== null && state.noteList.includes(open);
   if (state.turns.opening !== opening && (isListed || !open)) return;
   const stays = isListed && (keepsOpen || isAheadOfService(open));
-  await openNote(state, stays ? open : state.noteList[0]);
+  const neighbour = keepsOpen
+    ? state.noteList[Math.min(place, state.noteList.length - 1)]
+    : undefined;
+  await openNote(state, stays ? open : (neighbour ?? state.noteList[0]));
 }
 
 /** Only the recycle bin comes in pages. */
@@ -99,16 +103,20 @@ export function headOf(note: NoteNode) {
 }
 
 /** Nothing when it failed or a later load has taken its place. */
-async function fetchPage(state: NoteState, start: number): Promise<NoteNode[] | undefined> {
+async function fetchPage(
+  state: NoteState,
+  start: number,
+  atLeast = 0,
+): Promise<NoteNode[] | undefined> {
   const isLatest = takeTurn(state, 'list');
   const { listChanges } = state;
   state.isLoading = true;
   state.loadFailed = false;
   try {
-    const { items, isLast } = await askService(state.curGroupId, start);
+    const { items, isLast } = await askService(state.curGroupId, start, atLeast);
     if (!isLatest()) return undefined;
     if (listChanges !== state.listChanges) {
-      return await fetchPage(state, start && state.noteList.length);
+      return await fetchPage(state, start && state.noteList.length, atLeast);
     }
     state.isLoading = false;
     state.loadDone = isLast;
@@ -122,8 +130,8 @@ async function fetchPage(state: NoteState, start: number): Promise<NoteNode[] | 
   }
 }
 
-async function askService(groupId: number, start: number) {
-  const page = { ...FIRST_PAGE, start, groupId };
+async function askService(groupId: number, start: number, atLeast: number) {
+  const page = { ...FIRST_PAGE, start, groupId, count: Math.max(FIRST_PAGE.count, atLeast) };
   if (groupId !== DELETED_NOTES.group_id) {
     return { items: (await noteService.fetchNoteList(page)).items, isLast: true };
   }

@@ -284,6 +284,12 @@ it('pages the recycle bin without touching the counts, and opens a note from els
   await settle();
   expect(listed()).toHaveLength(25);
   expect(store.getters['zvnote/shelves']!.map((group) => group.note_count)).toEqual([5, 5, 0, 25]);
+  const chosen = state().noteList[22]!;
+  void store.dispatch('zvnote/openNote', chosen);
+  await settle();
+  void store.dispatch('zvnote/catchUp');
+  await settle();
+  expect([listed().length, open()]).toEqual([25, chosen]);
 
   store.commit('zvnote/setIsFromOtherMod', true);
   const found = new NoteNode({ note_basic_info: { note_id: '2', note_type: 2 } });

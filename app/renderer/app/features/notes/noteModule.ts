@@ -2,6 +2,7 @@ import { defineModule } from '@core/defineModule';
 import { isShown } from '@core/place';
 import type { NoteNode } from '@shared/model/noteNode';
 import { zvContextmenu, zvToast } from '@shared/ui';
+import { outlastOutage } from '@transfer/tasks';
 import { currentGroup, loadCounts, shelves } from './counts';
 import * as filing from './filing';
 import { createNote, loadMoreNotes, loadNotes, switchGroup, topNote } from './listing';
@@ -69,6 +70,14 @@ export const noteModule = defineModule({
     /** Other views delete notes too. The open one stays open. */
     async catchUp({ state }) {
       await Promise.all([loadCounts(state).catch(showFailure), loadNotes(state, true)]);
+    },
+    /** The network takes its time to come back, and so does the service. */
+    async catchUpAfterSleep({ state }) {
+      const isAnswered = outlastOutage(
+        () => loadCounts(state),
+        () => true,
+      );
+      await isAnswered.then(() => loadNotes(state, true), showFailure);
     },
     switchGroup: ({ state }, groupId: number) => switchGroup(state, groupId),
     loadMoreNotes: ({ state }) => loadMoreNotes(state),

@@ -1,7 +1,7 @@
 import { NoteNode } from '@shared/model/noteNode';
 import { countDraft, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
-import { inTurn, saveNote } from './saving';
+import { awaitsPicture, inTurn, saveNote } from './saving';
 import { takeId } from './writing';
 
 /** The last call wins. Unsaved text is never replaced by what the service has. */
@@ -75,7 +75,8 @@ function forgetEdits(state: NoteState, note: NoteNode): void {
 }
 
 export function isAheadOfService(note: NoteNode): boolean {
-  return !note.getId() || note.isChanged() || note.getStatus() === 'saving';
+  const isSaved = note.getId() && !note.isChanged() && note.getStatus() !== 'saving';
+  return !isSaved || awaitsPicture(note);
 }
 
 function takeContent(note: NoteNode, stored: NoteNode): void {

@@ -3,6 +3,8 @@ import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { isEditable, type NoteState } from './noteState';
+import { nameAfter } from './storedForm/noteHead';
+import { hasPreviews } from './storedForm/previews';
 import { picturesIn, unanswered, write } from './writing';
 
 /** What an editor tells of its note after a change by the user. Absent fields stay. */
@@ -29,7 +31,7 @@ export function editNote(state: NoteState, edit: NoteEdit): void {
   if (!isEditable(note)) return;
   state.edited.add(note);
   note.setContent(edit.content);
-  note.setName(edit.name ?? note.getName());
+  if (edit.name !== undefined) note.setName(nameAfter(note.getName(), edit.name));
   note.setSummary(edit.summary ?? note.getSummary());
   note.setThumbUrl(edit.thumbUrl ?? note.getThumbUrl());
   if (edit.isEmpty) state.emptied.add(note);
@@ -61,10 +63,15 @@ export async function saveAll(state: NoteState): Promise<boolean> {
   return results.every(Boolean);
 }
 
+/** Those that wait for a picture count, too. */
 export function unsavedNotes(state: NoteState): NoteNode[] {
   return [...state.edited].filter(
-    (note) => needsSaving(state, note) || note.getStatus() === 'saving',
+    (note) => needsSaving(state, note) || note.getStatus() === 'saving' || awaitsPicture(note),
   );
+}
+
+export function awaitsPicture(note: NoteNode): boolean {
+  return isEditable(note) && hasPreviews(note.getContent());
 }
 
 function needsSaving(state: NoteState, note: NoteNode): boolean {

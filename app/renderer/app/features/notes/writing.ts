@@ -7,8 +7,12 @@ import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { recount } from './counts';
 import { noteService, type NoteState } from './noteState';
+import { cut, markedAsCopy } from './storedForm/noteHead';
+import { withoutPreviews } from './storedForm/previews';
 
 const NO_PICTURE = 'http://';
+/** Of a Markdown note: its first line may be the whole text. */
+const LONGEST_TITLE = 1000;
 /** The version of a new note whose answer got lost. All that the service has of it is this client's. */
 const UNKNOWN = 0;
 
@@ -17,16 +21,17 @@ export const unanswered = shallowReactive(new Map<NoteNode, string>());
 
 /** Brings the text to the service. That for a note deleted or changed elsewhere becomes a new note. */
 export async function write(state: NoteState, note: NoteNode) {
-  const request = requestOf(note);
-  const content = note.getContent();
+  const content = withoutPreviews(note.getContent());
+  const request = requestOf(note, content);
   if (!note.getId()) return add(state, note, request, content);
   try {
-    return await replace(note, request);
+    return await replace(note, request, content);
   } catch (failure) {
     const { ret } = failure as { ret?: number };
     if (ret !== resultCodes.noteGone && ret !== resultCodes.noteChanged) throw failure;
     unanswered.delete(note);
-    const answer = await add(state, note, request, content);
+    if (ret === resultCodes.noteChanged) note.setName(markedAsCopy(note.getName()));
+    const answer = await add(state, note, requestOf(note, content), content);
     if (ret === resultCodes.noteChanged) {
       zvToast.warn('这篇笔记在别处也有修改，此处的内容已另存为新笔记');
       void store.dispatchIfLoaded('zvnote/catchUp');
@@ -36,8 +41,7 @@ export async function write(state: NoteState, note: NoteNode) {
 }
 
 /** Refused when somebody else has changed the text since. The group stays: it may be another by now. */
-async function replace(note: NoteNode, request: NoteAddMsgReq) {
-  const content = note.getContent();
+async function replace(note: NoteNode, request: NoteAddMsgReq, content: string) {
   if (unanswered.has(note)) await lookForUnanswered(note);
   unanswered.set(note, content);
   const local_mtime = note.getDiffVersion();
@@ -77,8 +81,7 @@ export function takeId(state: NoteState, note: NoteNode, id: string): void {
   recount(state);
 }
 
-function requestOf(note: NoteNode): NoteAddMsgReq {
-  const content = note.getContent();
+function requestOf(note: NoteNode, content: string): NoteAddMsgReq {
   const common = {
     note_type: note.getNoteType(),
     note_summary: note.getSummary(),
@@ -86,7 +89,7 @@ function requestOf(note: NoteNode): NoteAddMsgReq {
   if (note.getNoteType() === NoteType.markdown) {
     return {
       ...common,
-      note_title: HtmlEncode(note.getName()),
+      note_title: HtmlEncode(cut(note.getName(), LONGEST_TITLE)),
       item_markdown: { markdown_content: content },
       thumb_url: note.getThumbUrl() || NO_PICTURE,
     };

@@ -5,7 +5,7 @@ import { TaskState } from '@transfer/tasks';
 import { FileTask, LocalFileNode, uploadEngine } from '@transfer/upload';
 
 /**
- * Starts the upload, outside the queue; `noteProcessor` hears of its end. A picture that lies nowhere
+ * Uploads the picture, outside the queue; `noteProcessor` hears how that ends. A picture that lies nowhere
  * on this computer goes by a temporary copy. Rejects when that can't be written.
  */
 export async function uploadNotePicture(picture: File): Promise<void> {
@@ -23,11 +23,14 @@ export async function uploadNotePicture(picture: File): Promise<void> {
   });
   const destDir = new FileNode({ dir_key: 'zvNote', pdir_key: '', dir_name: '' });
   const task = new FileTask(uploadEngine, { fileNode, destDir });
-  task.$on('statechange', (state) => {
-    if (state === TaskState.READY) task.changeState(TaskState.RUNNING);
-    else if (!ownPath && !task.isAlive()) bridge().fs.deleteFile(path).catch(console.warn);
+  await new Promise<void>((resolve) => {
+    task.$on('statechange', (state) => {
+      if (state === TaskState.READY) task.changeState(TaskState.RUNNING);
+      else if (!task.isAlive()) resolve();
+    });
+    task.start();
   });
-  task.start();
+  if (!ownPath) bridge().fs.deleteFile(path).catch(console.warn);
 }
 
 /** Nothing of it comes from the clipboard but a plain word for its ending. */

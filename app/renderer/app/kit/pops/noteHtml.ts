@@ -1,8 +1,10 @@
 import createDOMPurify, { type DOMPurify } from 'dompurify';
+import { translateNotepicUrl } from '@shared/base/urlTranslator';
 
 const ALLOWED_TAGS =
   'a b blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s span ' +
   'strike strong sub sup table tbody td th thead tr u ul';
+const WEB_ADDRESS = /^https?:\/\//i;
 const addresses = ['href', 'src'];
 const plainAttributes =
   'align alt checked class color colspan data-checked height rel rowspan size style target title width'.split(
@@ -48,7 +50,7 @@ const checkBoxParagraph =
 
 let purifier: DOMPurify | undefined;
 
-/** Keeps the allowed tags, attributes, classes and styles; links open outside the window. */
+/** Keeps the allowed tags, attributes, classes and styles; links open outside, and pictures load from where they are now. */
 export function cleanMarkup(html: string): string {
   purifier ??= createPurifier();
   return purifier.sanitize(html, {
@@ -56,7 +58,7 @@ export function cleanMarkup(html: string): string {
     ALLOWED_ATTR: [...addresses, ...plainAttributes],
     ADD_URI_SAFE_ATTR: plainAttributes,
     ALLOW_DATA_ATTR: false,
-    ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|data:image\/(?:png|jpeg|gif|webp|bmp);)/i,
+    ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|blob:|data:image\/(?:png|jpeg|gif|webp|bmp);)/i,
   });
 }
 
@@ -65,6 +67,10 @@ function createPurifier(): DOMPurify {
   created.addHook('afterSanitizeAttributes', (element) => {
     if (element instanceof HTMLElement && element.hasAttribute('style')) keepStyles(element);
     keepClasses(element);
+    const picture = element.tagName === 'IMG' ? element.getAttribute('src') : undefined;
+    if (picture && WEB_ADDRESS.test(picture)) {
+      element.setAttribute('src', translateNotepicUrl(picture));
+    }
     if (element.tagName !== 'A') return;
     element.setAttribute('target', '_blank');
     element.setAttribute('rel', 'noopener noreferrer');

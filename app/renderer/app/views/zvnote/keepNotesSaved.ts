@@ -9,9 +9,7 @@ const SAVING_INTERVAL = 10_000;
 /** A save that takes longer holds no reload up without a word. */
 const LONGEST_SAVE = 10_000;
 
-/** A picture that is on its way counts too. */
-const isUnsaved = () =>
-  store.state.zvnote!.isUploading || unsavedNotes(store.state.zvnote!).length > 0;
+const isUnsaved = () => unsavedNotes(store.state.zvnote!).length > 0;
 const save = () => store.dispatch('zvnote/autoSave');
 
 /** Saves from time to time, and before the client quits or the page is loaded anew. */

@@ -1,10 +1,7 @@
+import { formulaMarks } from '@markdown';
+
 export const markdownDefaults = {
-  preview: {
-    latexInlineOpen: '$',
-    latexInlineClose: '$',
-    latexBlockOpen: '$$',
-    latexBlockClose: '$$',
-  },
+  preview: formulaMarks,
   editor: {
     mode: 'GitHub Flavored Markdown',
     theme: 'base16-light',

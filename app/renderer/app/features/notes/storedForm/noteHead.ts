@@ -1,4 +1,6 @@
 export const UNNAMED = '新建笔记';
+/** Ends the title of a copy that was made because somebody else had changed the note, too. */
+const COPY_MARK = '（副本）';
 
 const TITLE_LENGTH = 20;
 const SUMMARY_LENGTH = 100;
@@ -32,7 +34,18 @@ export function findTitle(text: string): string {
   return first.startsWith('#') ? '' : first;
 }
 
+export function markedAsCopy(name: string): string {
+  return name.endsWith(COPY_MARK) ? name : name + COPY_MARK;
+}
+
+/** The title follows the text; a copy stays marked until its first line becomes another one. */
+export function nameAfter(before: string, title: string): string {
+  if (!before.endsWith(COPY_MARK)) return title;
+  const known = before.slice(0, -COPY_MARK.length);
+  return title.startsWith(known) || known.startsWith(title) ? title + COPY_MARK : title;
+}
+
 /** Half of a surrogate pair could not be sent. */
-function cut(text: string, length: number): string {
+export function cut(text: string, length: number): string {
   return text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 }

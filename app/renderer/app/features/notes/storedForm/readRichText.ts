@@ -1,21 +1,23 @@
 import { cleanMarkup } from '@kit/pops/noteHtml';
-import { translateNotepicUrl } from '@shared/base/urlTranslator';
 
 /** Marks a picture that stands on a line of its own. */
 export const PICTURE_BLOCK = 'ql-image-block';
 
 const CHECK_BOXES = 'input[type=checkbox i], img.checkbox_check, img.checkbox_uncheck';
 
-/** Stored HTML as the editor reads it, without active content. */
-export function preprocessInputHtml(stored: string): string {
+/** Stored HTML as the editor reads it, without active content. `isPreview` knows the pictures on their way. */
+export function preprocessInputHtml(
+  stored: string,
+  isPreview: (address: string) => boolean,
+): string {
   const body = parse(stored);
   body.querySelectorAll(CHECK_BOXES).forEach(readCheckBox);
   body.querySelectorAll('div.image-wrap').forEach(readPictureBlock);
   body.querySelectorAll('pre').forEach(readCode);
   for (const picture of body.querySelectorAll('img')) {
     const address = picture.getAttribute('src') ?? '';
-    if (/^https?:\/\//i.test(address)) picture.setAttribute('src', translateNotepicUrl(address));
-    else (picture.closest(`.${PICTURE_BLOCK}`) ?? picture).remove();
+    const isKept = /^https?:\/\//i.test(address) || isPreview(address);
+    if (!isKept) (picture.closest(`.${PICTURE_BLOCK}`) ?? picture).remove();
   }
   return cleanMarkup(body.innerHTML);
 }

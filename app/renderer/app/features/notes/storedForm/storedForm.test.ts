@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { storedMarkdown, typedMarkdown } from './markdownEntities';
-import { findTitle, titleAndSummary } from './noteHead';
+import { findTitle, markedAsCopy, nameAfter, titleAndSummary } from './noteHead';
 
 it('stores Markdown with its entities and gives back what was typed', () => {
   const typed = `> "a" <b> it's $1? & &amp;`;
@@ -16,6 +16,17 @@ it.each([
   ['#word', ''],
   ['\n##  two ##', ' two ##'],
 ])('names the Markdown note %j', (text, title) => expect(findTitle(text)).toBe(title));
+
+it('marks the title of a copy until its first line is another one', () => {
+  const copy = markedAsCopy(markedAsCopy('周会'));
+  expect(copy).toBe('周会（副本）');
+  expect(['周会记录', '周', '计划'].map((title) => nameAfter(copy, title))).toEqual([
+    '周会记录（副本）',
+    '周（副本）',
+    '计划',
+  ]);
+  expect(nameAfter('周会', '计划')).toBe('计划');
+});
 
 it.each([
   [[' ', `${'a'.repeat(20)}bcd`, ' e ', 'f'], 'a'.repeat(20), 'bcdef'],

@@ -1,21 +1,14 @@
+import { EMPTY_NOTE } from './previews';
 import { PICTURE_BLOCK } from './readRichText';
 
-const EMPTY_NOTE = '<p><br></p>';
 const KEPT_ATTRIBUTES = /^(alt|class|height|href|rel|src|style|target|width)$/;
 const EVERY_CHANGE = { subtree: true, childList: true, characterData: true, attributes: true };
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
 /**
- * The editor's content in the stored form, which other clients read and write too. A picture that is
- * still on its way is written only when `arrived` names the address that it gets.
+ * Gives the editor's content in the stored form, which other clients read and write too. It writes only
+ * the blocks that changed since its last call.
  */
-export function sanitizeOutputHtml(editorContent: Element, arrived?: string): string {
-  let html = '';
-  for (const block of editorContent.children) html += writeBlock(block, arrived);
-  return html || EMPTY_NOTE;
-}
-
-/** Gives what `sanitizeOutputHtml` gives, but writes only the blocks that changed since its last call. */
 export function outputWriter(editorContent: Element): () => string {
   const written = new WeakMap<Node, string>();
   const forget = (changes: MutationRecord[]) => {
@@ -38,10 +31,10 @@ export function outputWriter(editorContent: Element): () => string {
   };
 }
 
-function writeBlock(block: Element, arrived?: string): string {
+function writeBlock(block: Element): string {
   if (block.tagName === 'OL') return writeLists(block);
   if (block.classList.contains('ql-code-block-container')) return writeCode(block);
-  if (block.classList.contains(PICTURE_BLOCK)) return writePictureBlock(block, arrived);
+  if (block.classList.contains(PICTURE_BLOCK)) return writePictureBlock(block);
   return writeElement(block);
 }
 
@@ -71,9 +64,8 @@ function writeCode(container: Element): string {
   return `<pre class="ql-syntax" spellcheck="false">${lines.join('')}</pre>`;
 }
 
-function writePictureBlock(block: Element, arrived?: string): string {
-  const shown = block.querySelector('img')?.getAttribute('src');
-  const address = shown?.startsWith('blob:') ? arrived : shown;
+function writePictureBlock(block: Element): string {
+  const address = block.querySelector('img')?.getAttribute('src');
   if (!address) return '';
   const classes = [...block.classList].filter((name) => name !== PICTURE_BLOCK).join(' ');
   return (

@@ -1,8 +1,28 @@
-/** For the capturing phase of an editor's element. The command key with S saves. */
-export function takeKey(event: KeyboardEvent, save: () => void): void {
-  const isCommand = (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
-  if (isCommand && event.key.toLowerCase() === 's') save();
-  else passKeyOn(event);
+/** Keys that write something. */
+const WRITING = /^(.|Enter|Backspace|Delete|Process|Unidentified)$/u;
+
+/**
+ * Listeners of an editor's element, which hear its keys before the editor does. The command key with S
+ * saves. Tab indents while one is writing; it leads out after Escape, and for those who only pass by.
+ */
+export function editorKeys(save: () => void) {
+  let isWriting = false;
+  return {
+    onPointerdown: () => (isWriting = true),
+    onFocusout({ currentTarget, relatedTarget }: FocusEvent): void {
+      const isLeft = !(currentTarget as Element).contains(relatedTarget as Node | null);
+      if (isLeft && document.hasFocus()) isWriting = false;
+    },
+    onKeydownCapture(event: KeyboardEvent): void {
+      const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
+      const isCommand = (ctrlKey || metaKey) && !altKey;
+      if (key === 'Escape') isWriting = false;
+      else if (WRITING.test(key) && !isCommand) isWriting = true;
+      if (key === 'Tab' && !isWriting) event.stopPropagation();
+      else if (isCommand && !shiftKey && key.toLowerCase() === 's') save();
+      else passKeyOn(event);
+    },
+  };
 }
 
 /**

@@ -1,25 +1,69 @@
 import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
 import Clipboard from 'quill/modules/clipboard';
+import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
-import { ImageContainerBlock } from './imageContainerBlock';
+import { buildTables } from './buildTables';
 import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
+import { PictureLine, PictureWithin } from './pictureBlots';
+import {
+  beginsWithTable,
+  CellBreak,
+  endPictureLines,
+  enterInCell,
+  formatsOf,
+  readCells,
+  withinCell,
+} from './tableCells';
 import { FONT_SIZES } from './tools';
 
 const UPLOADED_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((type) => `image/${type}`);
+const DATA_PICTURE = /^data:(image\/\w+);base64,/i;
 
-/** Of what is embedded in HTML only pictures of the web stay; one given as data is uploaded. */
+/** What becomes of pictures that are pasted or dropped. */
+interface TakenPictures {
+  /** Answers the address under which it may stand in the note. */
+  take(picture: File): string;
+  insert(pictures: File[], place: Range): void;
+}
+
+/** Pictures of the web stay as they are; those given as data are uploaded. */
 class NoteClipboard extends Clipboard {
+  /** `formats` are those of the place into which something is pasted. */
+  override convert(
+    given: { html?: string; text?: string },
+    formats: Record<string, unknown> = {},
+  ): Delta {
+    const contents = super.convert(given, formats);
+    return formats.table ? withinCell(contents, this.quill) : contents;
+  }
+
+  protected override normalizeHTML(page: Document): void {
+    super.normalizeHTML(page);
+    endPictureLines(page);
+    readCells(page);
+  }
+
   protected override convertHTML(html: string): Delta {
     // The editor knows no heading cells, and would run their texts together.
     const cells = html.replace(/<(\/?)th\b/gi, '<$1td');
-    return new Delta(super.convertHTML(cells).ops.flatMap(withWebPicture));
+    const { take } = this.options as Partial<TakenPictures>;
+    return new Delta(super.convertHTML(cells).ops.flatMap((op) => withKeptPicture(op, take!)));
   }
 
-  override onPaste(range: Range, pasted: { text?: string; html?: string }): void {
-    super.onPaste(range, pasted);
-    const picture = dataPictureIn(pasted.html ?? '');
-    if (picture) this.quill.uploader.upload(range, [picture]);
+  override onPaste({ index, length }: Range, pasted: { text?: string; html?: string }): void {
+    const { quill } = this;
+    const formats = quill.getFormat(index);
+    const contents = this.convert(pasted, formats);
+    const change = new Delta().retain(index).delete(length);
+    const [, charactersBefore] = quill.getLine(index);
+    // They would end up in the first cell.
+    if (charactersBefore > 0 && beginsWithTable(contents)) {
+      change.insert('\n', formatsOf(Parchment.Scope.BLOCK, formats, quill));
+    }
+    quill.updateContents(change.concat(contents), 'user');
+    quill.setSelection(change.length() - length + contents.length(), 'silent');
+    quill.scrollSelectionIntoView();
   }
 }
 
@@ -30,28 +74,33 @@ const fontSize = new Parchment.StyleAttributor('size', 'font-size', {
 Quill.register(
   {
     'formats/size': fontSize,
-    'formats/picture': ImageContainerBlock,
+    'formats/cell-break': CellBreak,
+    'formats/image': PictureWithin,
+    'formats/picture': PictureLine,
     'modules/clipboard': NoteClipboard,
   },
   true,
 );
 
-/** `takePicture` gets the picture that is pasted or dropped. */
-export function createQuill(element: HTMLElement, takePicture: (picture: File) => void): Quill {
+export function createQuill(element: HTMLElement, pictures: TakenPictures): Quill {
   const quill = new Quill(element, {
     modules: {
       history: { delay: 2000, maxStack: 10, userOnly: true },
       uploader: {
         mimetypes: UPLOADED_TYPES,
-        handler: (_range: Range, [picture]: File[]) => takePicture(picture!),
+        handler: (place: Range, files: File[]) => pictures.insert(files, place),
       },
+      clipboard: { take: pictures.take },
+      keyboard: { bindings: { 'table enter': enterInCell } },
     },
   });
   keepKeysQuick(quill);
   pasteQuickly(quill);
+  buildTables(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });
+  quill.keyboard.addBinding({ key: 'y', shortKey: true }, () => quill.history.redo());
   quill.root.spellcheck = false;
   quill.root.role = 'textbox';
   quill.root.ariaMultiLine = 'true';
@@ -59,18 +108,21 @@ export function createQuill(element: HTMLElement, takePicture: (picture: File) =
   return quill;
 }
 
-function withWebPicture(op: Op): Op[] {
-  if (typeof op.insert !== 'object') return [op];
+function withKeptPicture(op: Op, take: TakenPictures['take']): Op[] {
+  if (typeof op.insert !== 'object' || CellBreak.blotName in op.insert) return [op];
   const [[kind, address]] = Object.entries(op.insert) as [[string, unknown]];
-  const isPicture = ['image', ImageContainerBlock.blotName].includes(kind);
-  if (!isPicture || typeof address !== 'string' || !/^https?:\/\//i.test(address)) return [];
-  return [{ ...op, insert: { [kind]: translateNotepicUrl(address) } }];
+  const isPicture = [PictureWithin, PictureLine].some(({ blotName }) => blotName === kind);
+  const kept = isPicture && keptAddress(String(address), take);
+  return kept ? [{ ...op, insert: { [kind]: kept } }] : [];
 }
 
-function dataPictureIn(html: string): File | undefined {
-  const [, type, data] =
-    /<img\b[^>]*?\bsrc=["']data:(image\/\w+);base64,([^"']+)/i.exec(html) ?? [];
-  if (!data) return undefined;
-  const bytes = Uint8Array.from(atob(data), (sign) => sign.charCodeAt(0));
-  return new File([bytes], '', { type });
+function keptAddress(address: string, take: TakenPictures['take']): string | undefined {
+  if (isPreview(address)) return address;
+  if (/^https?:\/\//i.test(address)) return translateNotepicUrl(address);
+  const type = DATA_PICTURE.exec(address)?.[1]?.toLowerCase() ?? '';
+  if (!UPLOADED_TYPES.includes(type)) return undefined;
+  const bytes = Uint8Array.from(atob(address.replace(DATA_PICTURE, '')), (sign) =>
+    sign.charCodeAt(0),
+  );
+  return take(new File([bytes], '', { type }));
 }

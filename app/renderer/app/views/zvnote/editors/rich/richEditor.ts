@@ -1,16 +1,19 @@
-import type Quill from 'quill';
+import Quill, { Delta } from 'quill';
 import { ref, shallowRef } from 'vue';
 import { store } from '@core/store';
 import { isEditable } from '@features/notes';
+import { takePicture } from '@features/notes/pictures';
+import { addressOf, isPreview } from '@features/notes/previewAddresses';
 import {
   outputWriter,
   preprocessInputHtml,
+  replacePreviews,
   titleAndSummary,
   UNNAMED,
 } from '@features/notes/storedForm';
 import type { NoteNode } from '@shared/model/noteNode';
 import { createQuill } from './createQuill';
-import { PictureUploads } from './pictureUploads';
+import { PictureLine, PictureWithin, settlePictures } from './pictureBlots';
 import { MARK_COLOUR, type Formats } from './tools';
 
 /** The editor drops the last line of what it reads, when that is a plain one. */
@@ -20,7 +23,6 @@ const LAST_LINE = '<p><br></p>';
 export class RichEditor {
   /** Those of the selection. */
   readonly formats = shallowRef<Formats>({});
-  readonly pictures: PictureUploads;
   private readonly quill: Quill;
   private readonly storedForm: () => string;
   private readonly isPenTaken = ref(false);
@@ -29,9 +31,11 @@ export class RichEditor {
   private content = '';
 
   constructor(element: HTMLElement) {
-    this.quill = createQuill(element, (picture) => this.pictures.insert(picture));
+    this.quill = createQuill(element, {
+      take: takePicture,
+      insert: (pictures, range) => this.insertPictures(pictures, range),
+    });
     this.storedForm = outputWriter(this.quill.root);
-    this.pictures = new PictureUploads(this.quill);
     this.quill.on('text-change', () => this.write());
     this.quill.on('editor-change', () => queueMicrotask(() => this.readFormats()));
     this.quill.root.addEventListener('mouseup', () => setTimeout(() => this.markPen()));
@@ -43,7 +47,7 @@ export class RichEditor {
 
   show(note: NoteNode | null): void {
     const isOther = note !== this.note;
-    if (isOther || (note && note.getContent() !== this.content)) this.load(note);
+    if (isOther || (note && !this.holds(note.getContent()))) this.load(note);
     const canEdit = note !== null && isEditable(note);
     // Setting an attribute, even to its value, makes the editor read the whole note anew.
     if (canEdit !== this.quill.isEnabled()) {
@@ -51,6 +55,22 @@ export class RichEditor {
       this.quill.root.ariaReadOnly = String(!canEdit);
     }
     if (isOther && canEdit && this.quill.getLength() === 1) this.quill.setSelection(0);
+  }
+
+  /** Each on a line of its own; one undoing takes them all back. */
+  insertPictures(pictures: File[], { index } = this.quill.getSelection(true)): void {
+    const { quill } = this;
+    if (!quill.isEnabled()) return;
+    quill.history.cutoff();
+    const { blotName } = quill.getFormat(index).table ? PictureWithin : PictureLine;
+    let place = index;
+    for (const picture of pictures) {
+      const length = quill.getLength();
+      quill.insertEmbed(place, blotName, takePicture(picture), 'user');
+      place += quill.getLength() - length;
+    }
+    quill.history.cutoff();
+    quill.setSelection(place, 'user');
   }
 
   format(name: string, value: unknown): void {
@@ -77,15 +97,27 @@ export class RichEditor {
     if (hasSelected) this.format('background', MARK_COLOUR);
   }
 
+  /** Whether the editor has that content, once the pictures that have arrived are in their places. */
+  private holds(content: string): boolean {
+    if (this.content === content) return true;
+    this.content = replacePreviews(this.content, addressOf);
+    for (const refused of settlePictures(this.quill.root)) {
+      const blot = Quill.find(refused, true);
+      const place = blot instanceof Quill ? 0 : this.quill.getIndex(blot!);
+      this.quill.updateContents(new Delta().retain(place).delete(1), 'api');
+    }
+    return this.content === content;
+  }
+
   private load(note: NoteNode | null): void {
     const { quill } = this;
     if (note !== this.note) this.endWriting();
-    if (this.note) this.pictures.leave(this.note, this.content);
     this.note = null;
     this.content = note?.getContent() ?? '';
-    const html = preprocessInputHtml(this.content) + LAST_LINE;
-    const lines = (note && this.pictures.comeBack(note)) ?? quill.clipboard.convert({ html });
-    quill.setContents(lines, 'silent');
+    // Behind a table there has to be a line to go on in.
+    const end = this.content.endsWith('</table>') ? LAST_LINE + LAST_LINE : LAST_LINE;
+    const html = preprocessInputHtml(this.content, isPreview) + end;
+    quill.setContents(quill.clipboard.convert({ html }), 'silent');
     quill.history.clear();
     quill.root.scrollTop = 0;
     this.isPenTaken.value = false;

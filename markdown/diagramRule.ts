@@ -1,10 +1,8 @@
 import type { MarkdownIt } from 'markdown-it';
 import plantuml from 'markdown-it-plantuml';
-import { pageSetting } from '@shared/base/pageSetting';
 
-/** A diagram is a picture of the server that the settings name; without one the preview draws it. */
-export function diagramRule(md: MarkdownIt): void {
-  const server = pageSetting('diagramServer');
+/** A diagram is a picture of the server; without one its text is marked, for somebody to draw it. */
+export function diagramRule(md: MarkdownIt, server = ''): void {
   if (server) return void md.use(plantuml, { server });
   const { escapeHtml } = md.utils;
   md.use(plantuml, { generateSource: (text: string) => `@startuml\n${text}\n@enduml` });

@@ -1,8 +1,13 @@
 import type { MarkdownIt, StateBlock, StateInline } from 'markdown-it';
-import { markdownDefaults } from './markdownDefaults';
 
-const { latexInlineOpen, latexInlineClose, latexBlockOpen, latexBlockClose } =
-  markdownDefaults.preview;
+export const formulaMarks = {
+  latexInlineOpen: '$',
+  latexInlineClose: '$',
+  latexBlockOpen: '$$',
+  latexBlockClose: '$$',
+} as const;
+
+const { latexInlineOpen, latexInlineClose, latexBlockOpen, latexBlockClose } = formulaMarks;
 
 /** Formulas are written as text; the preview typesets them once it has the typesetter. */
 export function mathRule(md: MarkdownIt): void {

@@ -1,0 +1,82 @@
+import { accountTable } from '@core/accountTable';
+import { store } from '@core/store';
+import { noteProcessor, setNotePictures, uploadNotePicture } from '@features/upload';
+import { addressOf, previewAddresses } from './previewAddresses';
+import { replacePreviews } from './storedForm/previews';
+
+/** A picture that was put into a note, as it is kept on this computer until the client's next start. */
+interface KeptPicture {
+  preview: string;
+  picture?: File;
+  /** Where it is now; empty: it was refused. */
+  address?: string;
+}
+
+const inPictures = accountTable<KeptPicture>('zyvoApp_notepictures', 'pictures', 'preview');
+/** They are uploaded one after the other: the addresses in the notes' store are those of the first. */
+const waiting = new Map<string, File>();
+let isUploading = false;
+
+/** Uploads the picture, and answers the address under which it stands in notes meanwhile. */
+export function takePicture(picture: File): string {
+  const preview = URL.createObjectURL(picture);
+  previewAddresses.set(preview, preview);
+  waiting.set(preview, picture);
+  void inPictures((table) => table.put({ preview, picture }));
+  if (!isUploading) void uploadAll();
+  return preview;
+}
+
+/**
+ * Takes up what the last run could not end. Answers how to bring the texts of that time up to date; what
+ * none of them names is forgotten.
+ */
+export async function resumePictures(texts: string[]): Promise<(text: string) => string> {
+  const rows = (await inPictures((table) => table.toArray())) ?? [];
+  const named = new Map<string, string>();
+  for (const { preview, picture, address } of rows) {
+    if (!texts.some((text) => text.includes(preview))) {
+      void inPictures((table) => table.delete(preview));
+    } else named.set(preview, address ?? (picture ? takePicture(picture) : ''));
+  }
+  return (text) => replacePreviews(text, (preview) => named.get(preview) ?? '');
+}
+
+async function uploadAll(): Promise<void> {
+  isUploading = true;
+  for (const [preview, picture] of waiting) {
+    store.commitIfLoaded('zvnote/setUploadStatus', true);
+    store.commitIfLoaded('zvnote/setPreviewUrl', preview);
+    await requireReadable(preview)
+      .then(() => uploadNotePicture(picture))
+      .catch(() => noteProcessor.handleUploadError());
+    waiting.delete(preview);
+  }
+  isUploading = false;
+}
+
+setNotePictures({
+  settle: (preview, address) => settle(preview, address),
+  removeUploading: () => void settle(store.getters['zvnote/getPreviewUrl'] ?? '', ''),
+});
+
+/** Answers whether a note has the picture. Its editor sees to what it shows by itself. */
+function settle(preview: string, address: string): boolean {
+  previewAddresses.set(preview, address);
+  URL.revokeObjectURL(preview);
+  void inPictures((table) => table.put({ preview, address }));
+  const notes = [...(store.state.zvnote?.edited ?? [])];
+  const holders = notes.filter((note) => note.getContent().includes(preview));
+  for (const note of holders) {
+    const content = replacePreviews(note.getContent(), addressOf);
+    const [, first = ''] = /<img\b[^>]*? src="(http[^"]*)"/.exec(content) ?? [];
+    const thumbUrl = first.replaceAll('&amp;', '&');
+    store.commitIfLoaded('zvnote/edit', { note, content, thumbUrl, isEmpty: false });
+  }
+  return holders.length > 0;
+}
+
+/** A damaged picture would sit in the note unseen. */
+function requireReadable(src: string): Promise<unknown> {
+  return new Promise((onload, onerror) => Object.assign(new Image(), { onload, onerror, src }));
+}

@@ -1,0 +1,118 @@
+import Quill, { Delta, Parchment, type Op } from 'quill';
+import { PictureLine, PictureWithin } from './pictureBlots';
+
+/**
+ * To the editor each line of a table is a cell of its own, so what reads as lines within a cell is held
+ * together by breaks.
+ */
+export class CellBreak extends Parchment.EmbedBlot {
+  static override blotName = 'cell-break';
+  static override className = 'ql-cell-break';
+  static override tagName = 'BR';
+
+  static override value(): boolean {
+    return true;
+  }
+}
+
+const BLOCK =
+  /^(address|article|blockquote|center|d[dlt]|div|fig\w+|footer|form|h[1-6]|header|hr|li|main|nav|[ou]l|p|pre|section|table|tbody|t[dhr]|thead)$/i;
+const CONTENT = /^(img|input)$/i;
+let rows = 0;
+
+/** A picture between blocks has a line of its own, which the editor sees only of texts. */
+export function endPictureLines(page: Document): void {
+  for (const picture of page.querySelectorAll('img')) {
+    const next = picture.nextElementSibling;
+    if (next && BLOCK.test(next.nodeName)) next.before(page.createElement('br'));
+  }
+}
+
+/** Makes one line of every cell, and tells its row from those of all other tables. */
+export function readCells(page: Document): void {
+  for (const lineBreak of page.querySelectorAll(`.${CellBreak.className}`)) {
+    lineBreak.removeAttribute('class');
+  }
+  for (const row of page.querySelectorAll('tr')) {
+    rows += 1;
+    for (const cell of row.cells) {
+      cell.dataset.row = String(rows);
+      if (cell.firstElementChild) joinLines(cell);
+    }
+  }
+}
+
+function joinLines(cell: Element): void {
+  let hasContent = false;
+  let breaks = 0;
+  const read = (parent: Element) => {
+    for (const child of [...parent.childNodes]) {
+      const isBlock = BLOCK.test(child.nodeName);
+      if (isBlock) breaks = Math.max(breaks, 1);
+      if (child.nodeName === 'BR') {
+        breaks += 1;
+        child.remove();
+      } else if (CONTENT.test(child.nodeName) || (child instanceof Text && child.data.trim())) {
+        if (hasContent) for (; breaks > 0; breaks -= 1) child.before(newBreak(cell));
+        breaks = 0;
+        hasContent = true;
+      } else if (child instanceof Element) read(child);
+      else if (breaks > 0) child.remove();
+      if (!isBlock) continue;
+      breaks = Math.max(breaks, 1);
+      (child as Element).replaceWith(...child.childNodes);
+    }
+  };
+  read(cell);
+}
+
+/** The clipboard takes each "br" for the end of a line. */
+function newBreak({ ownerDocument }: Element): Element {
+  return Object.assign(ownerDocument.createElement('span'), { className: CellBreak.className });
+}
+
+export function formatsOf(scope: Parchment.Scope, formats: Op['attributes'], { scroll }: Quill) {
+  const names = Object.keys(formats ?? {}).filter((name) => scroll.query(name, scope));
+  return Object.fromEntries(names.map((name) => [name, formats![name]]));
+}
+
+/** What is pasted into a cell stays in it: the ends of its lines become breaks. */
+export function withinCell({ ops }: Delta, quill: Quill): Delta {
+  const contents = new Delta();
+  for (const { insert, attributes } of ops) {
+    const formats = formatsOf(Parchment.Scope.INLINE, attributes, quill);
+    if (typeof insert === 'string') {
+      insert.split('\n').forEach((text, line) => {
+        if (line > 0) contents.insert({ [CellBreak.blotName]: true });
+        contents.insert(text, formats);
+      });
+    } else if (insert) {
+      const picture = insert[PictureLine.blotName];
+      contents.insert(picture ? { [PictureWithin.blotName]: picture } : insert, formats);
+    }
+  }
+  const last = contents.ops.at(-1)?.insert;
+  const endsWithBreak = typeof last === 'object' && CellBreak.blotName in last;
+  return endsWithBreak ? new Delta(contents.ops.slice(0, -1)) : contents;
+}
+
+export function beginsWithTable({ ops }: Delta): boolean {
+  const firstEnd = ops.find(({ insert }) => typeof insert === 'string' && insert.includes('\n'));
+  return Boolean(firstEnd?.attributes?.table);
+}
+
+/** For the editor's keys: Enter begins another line in the cell. */
+export const enterInCell = {
+  key: 'Enter',
+  shiftKey: null,
+  format: ['table'],
+  handler(this: { quill: Quill }, { index, length }: { index: number; length: number }): void {
+    const { quill } = this;
+    const lineBreak = { [CellBreak.blotName]: true };
+    const change = new Delta().retain(index).delete(length).insert(lineBreak);
+    // The last one of a cell is not seen.
+    if (quill.getText(index + length, 1) === '\n') change.insert(lineBreak);
+    quill.updateContents(change, 'user');
+    quill.setSelection(index + 1, 'silent');
+  },
+};

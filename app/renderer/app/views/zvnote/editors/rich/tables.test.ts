@@ -1,0 +1,67 @@
+import { join } from 'node:path';
+import { moduleInBrowser } from '@tests/moduleInBrowser';
+import { expect, it } from 'vitest';
+
+const page = moduleInBrowser('editor', join(import.meta.dirname, 'createQuill.ts'), {
+  globals: { ZyvoJSBridge: { env: { settings: {} } } },
+});
+
+/** What the editor holds after a paste: lines apart by "/", cells by "|", breaks within them by "+". */
+function pasted(html: string, index: number, given: { html?: string; text?: string }) {
+  return page().evaluate<string>(`{
+    const quill = editor.createQuill(document.createElement('div'), {});
+    quill.setContents(quill.clipboard.convert({ html: ${JSON.stringify(html)} + '<p><br></p>' }));
+    quill.clipboard.onPaste({ index: ${index}, length: 0 }, ${JSON.stringify(given)});
+    const lines = [...quill.root.querySelectorAll('p, li, tr')];
+    const textOf = (line) => line.innerHTML.replace(/<br class="ql-cell-break">/g, '+');
+    const cells = (line) => [...line.cells].map(textOf).join('|');
+    lines.map((line) => (line.cells ? cells(line) : textOf(line))).join('/').replace(/<[^>]*>/g, '');
+  }`);
+}
+
+const table = '<table><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table>';
+
+it.each([
+  ['behind a line', '<p>line</p><p>next</p>', 4, { html: table }, 'line/a|b/c//next'],
+  ['behind an item of a list', '<ul><li>line</li></ul>', 4, { html: table }, 'line/a|b/c/'],
+  ['into an empty line', '', 0, { html: table }, 'a|b/c/'],
+  [
+    'of one row behind another',
+    `${table}<p>x</p>`,
+    6,
+    { html: '<table><tr><td>d</td></table>' },
+    'a|b/c/d/x',
+  ],
+  [
+    'with lines in its cells',
+    '',
+    0,
+    { html: '<table><tr><td><p>a<br></p>\n<p><b>b</b></p><td>c<br><br>d</table>' },
+    'a+b|c++d/',
+  ],
+  [
+    'with pictures and lists in its cells',
+    '',
+    0,
+    { html: '<table><tr><td><ul><li>a</li><li>b</li></ul><img src="http://a.test/"></table>' },
+    'a+b+/',
+  ],
+])('takes a table %s', async (_where, html, index, given, held) => {
+  expect(await pasted(html, index, given)).toBe(held);
+});
+
+it.each([
+  ['lines of text', { text: 'x\ny\n' }],
+  ['paragraphs', { html: '<h1>x</h1><ul><li>y</li></ul>' }],
+  ['another table', { html: '<table><tr><td>x</td><td>y</td></tr></table>' }],
+])('keeps a cell whole into which %s are pasted', async (_what, given) => {
+  expect(await pasted(table, 1, given)).toBe('ax+y|b/c');
+});
+
+it('builds a long table in the order of its cells, between other lines', async () => {
+  const cells = Array.from({ length: 120 }, (_, row) => [`${row}`, '', `<b>${row}</b> c`]);
+  const rows = cells.map((row) => `<tr>${row.map((text) => `<td>${text}</td>`).join('')}</tr>`);
+  const html = `<p>x</p><table>${rows.join('')}</table><p>y</p><table>${rows.join('')}</table>z`;
+  const read = cells.map((row) => row.join('|').replace(/<\/?b>/g, '')).join('/');
+  expect(await pasted('<p>1</p><p>2</p>', 2, { html })).toBe(`1/x/${read}/y/${read}/z2`);
+});
