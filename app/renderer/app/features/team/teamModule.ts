@@ -133,7 +133,7 @@ export const teamModule = defineModule({
       });
       const isStillIn = !state.curTeamNode || state.teamList.includes(state.curTeamNode);
       if (!isStillIn) return this.dispatch('leaveLostTeam');
-      void this.dispatch('loadUreadNoticeCount');
+      void this.dispatch('followNotices');
       await this.dispatch('catchUpMembers');
     },
 
@@ -146,6 +146,8 @@ export const teamModule = defineModule({
       this.root.commit('control/triggerSearching', { searching: false });
       this.root.commit('control/triggerSelectionMode', false);
       this.root.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
+      // The refusals that led here say the same.
+      zvToast.clear();
       zvToast.warn(`你已不在团队“${shownName(name)}”中`);
     },
 
@@ -223,6 +225,20 @@ export const teamModule = defineModule({
       } catch (error) {
         if (state.curTeamNode === team) zvToast.error(failureText(error));
       }
+    },
+
+    /** A new notice may tell of rights that the user has won or lost: what the window offers follows. */
+    async followNotices({ state, commit }) {
+      const team = state.curTeamNode;
+      if (!team) return;
+      const service = teamServices.ofTeam(team.getTeamUin());
+      const counts = await service.fetchUnreadNoticeCount().catch(() => undefined);
+      if (!counts || state.curTeamNode !== team) return;
+      const isNew = (counts.unread_notice_count ?? 0) > state.unreadInfo.unread_notice_count;
+      commit('setUnreadInfo', counts);
+      if (!isNew) return;
+      this.root.dispatchIfLoaded('teamFile/refresh');
+      await this.dispatch('catchUp');
     },
 
     /** Reads anew how much space the team uses that is on the screen. A failure leaves the old figure. */

@@ -29,5 +29,5 @@ export function teamWatermark(teamUin?: number): string | undefined {
 export function spaceInTeam(node?: FileNode): Space {
   const team = teamOf(node) ?? store.state.team.curTeamNode;
   if (!team) throw new Error('no team is current');
-  return teamSpace(team.getTeamUin());
+  return teamSpace(team.getTeamUin(), team.getManagerName());
 }
