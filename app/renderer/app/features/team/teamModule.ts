@@ -7,6 +7,7 @@ import { account } from '@shared/requests/account';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
+import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import { zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
@@ -140,13 +141,14 @@ export const teamModule = defineModule({
     /** The user has been put out of the current team: from where it was shown, the way leads home. */
     leaveLostTeam({ state }): void {
       const name = state.curTeamNode?.getName() ?? '';
+      keepQuietAbout(state.curTeamNode?.getTeamUin());
       const wasShown = this.root.state.control.diskMode === 'team';
       void this.dispatch('switchTeam');
       if (!wasShown) return;
       this.root.commit('control/triggerSearching', { searching: false });
       this.root.commit('control/triggerSelectionMode', false);
       this.root.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
-      // The refusals that led here say the same.
+      // The refusals that led here say the same, in words of their own.
       zvToast.clear();
       zvToast.warn(`你已不在团队“${shownName(name)}”中`);
     },
@@ -174,6 +176,7 @@ export const teamModule = defineModule({
       state.curTeamNode = team;
       this.root.commit('control/switchDiskMode', team ? 'team' : 'person');
       if (!team) return;
+      keepQuietAbout(undefined);
       storage.set(RECENT_TEAM, team.getId());
       workFor(team);
       state.unreadInfo = { unread_notice_count: 0, unprocessed_notice_count: 0 };
