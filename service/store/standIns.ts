@@ -15,9 +15,16 @@ export class StandIns {
     private readonly files: Files,
   ) {}
 
+  /** In a team nobody comes to see by it what the original hid from them. */
   add(parent: Folder, original: Folder): Folder {
     const folder = this.folders.add(parent, original.name);
     this.database.prepare('INSERT INTO stand_ins VALUES (?, ?)').run(folder.id, original.id);
+    this.database
+      .prepare(
+        `INSERT INTO team_levels (folder, member, member_group, level)
+         SELECT ?, member, member_group, level FROM team_levels WHERE folder = ?`,
+      )
+      .run(folder.id, original.id);
     return folder;
   }
 

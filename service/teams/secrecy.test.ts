@@ -77,6 +77,23 @@ it('shows a folder whose parent is closed where its member can reach it', async 
   expect(dir_list![0].dir_list!.map(({ dir_name }) => dir_name)).toEqual(['note plain']);
 });
 
+it('keeps a restored file secret whose closed folder is still deleted', async () => {
+  const vault = team.addFolder('vault', [[member, 0]], folders.shared);
+  const { key } = service.addFile(vault, 'salaries.txt');
+  await creator.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: vault }] });
+  const restored = { file_list: [{ recycle_file_id: key }] };
+  const { file_list } = await creator.command('DiskRecycleDirFileBatchRestore', restored);
+  expect(file_list).toMatchObject([{ retcode: 0 }]);
+  const query = { file_list: [{ file_id: key }] };
+  expect((await creator.command('DiskFileBatchQuery', query)).file_list).toHaveLength(1);
+  expect((await member.command('DiskFileBatchQuery', query)).file_list).toEqual([]);
+  await creator.command('DiskRecycleDirFileBatchRestore', {
+    dir_list: [{ recycle_dir_key: vault }],
+  });
+  await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: vault }] });
+});
+
 it('tells before a move who would come to see a folder, and who no longer', async () => {
   const change = async (folder: string, dst_pdir_key: string) => {
     const request = { dir_key_list: [folder], dst_pdir_key };
