@@ -100,6 +100,7 @@ export interface DiskBridge extends BuiltCalls<typeof diskCalls> {
     pdirKey: string,
     name: string,
     safeToken: string,
+    existOption?: number,
   ): Promise<{ safe_rsp: DirItem; safe_token: string }>;
   deleteDirFile(dirs: DirItem[], files: FileItem[]): Promise<MarkedItems>;
   moveDirFile(

@@ -753,7 +753,9 @@ export interface DiskFileUploadMsgRsp {
   upload_ext_info?: string;
 }
 
-export type DiskRecycleClearMsgReq = Record<never, never>;
+export interface DiskRecycleClearMsgReq {
+  latest_dtime?: number;
+}
 
 export type DiskRecycleClearMsgRsp = Record<never, never>;
 
@@ -790,6 +792,7 @@ export interface DiskRecycleListMsgRsp {
   dir_list?: RecycleDirItem[];
   file_list?: RecycleFileItem[];
   finish_flag?: boolean;
+  latest_dtime?: number;
 }
 
 export interface DiskTempFileBatchDeleteMsgReq {
@@ -1933,6 +1936,7 @@ export interface SafeBoxDirCreateMsgReq {
   pdir_key?: string;
   dir_name?: string;
   safe_token?: string;
+  file_exist_option?: number;
 }
 
 export interface SafeBoxDirCreateMsgRsp {
@@ -2350,6 +2354,7 @@ export interface ShareDirSubDirCreateMsgReq {
   dir_name?: string;
   owner?: ShareDirOwner;
   batch_info?: BatchInfo;
+  file_exist_option?: number;
 }
 
 export interface ShareDirSubDirCreateMsgRsp {
@@ -2476,6 +2481,8 @@ export interface TeamDirBasicInfo {
   can_edit_member_info_list?: TeamDirUser[];
   can_upload_member_info_list?: TeamDirUser[];
   can_read_member_info_list?: TeamDirUser[];
+  gaining_sight_list?: UserBrief[];
+  losing_sight_list?: UserBrief[];
 }
 
 export interface TeamDirUser {
@@ -2533,6 +2540,7 @@ export interface TeamNotice {
   processed_result?: number;
   op_user_info?: UserBrief;
   op_processor_info?: UserBrief;
+  dir_key?: string;
 }
 
 export interface TeamRecord {
@@ -2669,6 +2677,7 @@ export interface ZyvoActHotShareListMsgRsp {
 export interface ZyvoDelNoticeItemMsgReq {
   notice_id_list?: number[];
   is_clear_all?: boolean;
+  latest_notice_id?: number;
 }
 
 export type ZyvoDelNoticeItemMsgRsp = Record<never, never>;
@@ -2881,6 +2890,7 @@ export interface ZyvoShareDirListMsgReq {
   count?: number;
   get_abstract_url?: boolean;
   share_key?: string;
+  is_whole?: boolean;
 }
 
 export interface ZyvoShareDirListMsgRsp {
@@ -3020,6 +3030,7 @@ export type ZyvoTeamDirAttrModifyMsgRsp = Record<never, never>;
 
 export interface ZyvoTeamDirBasicInfoBatchGetMsgReq {
   dir_key_list?: string[];
+  dst_pdir_key?: string;
 }
 
 export interface ZyvoTeamDirBasicInfoBatchGetMsgRsp {
@@ -3223,7 +3234,9 @@ export interface ZyvoTeamModifyTeamMsgReq {
 
 export type ZyvoTeamModifyTeamMsgRsp = Record<never, never>;
 
-export type ZyvoTeamRecycleClearMsgReq = Record<never, never>;
+export interface ZyvoTeamRecycleClearMsgReq {
+  latest_dtime?: number;
+}
 
 export type ZyvoTeamRecycleClearMsgRsp = Record<never, never>;
 
@@ -3249,6 +3262,7 @@ export interface ZyvoTeamRecycleListMsgRsp {
   dir_list?: RecycleDirItem[];
   file_list?: RecycleFileItem[];
   finish_flag?: boolean;
+  latest_dtime?: number;
 }
 
 export type ZyvoTeamTeamDataGetMsgReq = Record<never, never>;

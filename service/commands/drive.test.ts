@@ -245,6 +245,50 @@ describe('the recycle bin', () => {
     expect(await content(folder)).toEqual(['pic.jpg']);
   });
 
+  it.each([
+    ['inner', 'outer'],
+    ['outer', 'inner'],
+  ])('makes one folder again of items that come back before it, %s first', async (...order) => {
+    const outer = await makeFolder('outer');
+    const inner = await makeFolder('inner', outer);
+    const keys: Record<string, string> = { outer, inner };
+    const file = service.addFile(inner, 'a.txt', 1).key;
+    service.addFile(inner, 'b.txt', 2);
+    await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: file }] });
+    for (const dir_key of [inner, outer]) {
+      await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
+    }
+    const restore = (request: object) => user.command('DiskRecycleDirFileBatchRestore', request);
+    await restore({ file_list: [{ recycle_file_id: file }] });
+    const { file_list } = await user.command('DiskFileBatchQuery', {
+      file_list: [{ file_id: file }],
+    });
+    service.addFile(file_list![0].pdir_key!, 'b.txt', 3);
+    for (const name of order) await restore({ dir_list: [{ recycle_dir_key: keys[name] }] });
+    expect([await content(), await content(outer), await content(inner)]).toEqual([
+      ['outer/'],
+      ['inner/'],
+      ['a.txt', 'b.txt', 'b(1).txt'],
+    ]);
+  });
+
+  it('keeps what was deleted after the list that the user had before them', async () => {
+    const remove = async (name: string) => {
+      const { key } = service.addFile(user.mainFolder, name, 10);
+      await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+    };
+    const list = () => user.command('DiskRecycleList', { count: 1 });
+    expect((await list()).latest_dtime).toBe(0);
+    await remove('z');
+    await remove('y');
+    const { latest_dtime } = await list();
+    await remove('a');
+    await user.command('DiskRecycleClear', { latest_dtime });
+    expect((await list()).file_list).toMatchObject([{ filename: 'a' }]);
+    await user.command('DiskRecycleClear', {});
+    expect((await list()).file_list).toEqual([]);
+  });
+
   it('pages folders before files, and frees the space of what ends or is cleared', async () => {
     const folder = await makeFolder('folder');
     const files = ['a', 'b', 'c'].map((name) => service.addFile(user.mainFolder, name, 10));

@@ -7,7 +7,7 @@ import {
 } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Steps } from '../store/commits';
-import type { Folder, ItemOrder } from '../store/folders';
+import type { Folder, FolderSight, ItemOrder } from '../store/folders';
 import { findFolder, may } from './access';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
 import { dirItem, fileItem, placeIn } from './items';
@@ -56,7 +56,7 @@ export async function readListings(
 /** What is wanted of a folder, counted over its folders and then its files. */
 interface FolderPart {
   folder: Folder;
-  hidden: number[];
+  sight?: FolderSight;
   folderCount: number;
   fileCount: number;
   start: number;
@@ -69,14 +69,14 @@ function findPart(context: CommandContext, wanted: DirListReqItem): FolderPart |
   const folder = findFolder(context, 'read', wanted.dir_key);
   if (!folder) return undefined;
   const { folders, files } = context.store;
-  const hidden = context.rights.hiddenIn(context.caller, folder);
-  const folderCount = folders.count(folder.id) - hidden.length;
+  const sight = context.rights.sightIn(context.caller, folder);
+  const folderCount = folders.count(folder.id, sight);
   const fileCount = wanted.get_type === FOLDERS_ONLY ? 0 : files.count(folder.id);
   const total = folderCount + fileCount;
   const start = wanted.count ? (wanted.start ?? 0) : 0;
   return {
     folder,
-    hidden,
+    sight,
     folderCount,
     fileCount,
     start,
@@ -122,11 +122,11 @@ function* listInParts<Packed>(
 }
 
 function listPart(context: CommandContext, part: FolderPart): DirListing {
-  const { folder, hidden, folderCount, fileCount, start, end, order, reverse } = part;
+  const { folder, sight, folderCount, fileCount, start, end, order, reverse } = part;
   const { folders, files } = context.store;
   const place = placeIn(context, folder);
   const listedFolders =
-    start < folderCount ? folders.list(folder.id, order, reverse, start, end - start, hidden) : [];
+    start < folderCount ? folders.list(folder.id, order, reverse, start, end - start, sight) : [];
   const firstFile = Math.max(0, start - folderCount);
   const listedFiles =
     end > folderCount

@@ -55,12 +55,12 @@ export const recycleBinCommands = {
     };
   },
 
-  *DiskRecycleClear(context) {
+  *DiskRecycleClear(context, { latest_dtime }) {
     const { folders, recycleBin } = context.store;
     const space = spaceOfHead(context, 'manage');
     const top = folders.byId(space.top_folder)!;
     context.rights.record(context.caller, { action: 'cleared', item: top });
-    yield* recycleBin.clearAll(space.id);
+    yield* recycleBin.clearAll(space.id, latest_dtime);
     return {};
   },
 } satisfies Commands;

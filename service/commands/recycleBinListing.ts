@@ -73,6 +73,7 @@ function* listEntries(
     dir_list: folders,
     file_list: files.slice(0, wantedFiles),
     finish_flag: start + folders.length >= folderCount && files.length <= wantedFiles,
+    latest_dtime: recycleBin.latest(space),
   };
 }
 

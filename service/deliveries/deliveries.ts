@@ -25,6 +25,8 @@ export interface Announcement {
 export interface Destination {
   folder: Folder;
   actor: Actor;
+  /** The name under which a file of this sender is recorded; the actor's when missing. */
+  giver?(sender: string): string | undefined;
   /** The file is there; what this writes is written with it. */
   arrived(file: DriveFile, sender: string): void;
 }
@@ -129,7 +131,7 @@ export class Deliveries {
   }
 
   private async finish(delivery: Delivery): Promise<void> {
-    const { actor, folder } = delivery.find();
+    const { actor, folder, giver } = delivery.find();
     delivery.isEntering = true;
     try {
       await this.core.intake.take(actor, {
@@ -137,6 +139,7 @@ export class Deliveries {
         folderKey: folder.key,
         name: fittedName(delivery.name),
         batch: folder.key,
+        giver: giver?.(delivery.sender),
         alongside: (file) => delivery.find().arrived(file, delivery.sender),
       });
       delivery.isDone = true;

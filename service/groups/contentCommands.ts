@@ -28,9 +28,10 @@ export function contentCommands(roads: Commands): Commands {
       return { disk_dir_batch_list_msg_rsp: { dir_list: [listing] }, server_version: '' };
     },
 
-    ShareDirSubDirCreate(context, { owner, pdir_key, dir_name }) {
+    ShareDirSubDirCreate(context, { owner, pdir_key, dir_name, file_exist_option }) {
       requireFolderIn(context, requireGroup(context, owner).space, 'add', pdir_key);
-      const request = { pdir_key, dir_name, file_exist_option: MERGE_INTO_EXISTING };
+      const option = file_exist_option ?? MERGE_INTO_EXISTING;
+      const request = { pdir_key, dir_name, file_exist_option: option };
       return withCreator(context.store, folderCommands.DiskDirCreate!(context, request) as DirItem);
     },
 

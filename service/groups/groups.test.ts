@@ -143,6 +143,11 @@ it('leaves nothing of a disbanded group but the copies that were saved from it',
   const { owner } = group;
   const made = { owner, pdir_key: group.key, dir_name: 'days' };
   const { dir_key } = await mira.command('ShareDirSubDirCreate', made);
+  expect((await mira.command('ShareDirSubDirCreate', made)).dir_key).toBe(dir_key);
+  const isNew = { ...made, file_exist_option: 1 };
+  await expect(mira.command('ShareDirSubDirCreate', isNew)).rejects.toMatchObject({
+    ret: resultCodes.folderNameTaken,
+  });
   for (let day = 0; day < 250; day += 1) service.addFile(dir_key!, `day ${day}`, 10);
   const saving = { owner, dir_list: [{ dir_key }], dst_pdir_key: tom.mainFolder };
   await tom.command('ShareDirDirFileCopyToZyvo', saving);

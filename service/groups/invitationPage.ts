@@ -1,7 +1,7 @@
 import { resultCodes, resultText } from '@protocol';
 import { html } from '../pages/html';
 import { browserAccount } from '../pages/webSignIn';
-import { showGreeting, signInButton } from '../site/greeting';
+import { showGreeting, signInChoice } from '../site/greeting';
 import { showMessage } from '../site/layout';
 import type { Visit } from '../site/visit';
 import type { Folder } from '../store/folders';
@@ -33,6 +33,6 @@ export async function showInvitation(visit: Visit, top: Folder, inviter: number)
     isDone: Boolean(uin),
     next: uin
       ? html`<p class="box block">打开客户端的“共享组”，即可查看和上传文件</p>`
-      : signInButton(visit, '登录并加入'),
+      : signInChoice(visit, '加入'),
   });
 }

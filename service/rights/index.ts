@@ -1,7 +1,7 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
-import type { Folder } from '../store/folders';
+import type { Folder, FolderSight } from '../store/folders';
 import type { Space } from '../store/spaces';
 import type { Caller, Deed, Item, Need, Question, Sight, SpaceRule } from './spaceRule';
 
@@ -45,9 +45,9 @@ export class Rights {
     return !need || this.allows(caller, need, file);
   }
 
-  /** Ids of the folders in a readable one that are to be left out of lists and counts. */
-  hiddenIn(caller: Caller, folder: Folder): number[] {
-    return this.ruleFor(caller, 'read', folder).rule.hiddenIn?.(caller, folder) ?? [];
+  /** Which folders lists and counts of a readable one are to hold. */
+  sightIn(caller: Caller, folder: Folder): FolderSight | undefined {
+    return this.ruleFor(caller, 'read', folder).rule.sightIn?.(caller, folder);
   }
 
   /** What is to be left out of sizes and searches in the item's space. */

@@ -1,6 +1,6 @@
 import type { ActivityAction } from '../store/activity';
 import type { DriveFile } from '../store/files';
-import type { Folder } from '../store/folders';
+import type { Folder, FolderSight } from '../store/folders';
 import type { Space } from '../store/spaces';
 
 /**
@@ -64,6 +64,8 @@ export interface Deed {
   target?: Folder;
   /** Deeds of one batch belong together. */
   batch?: string;
+  /** The name of an outsider who did it in the caller's name. */
+  giver?: string;
 }
 
 /**
@@ -80,8 +82,8 @@ export interface SpaceRule {
   allows(question: Question): boolean;
   /** The code of a no. Without one, the item is as unknown as one that never was. */
   refusalCode?(question: Question): number | undefined;
-  /** Ids of the folders in this one, which the caller may read, of which they may not even know. */
-  hiddenIn?(caller: Caller, folder: Folder): number[];
+  /** Which folders the caller finds in this one, which they may read. Without it all that lie there. */
+  sightIn?(caller: Caller, folder: Folder): FolderSight | undefined;
   sightOf?(caller: Caller, space: Space): Sight;
   /** What a new version needs of the file beside `add`; who lacks it gets a file of their own. */
   replacingNeeds?: Need;

@@ -53,7 +53,7 @@ export function itemCommands(
 
       SafeBoxDirCreate: (context, { safe_token, ...folder }) =>
         behindToken(folderCommands.DiskDirCreate!)(context, {
-          safe_req: { ...folder, file_exist_option: MERGE_INTO_EXISTING },
+          safe_req: { file_exist_option: MERGE_INTO_EXISTING, ...folder },
           safe_token,
         }),
 

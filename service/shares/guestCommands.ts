@@ -1,9 +1,10 @@
-import { resultCodes } from '@protocol';
+import { resultCodes, type ZyvoShareDirListMsgRsp } from '@protocol';
 import { LISTING_TASK, Listings } from '../archives/listings';
 import { findFile, requireFile, requireFolder } from '../commands/access';
 import type { CommandContext } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { dirItem, fileItem, fileItems } from '../commands/items';
+import { readInTurns } from '../commands/longAnswer';
 import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
 import type { Share } from '../store/shares';
@@ -84,19 +85,6 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
         };
       },
 
-      ZyvoShareDirList(context, { share_key, dir_key, start = 0, count }) {
-        const { share, guest } = asKnown(context, share_key);
-        const length = Math.min(count || LONGEST_PAGE, LONGEST_PAGE);
-        const page = sharedItems(
-          guest,
-          share,
-          requireFolder(guest, 'read', dir_key),
-          start,
-          length,
-        );
-        return { ...recordsOf(guest, page), finish_flag: start + length >= page.total };
-      },
-
       *ZyvoShareBatchDownload(context, request) {
         const { share, guest } = takeBy(byPassword(context, request.share_key, request.pwd));
         const file_list = yield* mapInSteps(request.file_list, ({ file_id }) =>
@@ -136,6 +124,33 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
     },
 
     slowCommands: {
+      async ZyvoShareDirList(context, { share_key, dir_key, start = 0, count, is_whole }) {
+        const { share, guest } = await context.store.commits.run(() => {
+          const known = asKnown(context, share_key);
+          requireFolder(known.guest, 'read', dir_key);
+          return known;
+        });
+        const length = is_whole ? Infinity : Math.min(count || LONGEST_PAGE, LONGEST_PAGE);
+        return readInTurns(guest, function* (reader) {
+          const folder = requireFolder(reader, 'read', dir_key);
+          const answer: Required<ZyvoShareDirListMsgRsp> = {
+            dir_list: [],
+            file_list: [],
+            finish_flag: false,
+          };
+          for (let next = start; next < start + length && !answer.finish_flag;) {
+            const page = sharedItems(reader, share, folder, next, LONGEST_PAGE);
+            const { dir_list, file_list } = recordsOf(reader, page);
+            answer.dir_list.push(...dir_list);
+            answer.file_list.push(...file_list);
+            next += LONGEST_PAGE;
+            answer.finish_flag = next >= page.total;
+            yield;
+          }
+          return answer;
+        });
+      },
+
       ZyvoShareSaveProgressQuery: async ({ caller }, { save_session_key }) => ({
         status: await saving.progress(caller, save_session_key),
       }),

@@ -11,7 +11,7 @@ export function linkRule({ store, rights, now }: ServiceCore): SpaceRule {
     return { uin, session: '', proof: {} };
   };
   return {
-    hiddenIn: (caller, folder) => rights.hiddenIn(makerOf(caller), folder),
+    sightIn: (caller, folder) => rights.sightIn(makerOf(caller), folder),
     sightOf: (caller, space) => rights.sightOf(makerOf(caller), { space: space.id }),
 
     allows({ caller: { proof }, item }) {

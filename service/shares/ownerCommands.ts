@@ -83,19 +83,16 @@ export function ownerCommands(passwords: SharePasswords): Commands {
     ZyvoShareModify(context, { share_key, zyvo_share_auth_info: wanted = {} }) {
       const { shares } = context.store;
       const share = requireLink(context, share_key);
-      const { auth_level = share.auth_level, pass_word, expired_time: expires = 0 } = wanted;
+      const { auth_level = share.auth_level, expired_time: expires = share.expires } = wanted;
+      const { pass_word, limit_visit_count: visit_limit = share.visit_limit } = wanted;
       if (expires * 1000 > latestTime) throw new Refusal(resultCodes.badRequest);
       checkLevel(context, share, auth_level);
       if (pass_word) setPassword(context, share, pass_word);
-      else removePassword(context, share);
-      shares.setLimits(share.id, {
-        auth_level,
-        expires,
-        visit_limit: wanted.limit_visit_count ?? 0,
-      });
+      else if (pass_word !== undefined) removePassword(context, share);
+      shares.setLimits(share.id, { auth_level, expires, visit_limit });
       const changed = shares.byId(share.id)!;
       return {
-        zyvo_share_auth_info: authInfo(context, changed, pass_word),
+        zyvo_share_auth_info: authInfo(context, changed, passwords.of(changed)),
         remain_time: remainingTime(context, changed),
       };
     },

@@ -25,12 +25,12 @@ export function sharedItems(
     throw new Refusal(resultCodes.notAllowed, '请在浏览器中打开共享组的邀请链接');
   }
   const { shares, folders, files } = guest.store;
-  const hidden = folder ? guest.rights.hiddenIn(guest.caller, folder) : [];
+  const sight = folder && guest.rights.sightIn(guest.caller, folder);
   const totals = folder
-    ? { folders: folders.count(folder.id) - hidden.length, files: files.count(folder.id) }
+    ? { folders: folders.count(folder.id, sight), files: files.count(folder.id) }
     : shares.countItems(share.id);
   const ownFolders = folder
-    ? folders.list(folder.id, 'name', false, start, count, hidden)
+    ? folders.list(folder.id, 'name', false, start, count, sight)
     : shares.folders(share.id, start, count);
   const rest = [Math.max(0, start - totals.folders), count - ownFolders.length] as const;
   const ownFiles = folder

@@ -83,6 +83,20 @@ it('opens a protected link for a day to who gave its password, and counts their 
   await expect(listTrip()).rejects.toMatchObject(refusal(resultCodes.wrongSharePassword));
 });
 
+it('gives a long folder page by page, or whole as it is at one moment', async () => {
+  const names = Array.from({ length: 1200 }, (_, number) => `page ${number}`);
+  service.store.transaction(() => {
+    for (const name of names) service.addFile(keys.trip, name, 1);
+  });
+  await view();
+  const list = (more: object) =>
+    guest.command('ZyvoShareDirList', { share_key, dir_key: keys.trip, count: 500, ...more });
+  const page = await list({ start: 1000 });
+  expect([page.file_list!.length, page.finish_flag]).toEqual([201, true]);
+  const whole = await list({ is_whole: true });
+  expect([whole.file_list!.length, whole.finish_flag]).toEqual([1201, true]);
+});
+
 it('takes few guesses in an hour by all roads together, and keeps nobody else out', async () => {
   await lock();
   const cookie = cookieOf(await page(`?pwd=${pwd}`));
@@ -300,6 +314,17 @@ describe('settings of a link', () => {
     await fetch(`${service.address}/piece/${id}?offset=0`, { method: 'PUT', body: 'new' });
     return undefined;
   }
+
+  it('stay as they are where a change leaves them out', async () => {
+    await set({ auth_level: 50, pass_word: pwd, limit_visit_count: 3 });
+    const expired_time = Math.floor(now / 1000) + 86400;
+    const kept = { auth_level: 50, pass_word: pwd, limit_visit_count: 3, expired_time };
+    expect((await set({ expired_time })).zyvo_share_auth_info).toMatchObject(kept);
+    expect((await set({ pass_word: '' })).zyvo_share_auth_info).toMatchObject({
+      ...kept,
+      pass_word: '',
+    });
+  });
 
   it.each([
     { auth_level: 10, sees: true, takes: true, adds: true },

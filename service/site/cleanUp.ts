@@ -30,7 +30,7 @@ export const cleanUpRoutes: Routes = {
     const body = html`<h1>清理云盘</h1>
       <div class="block">${spaceMeter(member)}</div>
       <p>${stateLine(member)}</p>
-      ${recycleBinBox(store.recycleBin.countBytes(drive), searchParams.has('ask'))}
+      ${recycleBinBox(member, drive, searchParams.has('ask'))}
       <form class="block" method="post" action="?order=${order}">
         <div class="row apart">
           <nav class="row tabs">${tab('largest', '最大的文件')} ${tab('oldest', '最久的文件')}</nav>
@@ -55,7 +55,7 @@ export const cleanUpRoutes: Routes = {
       const drive = store.spaces.driveOf(caller.uin).id;
       await store.commits.inSlices(
         (function* () {
-          yield* store.recycleBin.clearAll(drive);
+          yield* store.recycleBin.clearAll(drive, Number(visit.form.get('clear')) || undefined);
         })(),
       );
     }
@@ -84,7 +84,8 @@ function stateLine({ store, account }: Member): string {
   return store.accountStates.bytesOver(account.uin) < 0 ? '账号状态正常。' : '存储空间已满。';
 }
 
-function recycleBinBox(bytes: number, isAsking: boolean): Markup | string {
+function recycleBinBox({ store }: Member, drive: number, isAsking: boolean): Markup | string {
+  const bytes = store.recycleBin.countBytes(drive);
   if (bytes === 0) return '';
   if (!isAsking) {
     return html`<div class="box block row apart">
@@ -96,7 +97,9 @@ function recycleBinBox(bytes: number, isAsking: boolean): Markup | string {
     回收站中的全部文件将被彻底删除，无法找回。
     <span class="row">
       <a class="button" href="/disk/cleardir">取消</a>
-      <button class="danger" name="clear">彻底删除</button>
+      <button class="danger" name="clear" value="${String(store.recycleBin.latest(drive))}">
+        彻底删除
+      </button>
     </span>
   </form>`;
 }

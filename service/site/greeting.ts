@@ -1,5 +1,6 @@
 import { html, type Markup } from '../pages/html';
 import { showPage } from './layout';
+import { registrationForm } from './registration';
 import type { Visit } from './visit';
 
 interface Greeting {
@@ -24,12 +25,22 @@ export function showGreeting(visit: Visit, greeting: Greeting): void {
     <h1>${title}</h1>
     <p class="quiet">${detail}</p>
     ${next}
+    <p class="quiet block">
+      Zyvo客户端把文件、照片和笔记保存在云端，在每台电脑上都能打开，也能与他人一起使用。
+      <a href="/update/">下载客户端</a>
+    </p>
   </div>`;
   showPage(visit, title, body);
 }
 
-/** Leads to the sign-in page, and from there back to this one. */
-export function signInButton({ url }: Visit, text: string): Markup {
+/** Leads to the sign-in page, or by a new account, and from there back to this one. */
+export function signInChoice({ url }: Visit, purpose: string): Markup {
   const address = `/login?s_url=${encodeURIComponent(url.href)}`;
-  return html`<p class="stack block"><a class="button primary" href="${address}">${text}</a></p>`;
+  return html`<p class="stack block">
+      <a class="button primary" href="${address}">登录并${purpose}</a>
+    </p>
+    <details class="stack">
+      <summary>没有账号？创建一个</summary>
+      ${registrationForm(url.href, `创建账号并${purpose}`)}
+    </details>`;
 }

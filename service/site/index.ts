@@ -5,6 +5,7 @@ import { feedbackRoutes } from './feedback';
 import { frozenRoutes } from './frozenPage';
 import { iconRoutes } from './icon';
 import { noticeRoutes } from './noticePage';
+import { registrationRoutes } from './registration';
 import { serveRoutes } from './visit';
 import { webDriveRoutes } from './webDrive';
 import { loginRoutes } from './webLogin';
@@ -13,6 +14,7 @@ import { loginRoutes } from './webLogin';
 export function startSite(core: ServiceCore): ServicePart {
   return serveRoutes(core, {
     ...loginRoutes,
+    ...registrationRoutes,
     ...webDriveRoutes,
     ...cleanUpRoutes,
     ...frozenRoutes,

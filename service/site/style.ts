@@ -36,6 +36,8 @@ h1 { line-height: 26px }
 .row.apart { justify-content: space-between }
 .row.end { justify-content: flex-end }
 .stack { display: grid; gap: 8px; width: 100% }
+summary { padding: 8px; color: #245eeb; cursor: pointer }
+details form { text-align: left }
 .foot { margin-top: auto }
 .block { margin-top: 20px }
 .tabs { gap: 24px }

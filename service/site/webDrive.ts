@@ -55,13 +55,13 @@ export const webDriveRoutes: Routes = {
 function content({ url }: Visit, member: Member, folder: Folder): Markup {
   const { folders, files } = member.store;
   const { id } = folder;
-  const hidden = member.rights.hiddenIn(member.caller, folder);
-  const folderCount = folders.count(id) - hidden.length;
+  const sight = member.rights.sightIn(member.caller, folder);
+  const folderCount = folders.count(id, sight);
   const total = folderCount + files.count(id);
   const pages = Math.max(1, Math.ceil(total / PAGE_LENGTH));
   const page = Math.min(pages, Math.max(1, Math.trunc(Number(url.searchParams.get('page'))) || 1));
   const start = (page - 1) * PAGE_LENGTH;
-  const ownFolders = folders.list(id, 'name', false, start, PAGE_LENGTH, hidden);
+  const ownFolders = folders.list(id, 'name', false, start, PAGE_LENGTH, sight);
   const firstFile = Math.max(0, start - folderCount);
   const ownFiles = files.list(id, 'name', false, firstFile, PAGE_LENGTH - ownFolders.length);
   const rows = [

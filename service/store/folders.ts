@@ -24,6 +24,15 @@ export interface FolderSize {
   bytes: number;
 }
 
+/** How somebody's folders in a folder differ from those that lie there. Both hold ids. */
+export interface FolderSight {
+  hidden: number[];
+  /** From further below, where all between is hidden: here is where they can be reached. */
+  raised: number[];
+}
+
+const everything: FolderSight = { hidden: [], raised: [] };
+
 export type ItemOrder = 'none' | 'name' | 'time';
 
 /** Folders, and files, that one step of a long change takes. */
@@ -71,21 +80,31 @@ export class Folders {
     reverse = false,
     start = 0,
     count = -1,
-    hidden: number[] = [],
+    { hidden, raised } = everything,
   ): Folder[] {
+    // An index gives the order, but not where folders from elsewhere stand among them.
+    const orRaised = raised.length > 0 ? 'OR id IN (SELECT value FROM json_each(@raised))' : '';
     return this.database
-      .prepare<[number, string, number, number], Folder>(
-        `SELECT * FROM folders WHERE parent = ? AND id NOT IN (SELECT value FROM json_each(?))
-         ORDER BY ${itemOrders[order][reverse ? 1 : 0]} LIMIT ? OFFSET ?`,
+      .prepare<object, Folder>(
+        `SELECT * FROM folders
+         WHERE parent = @parent AND id NOT IN (SELECT value FROM json_each(@hidden)) ${orRaised}
+         ORDER BY ${itemOrders[order][reverse ? 1 : 0]} LIMIT @count OFFSET @start`,
       )
-      .all(parent, JSON.stringify(hidden), count, start);
+      .all({
+        parent,
+        hidden: JSON.stringify(hidden),
+        ...(orRaised && { raised: JSON.stringify(raised) }),
+        count,
+        start,
+      });
   }
 
-  count(parent: number): number {
-    return this.database
+  count(parent: number, { hidden, raised } = everything): number {
+    const own = this.database
       .prepare<[number]>('SELECT count(*) FROM folders WHERE parent = ?')
       .pluck()
       .get(parent) as number;
+    return own - hidden.length + raised.length;
   }
 
   /** The next sub-folders, in an order that renaming doesn't change. */

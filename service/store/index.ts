@@ -22,6 +22,7 @@ import { Search } from './search';
 import { ServiceNotices } from './serviceNotices';
 import { Shares } from './shares';
 import { Spaces } from './spaces';
+import { StandIns } from './standIns';
 import { Tasks } from './tasks';
 import { TeamInvitations } from './teamInvitations';
 import { TeamLevels } from './teamLevels';
@@ -92,7 +93,8 @@ export class Store {
     this.teamLog = new TeamLog(database, now);
     this.inboxes = new Inboxes(database);
     this.trees = new Trees(database, this.folders);
-    this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, now);
+    const standIns = new StandIns(database, this.folders, this.files);
+    this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, standIns, now);
     this.uploads = new Uploads(database, this.files, now);
     this.libraries = new LibraryFiles(database);
     this.search = new Search(database);

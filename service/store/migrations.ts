@@ -721,6 +721,22 @@ const steps: readonly string[] = [
   CREATE INDEX answers_of_account ON answers (uin, reach);
   CREATE INDEX answers_by_end ON answers (ends);
   `,
+  `
+  -- Who was put out of a team comes back by none of the invitations of that time.
+  CREATE TABLE closed_team_invitations (
+    invitation TEXT NOT NULL REFERENCES team_invitations ON DELETE CASCADE,
+    uin INTEGER NOT NULL,
+    PRIMARY KEY (invitation, uin)
+  ) STRICT, WITHOUT ROWID;
+  -- The folder of which a notice tells.
+  ALTER TABLE team_notices ADD COLUMN folder TEXT;
+  -- Folders that were made for restored items while their own one was still in the recycle bin.
+  CREATE TABLE stand_ins (
+    folder INTEGER PRIMARY KEY REFERENCES folders ON DELETE CASCADE,
+    original INTEGER NOT NULL REFERENCES folders ON DELETE CASCADE
+  ) STRICT;
+  CREATE INDEX stand_ins_of_folder ON stand_ins (original);
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

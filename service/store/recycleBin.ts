@@ -6,6 +6,7 @@ import { ITEMS_OF_STEP, type Folder, type Folders } from './folders';
 import { freeFolderName, freeName } from './names';
 import type { Files } from './files';
 import type { Space } from './spaces';
+import type { StandIns } from './standIns';
 import type { Trees } from './trees';
 
 export interface RecycleEntry {
@@ -58,6 +59,7 @@ export class RecycleBin {
     private readonly folders: Folders,
     private readonly files: Files,
     private readonly trees: Trees,
+    private readonly standIns: StandIns,
     private readonly now: () => number,
   ) {}
 
@@ -114,16 +116,26 @@ export class RecycleBin {
       .get(space) as number;
   }
 
+  /** When the last of what is in the bin was deleted; 0 when it is empty. */
+  latest(space: number): number {
+    return this.database
+      .prepare<[number]>(
+        "SELECT ifnull(max(deleted), 0) FROM recycle_bin WHERE space = ? AND state = 'kept'",
+      )
+      .pluck()
+      .get(space) as number;
+  }
+
   entryOf(item: Folder | DriveFile): RecycleEntry {
     return this.database
       .prepare<[number], RecycleEntry>('SELECT * FROM recycle_bin WHERE id = ?')
       .get(item.recycled!)!;
   }
 
-  /** Where the item lay; folders that are gone are made again. */
+  /** Where the item lay. Folders that are gone, or are in the bin themselves, are made again. */
   oldPlace(entry: RecycleEntry, space: Space): Folder {
     const old = this.folders.byKey(entry.old_folder_key);
-    if (old && old.recycled === null && old.space === space.id) return old;
+    if (old?.space === space.id) return this.placeOf(old, space);
     let place = this.folders.byId(space.top_folder)!;
     for (const name of JSON.parse(entry.old_path) as string[]) {
       place = this.folders.inFolder(place.id, name) ?? this.folders.add(place, name);
@@ -131,13 +143,18 @@ export class RecycleBin {
     return place;
   }
 
-  /** The folder is back at once; the steps bring its content along. */
+  /**
+   * The folder is back at once; the steps bring its content along, and what was restored from it
+   * before. A crash before their end leaves that in a folder of its own.
+   */
   restoreFolder(folder: Folder, target: Folder): Steps {
+    const standIn = this.standIns.find(folder, target);
     const name = freeFolderName(folder.name, (wanted) =>
       Boolean(this.folders.inFolder(target.id, wanted)),
     );
     this.setState(folder.recycled!, 'restored');
-    return this.trees.move(folder, target, name);
+    const following = this.trees.move(folder, target, name);
+    return standIn ? inTurn(following, this.standIns.giveWay(standIn, folder)) : following;
   }
 
   restoreFile(file: DriveFile, target: Folder): void {
@@ -160,10 +177,14 @@ export class RecycleBin {
     return this.clear(entry);
   }
 
-  clearAll(space: number): Steps {
+  /** All that was deleted until then. */
+  clearAll(space: number, until = Number.MAX_SAFE_INTEGER): Steps {
     this.database
-      .prepare("UPDATE recycle_bin SET state = 'cleared' WHERE space = ? AND state = 'kept'")
-      .run(space);
+      .prepare(
+        `UPDATE recycle_bin SET state = 'cleared'
+         WHERE space = ? AND state = 'kept' AND deleted <= ?`,
+      )
+      .run(space, until);
     return this.purge('space = ?', space);
   }
 
@@ -182,6 +203,15 @@ export class RecycleBin {
     yield* this.trees.settleAll();
     this.database.prepare("DELETE FROM recycle_bin WHERE state = 'restored'").run();
     yield* this.purge('TRUE');
+  }
+
+  private placeOf(folder: Folder, space: Space): Folder {
+    if (this.folders.path(folder)[0].recycled === null) return folder;
+    const above =
+      folder.parent === null
+        ? this.oldPlace(this.entryOf(folder), space)
+        : this.placeOf(this.folders.byId(folder.parent)!, space);
+    return this.folders.inFolder(above.id, folder.name) ?? this.standIns.add(above, folder);
   }
 
   private list<Entry>(
@@ -253,4 +283,8 @@ export class RecycleBin {
         ).lastInsertRowid,
     );
   }
+}
+
+function* inTurn(...works: Steps[]): Steps {
+  for (const work of works) yield* work;
 }

@@ -1,6 +1,6 @@
 import type { Database } from './database';
 import { newKey } from './keys';
-import { TeamLevel } from './teams';
+import { TeamLevel, type TeamMember } from './teams';
 
 export interface TeamInvitation {
   key: string;
@@ -41,6 +41,24 @@ export class TeamInvitations {
     this.database
       .prepare('UPDATE team_invitations SET needs_review = ?, ends = ? WHERE key = ?')
       .run(Number(needsReview), this.now() + lifetime, key);
+  }
+
+  /** Whoever is put out of the team needs a new one. */
+  closeAllTo({ space, uin }: TeamMember): void {
+    this.database
+      .prepare(
+        `INSERT OR IGNORE INTO closed_team_invitations (invitation, uin)
+         SELECT key, ? FROM team_invitations WHERE space = ?`,
+      )
+      .run(uin, space);
+  }
+
+  isClosedTo({ key }: TeamInvitation, uin: number): boolean {
+    return Boolean(
+      this.database
+        .prepare('SELECT 1 FROM closed_team_invitations WHERE invitation = ? AND uin = ?')
+        .get(key, uin),
+    );
   }
 
   removeEnded(): void {

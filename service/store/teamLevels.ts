@@ -1,12 +1,15 @@
 import type { Database } from './database';
 import type { DriveFile } from './files';
-import type { Folder } from './folders';
+import type { Folder, FolderSight } from './folders';
 import type { Space } from './spaces';
 import { TeamLevel, type TeamGroup, type TeamMember, type Teams } from './teams';
 
-/** The folder `@folder` and all above it. What is deleted still belongs to where it lay. */
+/**
+ * The folder `@folder` and all above it, as if it lay in `@target` where that is given. What is deleted
+ * still belongs to where it lay.
+ */
 const nearest = `WITH RECURSIVE above (id, parent, recycled, distance) AS (
-    SELECT id, parent, recycled, 0 FROM folders WHERE id = @folder
+    SELECT id, coalesce(@target, parent), recycled, 0 FROM folders WHERE id = @folder
     UNION ALL
     SELECT up.id, up.parent, up.recycled, distance + 1 FROM above JOIN folders AS up
       ON up.id = coalesce(above.parent, (
@@ -24,6 +27,13 @@ const nearest = `WITH RECURSIVE above (id, parent, recycled, distance) AS (
       ELSE level END AS level
     FROM nearest WHERE level > 0
   )`;
+
+/** Who has a level on the folder; the managers have one on each. */
+const seers = `SELECT * FROM team_members AS one WHERE space = @space
+  AND (one.level <= ${TeamLevel.manager}
+    OR id IN (SELECT member FROM held)
+    OR id IN (SELECT members.member FROM team_group_members AS members
+      JOIN held ON held.member_group = members.member_group))`;
 
 /** All folders below the folder `@folder`. */
 const below = `WITH RECURSIVE below (id) AS (
@@ -65,10 +75,13 @@ export class TeamLevels {
       : this.held(member, folder);
   }
 
-  /** Ids of the folders directly in this one of which the person may not know. */
-  hiddenIn(uin: number, folder: Folder): number[] {
+  /**
+   * Which folders the person finds in this one: none of which they may not know. A folder on which
+   * they have a level although all between is hidden from them stands here.
+   */
+  sightIn(uin: number, folder: Folder): FolderSight | undefined {
     const member = this.teams.member(folder.space, uin);
-    if (!member || member.level <= TeamLevel.manager) return [];
+    if (!member || member.level <= TeamLevel.manager) return undefined;
     const isTop = this.teams.ofSpace(folder.space)!.top_folder === folder.id;
     const differing = this.database
       .prepare<[number, number], number>(
@@ -77,7 +90,10 @@ export class TeamLevels {
       )
       .pluck()
       .all(folder.id, Number(isTop));
-    return differing.filter((id) => this.held(member, id) === undefined);
+    const hidden = differing.filter((id) => this.held(member, id) === undefined);
+    if (hidden.length === 0) return undefined;
+    const isRaised = (id: number) => this.standsIn(member, id) === folder.id;
+    return { hidden, raised: this.givenTo(member).filter(isRaised) };
   }
 
   /** The folders of the space where a person's sight of it ends, and those where it begins again. */
@@ -123,10 +139,10 @@ export class TeamLevels {
    */
   holders(folder: Folder): LevelHolder[] {
     const held = this.database
-      .prepare<{ folder: number }, Held>(
+      .prepare<object, Held>(
         `${nearest} SELECT member, member_group, level FROM held ORDER BY level`,
       )
-      .all({ folder: folder.id });
+      .all({ folder: folder.id, target: null });
     const groups = new Map(this.teams.groups(folder.space).map((group) => [group.id, group]));
     const members = new Map(this.teams.members(folder.space).map((member) => [member.id, member]));
     const isOwner = ({ member, level }: Held) => member !== null && level === TeamLevel.owner;
@@ -150,17 +166,23 @@ export class TeamLevels {
   }
 
   countMembers(folder: Folder): number {
+    const { id, space } = folder;
+    if (this.teams.ofSpace(space)!.top_folder === id) return this.teams.count(space);
     return this.database
-      .prepare(
-        `${nearest} SELECT count(*) FROM team_members AS one WHERE space = @space
-           AND (one.level <= ${TeamLevel.manager}
-             OR @folder = (SELECT top_folder FROM spaces WHERE id = @space)
-             OR id IN (SELECT member FROM held)
-             OR id IN (SELECT members.member FROM team_group_members AS members
-               JOIN held ON held.member_group = members.member_group))`,
-      )
+      .prepare(`${nearest} SELECT count(*) FROM (${seers})`)
       .pluck()
-      .get({ folder: folder.id, space: folder.space }) as number;
+      .get({ folder: id, space, target: null }) as number;
+  }
+
+  /** Whose sight of the folder would begin or end if it lay in the target. */
+  sightChange(folder: Folder, target: Folder): { gaining: TeamMember[]; losing: TeamMember[] } {
+    const now = this.seersOf(folder);
+    const then = this.seersOf(folder, target);
+    const without = (some: TeamMember[], others: TeamMember[]) => {
+      const ids = new Set(others.map(({ id }) => id));
+      return some.filter(({ id }) => !ids.has(id));
+    };
+    return { gaining: without(then, now), losing: without(now, then) };
   }
 
   /** Gives a member or a group a level on the folder. A new owner takes the place of the one before. */
@@ -181,19 +203,31 @@ export class TeamLevels {
       .run(folder.id, member, group);
     const isHeldAbove = this.database
       .prepare(`${nearest} SELECT 1 FROM held WHERE member = @member OR member_group = @group`)
-      .get({ folder: folder.id, member, group });
+      .get({ folder: folder.id, target: null, member, group });
     if (isHeldAbove) this.set(folder, holder, 0);
   }
 
-  /** Drops what was set for a member or a group in folders below this one, where they own none. */
-  dropBelow(folder: Folder, holder: { member: number } | { group: number }): void {
+  /** Folders below this one where something was set for a member or a group who doesn't own them. */
+  setBelow(folder: Folder, holder: { member: number } | { group: number }): number[] {
+    const { member, group } = { member: null, group: null, ...holder };
+    return this.database
+      .prepare<object, number>(
+        `${below} SELECT folder FROM team_levels WHERE level != ${TeamLevel.owner}
+           AND (member = @member OR member_group = @group) AND folder IN below`,
+      )
+      .pluck()
+      .all({ folder: folder.id, member, group });
+  }
+
+  /** Drops what was set there. */
+  dropIn(folders: number[], holder: { member: number } | { group: number }): void {
     const { member, group } = { member: null, group: null, ...holder };
     this.database
       .prepare(
-        `${below} DELETE FROM team_levels WHERE level != ${TeamLevel.owner}
-           AND (member = @member OR member_group = @group) AND folder IN below`,
+        `DELETE FROM team_levels WHERE folder IN (SELECT value FROM json_each(?))
+           AND (member = ? OR member_group = ?)`,
       )
-      .run({ folder: folder.id, member, group });
+      .run(JSON.stringify(folders), member, group);
   }
 
   /** The owner that the folder itself has, not one above it. */
@@ -206,14 +240,46 @@ export class TeamLevels {
       .get(folder.id);
   }
 
+  private seersOf({ id: folder, space }: Folder, target?: Folder): TeamMember[] {
+    return this.database
+      .prepare<object, TeamMember>(`${nearest} ${seers}`)
+      .all({ folder, space, target: target?.id ?? null });
+  }
+
+  /** Folders, not deleted, on which a level was given to the member or to one of their groups. */
+  private givenTo({ id, space }: TeamMember): number[] {
+    return this.database
+      .prepare<{ id: number; space: number }, number>(
+        `SELECT DISTINCT folder FROM team_levels JOIN folders ON folders.id = folder
+         WHERE space = @space AND recycled IS NULL AND level > 0 AND (member = @id
+           OR member_group IN (SELECT member_group FROM team_group_members WHERE member = @id))`,
+      )
+      .pluck()
+      .all({ id, space });
+  }
+
+  /** The folder in which one whose parent is hidden from the member stands for them. */
+  private standsIn(member: TeamMember, id: number): number | undefined {
+    const { top_folder } = this.teams.ofSpace(member.space)!;
+    const parentOf = this.database
+      .prepare<[number], number | null>('SELECT parent FROM folders WHERE id = ?')
+      .pluck();
+    const isSeen = (folder: number) =>
+      folder === top_folder || this.held(member, folder) !== undefined;
+    let above = parentOf.get(id);
+    if (!above || isSeen(above) || !isSeen(id)) return undefined;
+    while (above && !isSeen(above)) above = parentOf.get(above);
+    return above ?? undefined;
+  }
+
   private held(member: TeamMember, folder: number): number | undefined {
     const level = this.database
-      .prepare<{ member: number; folder: number }, number | null>(
+      .prepare<object, number | null>(
         `${nearest} SELECT min(level) FROM held WHERE member = @member OR member_group IN (
            SELECT member_group FROM team_group_members WHERE member = @member)`,
       )
       .pluck()
-      .get({ member: member.id, folder });
+      .get({ member: member.id, folder, target: null });
     return level ?? undefined;
   }
 

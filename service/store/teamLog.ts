@@ -2,8 +2,9 @@ import type { Database } from './database';
 
 export interface NewTeamRecord {
   space: number;
+  /** 0 for an outsider. */
   uin: number;
-  /** The member's name in the team at that time. */
+  /** The member's name in the team at that time, or the one that an outsider gave. */
   member: string;
   action: string;
   /** `op_type` of the commands. */
@@ -102,7 +103,7 @@ export class TeamLog {
           .prepare(
             `UPDATE team_records SET modified = @now WHERE id = (
                SELECT max(id) FROM team_records WHERE space = @space AND uin = @uin
-                 AND batch = @batch AND place = @place AND type = @type AND action = @action
+                 AND member = @member AND batch = @batch AND place = @place AND type = @type AND action = @action
                  AND modified > @since)
              RETURNING id`,
           )

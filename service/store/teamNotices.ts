@@ -18,12 +18,15 @@ export interface NewNotice {
   to: number[];
   /** Who gave the invitation that led to a wish. */
   inviter?: number;
+  /** Key of the folder that it is about. */
+  folder?: string;
 }
 
-export interface TeamNotice extends Omit<NewNotice, 'to' | 'inviter'> {
+export interface TeamNotice extends Omit<NewNotice, 'to' | 'inviter' | 'folder'> {
   id: number;
   time: number;
   inviter: number | null;
+  folder: string | null;
   /** Of a wish that was decided: one of `Decision`, and who decided. */
   decision: number | null;
   decider: number | null;
@@ -36,13 +39,13 @@ export class TeamNotices {
     private readonly now: () => number,
   ) {}
 
-  add({ to, inviter, ...notice }: NewNotice): void {
+  add({ to, ...notice }: NewNotice): void {
     const { lastInsertRowid } = this.database
       .prepare(
-        `INSERT INTO team_notices (space, type, text, by, inviter, time)
-         VALUES (@space, @type, @text, @by, @inviter, @time)`,
+        `INSERT INTO team_notices (space, type, text, by, inviter, folder, time)
+         VALUES (@space, @type, @text, @by, @inviter, @folder, @time)`,
       )
-      .run({ ...notice, inviter: inviter ?? null, time: this.now() });
+      .run({ inviter: null, folder: null, ...notice, time: this.now() });
     const give = this.database.prepare(
       `INSERT OR IGNORE INTO received_team_notices (member, notice)
        SELECT id, ? FROM team_members WHERE space = ? AND uin = ?`,
@@ -137,8 +140,11 @@ export class TeamNotices {
       .run(member, id);
   }
 
-  removeAll(member: number): void {
-    this.database.prepare('DELETE FROM received_team_notices WHERE member = ?').run(member);
+  /** All up to the notice `latest`. */
+  removeAll(member: number, latest = Number.MAX_SAFE_INTEGER): void {
+    this.database
+      .prepare('DELETE FROM received_team_notices WHERE member = ? AND notice <= ?')
+      .run(member, latest);
   }
 
   /** Those that no member has any more. Whoever still wishes to join may ask again. */

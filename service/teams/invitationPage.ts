@@ -1,7 +1,7 @@
 import { resultCodes, resultText } from '@protocol';
 import { html } from '../pages/html';
 import { browserAccount } from '../pages/webSignIn';
-import { showGreeting, signInButton } from '../site/greeting';
+import { showGreeting, signInChoice } from '../site/greeting';
 import { showMessage } from '../site/layout';
 import type { Visit } from '../site/visit';
 import type { Store } from '../store';
@@ -9,7 +9,7 @@ import type { TeamInvitation } from '../store/teamInvitations';
 import { TeamLevel } from '../store/teams';
 import { NoticeType, sendNotice } from './notices';
 
-type Outcome = 'member' | 'waiting' | 'full';
+type Outcome = 'member' | 'waiting' | 'full' | 'closed';
 
 /** The page of an invitation into a team. Who is signed in joins, or asks to join, by opening it. */
 export async function showTeamInvitation(visit: Visit): Promise<void> {
@@ -20,12 +20,14 @@ export async function showTeamInvitation(visit: Visit): Promise<void> {
   if (!invitation) return showMessage(visit, 410, resultText(resultCodes.invitationEnded));
   const outcome = uin && (await commits.run(() => answerInvitation(core.store, invitation, uin)));
   if (outcome === 'full') return showMessage(visit, 409, resultText(resultCodes.teamFull));
+  if (outcome === 'closed')
+    return showMessage(visit, 403, '你已被移出该团队，请向管理员索取新的邀请');
 
   const { space, inviter } = invitation;
   const greeting = { title: teams.ofSpace(space)!.name, detail: `${teams.count(space)} 位成员` };
   if (!uin) {
     const lead = `${teams.member(space, inviter)!.name} 邀请你加入团队`;
-    const next = signInButton(visit, invitation.needs_review ? '登录并申请加入' : '登录并加入');
+    const next = signInChoice(visit, invitation.needs_review ? '申请加入' : '加入');
     return showGreeting(visit, { ...greeting, lead, next, isDone: false });
   }
   const isMember = outcome === 'member';
@@ -40,9 +42,10 @@ export async function showTeamInvitation(visit: Visit): Promise<void> {
 }
 
 function answerInvitation(store: Store, invitation: TeamInvitation, uin: number): Outcome {
-  const { teams, accounts } = store;
+  const { teams, teamInvitations, accounts } = store;
   const { space, inviter } = invitation;
   if (teams.member(space, uin)) return 'member';
+  if (teamInvitations.isClosedTo(invitation, uin)) return 'closed';
   if (teams.count(space) >= teams.ofSpace(space)!.most_members) return 'full';
   const name = accounts.byUin(uin)!.nickname;
   const managers = teams.members(space).filter(({ level }) => level <= TeamLevel.manager);

@@ -56,6 +56,37 @@ it('lets a signed-in visitor join by opening the link, or ask to join', async ()
   expect(await visit(open.invite_url)).toMatch(/^410.*邀请已失效/);
 });
 
+it('lets somebody who was put out come back by a new invitation only', async () => {
+  const [open, reviewed] = [await invite(creator), await invite(creator, { need_review: true })];
+  const user_uin_list = [guest.tickets.uin];
+  await creator.command('ZyvoTeamUserBatchDelete', { user_uin_list }, team.head);
+  await creator.command('ZyvoTeamUserInviteModify', { invite_key: open.invite_key }, team.head);
+  for (const { invite_url } of [open, reviewed]) {
+    expect(await visit(invite_url, guest)).toMatch(/^403.*你已被移出该团队/);
+  }
+  expect(isMember(guest)).toBe(false);
+  expect(await visit((await invite(creator)).invite_url, guest)).toMatch(/^200.*你已加入团队/);
+});
+
+it('lets an invited person create an account on the page, and join with it', async () => {
+  const { invite_url } = await invite(creator);
+  const page = await (await fetch(invite_url!)).text();
+  expect(page).toMatch(/Zyvo客户端.*下载客户端/s);
+  const action = /action="([^"]+)"/.exec(page)![1]!.replaceAll('&#38;', '&');
+  const register = (account: string) =>
+    fetch(service.address + action, {
+      method: 'POST',
+      redirect: 'manual',
+      body: new URLSearchParams({ account, nickname: '新人', password: 'correct horse' }),
+    });
+  expect(await (await register('creator')).text()).toMatch(/该账号已被注册.*value="新人"/s);
+  const made = await register('newcomer');
+  expect(made.headers.get('location')).toBe(invite_url);
+  const cookie = made.headers.get('set-cookie')!.split(';')[0]!;
+  const joined = await (await fetch(invite_url!, { headers: { cookie } })).text();
+  expect(joined).toContain('新人，你已加入团队');
+});
+
 it('mails the link to as many people as there are places for', async () => {
   creator = await service.signInUser('creator');
   const by = { invite_type: 1 };

@@ -1,4 +1,4 @@
-import { resultCodes, type TeamDirUser } from '@protocol';
+import { resultCodes, type TeamDirBasicInfo, type TeamDirUser } from '@protocol';
 import { requireFolder } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
@@ -20,9 +20,10 @@ const levelNames: Record<number, string> = {
 
 /** The commands that say, and change, who may do what in a team's folders. */
 export const levelCommands: Commands = {
-  *ZyvoTeamDirBasicInfoBatchGet(context, { dir_key_list }) {
+  *ZyvoTeamDirBasicInfoBatchGet(context, { dir_key_list, dst_pdir_key }) {
     return {
       dir_basic_info_list: yield* mapInSteps(dir_key_list, (dir_key) => {
+        if (dst_pdir_key) return sightChange(context, dir_key, dst_pdir_key);
         const { folder } = requireTeamFolder(context, dir_key);
         const holders = context.store.teamLevels.holders(folder);
         const from = (least: number, most: number) =>
@@ -59,15 +60,9 @@ export const levelCommands: Commands = {
       if (!group) throw new Refusal(resultCodes.teamGroupGone);
       return group;
     });
-    const caller = teams.member(team.space, account.uin)!;
-
     if (change === Change.setLevel && auth_level === TeamLevel.owner) {
       if (members.length !== 1 || groups.length > 0) throw new Refusal(resultCodes.badRequest);
-      const former = teamLevels.ownerAt(folder);
-      if (former === members[0].id) return {};
-      teamLevels.set(folder, { member: members[0].id }, TeamLevel.owner);
-      if (former) teamLevels.set(folder, { member: former }, TeamLevel.edit);
-      tell(context, caller, folder, members, `将文件夹“${folder.name}”移交给你`);
+      handOver(context, folder, members[0]);
       return {};
     }
 
@@ -76,26 +71,63 @@ export const levelCommands: Commands = {
     if (members.some(isFixed)) throw new Refusal(resultCodes.teamFolderFixed);
     const isKnown = (Object.values(Change) as (number | undefined)[]).includes(change);
     if (!isKnown || !(auth_level in levelNames)) throw new Refusal(resultCodes.badRequest);
+
     const holders = [
       ...members.map(({ id }) => ({ member: id })),
       ...groups.map(({ id }) => ({ group: id })),
     ];
-    for (const holder of holders) {
-      if (change === Change.takeOff) teamLevels.takeOff(folder, holder);
-      else teamLevels.set(folder, holder, auth_level);
-      if (need_recursion) teamLevels.dropBelow(folder, holder);
-    }
-    const text =
-      change === Change.takeOff
-        ? `取消了你在文件夹“${folder.name}”的权限`
-        : `将你在文件夹“${folder.name}”的权限设为“${levelNames[auth_level]}”`;
+    const below = holders.map((holder) =>
+      need_recursion ? teamLevels.setBelow(folder, holder) : [],
+    );
     const concerned = [...members, ...groups.flatMap((group) => teams.membersOfGroup(group))];
-    // Managers may do everything, whatever is set.
-    const others = concerned.filter(({ level }) => level > TeamLevel.manager);
-    tell(context, caller, folder, others, text);
+    tellOfChange(context, folder, below.flat(), concerned, () => {
+      holders.forEach((holder, place) => {
+        if (change === Change.takeOff) teamLevels.takeOff(folder, holder);
+        else teamLevels.set(folder, holder, auth_level);
+        teamLevels.dropIn(below[place], holder);
+      });
+    });
     return {};
   },
 };
+
+/** The former owner may still edit. */
+function handOver(context: CommandContext, folder: Folder, { id, uin }: TeamMember): void {
+  const { teamLevels } = context.store;
+  const former = teamLevels.ownerAt(folder);
+  if (former === id) return;
+  teamLevels.set(folder, { member: id }, TeamLevel.owner);
+  if (former) teamLevels.set(folder, { member: former }, TeamLevel.edit);
+  tell(context, folder, `将文件夹“${folder.name}”移交给你`, [uin]);
+}
+
+/**
+ * Tells the members whose level changes, there or in one of the folders `below`, which one they have
+ * then: some keep what another group gives them, and managers may do everything.
+ */
+function tellOfChange(
+  context: CommandContext,
+  folder: Folder,
+  below: number[],
+  members: TeamMember[],
+  change: () => void,
+): void {
+  const { folders, teamLevels } = context.store;
+  const changing = [...new Set([folder.id, ...below])].map((id) => folders.byId(id)!);
+  const levelsOf = (uin: number) => changing.map((each) => teamLevels.of(uin, each));
+  const before = new Map(members.map(({ uin }) => [uin, levelsOf(uin)]));
+  change();
+  const told = new Map<string, number[]>();
+  for (const [uin, former] of before) {
+    const levels = levelsOf(uin);
+    if (levels.every((level, place) => level === former[place])) continue;
+    const text = levels[0]
+      ? `将你在文件夹“${folder.name}”的权限设为“${levelNames[levels[0]] ?? '所有者'}”`
+      : `取消了你在文件夹“${folder.name}”的权限`;
+    told.set(text, [...(told.get(text) ?? []), uin]);
+  }
+  for (const [text, uins] of told) tell(context, folder, text, uins);
+}
 
 function requireTeamFolder(
   context: CommandContext,
@@ -107,17 +139,30 @@ function requireTeamFolder(
   return { folder, team };
 }
 
-function tell(
-  { store }: CommandContext,
-  caller: TeamMember,
-  { space }: Folder,
-  members: TeamMember[],
-  text: string,
-): void {
-  const to = [...new Set(members.map(({ uin }) => uin))].filter((uin) => uin !== caller.uin);
+/** The folder may lie in the recycle bin, from which it is about to come back. */
+function sightChange(context: CommandContext, key: string, targetKey: string): TeamDirBasicInfo {
+  const { store, rights, caller } = context;
+  const { folder: target } = requireTeamFolder(context, targetKey);
+  const folder = store.folders.byKey(key);
+  if (folder?.space !== target.space) throw new Refusal(resultCodes.folderGone);
+  rights.check(caller, 'read', folder, resultCodes.folderGone);
+  const { gaining, losing } = store.teamLevels.sightChange(folder, target);
+  const brief = ({ uin, name }: TeamMember) => ({ uin, nickname: name });
+  return {
+    dir_key: key,
+    gaining_sight_list: gaining.map(brief),
+    losing_sight_list: losing.map(brief),
+  };
+}
+
+function tell(context: CommandContext, folder: Folder, text: string, members: number[]): void {
+  const { store, account } = context;
+  const { space, key } = folder;
+  const to = members.filter((uin) => uin !== account.uin);
   if (to.length === 0) return;
-  const notice = { space, type: NoticeType.folder, text: `${caller.name}${text}` };
-  sendNotice(store, { ...notice, by: caller.uin, to });
+  const { name } = store.teams.member(space, account.uin)!;
+  const notice = { space, type: NoticeType.folder, text: `${name}${text}`, folder: key };
+  sendNotice(store, { ...notice, by: account.uin, to });
 }
 
 function holderItem({ group, member, level }: LevelHolder): TeamDirUser {

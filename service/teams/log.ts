@@ -12,6 +12,8 @@ interface Operation {
   file: number;
 }
 
+const OUTSIDER = 0;
+
 /** What the log tells of. Looking at something is nobody else's business. */
 export const operations: Partial<Record<string, Operation>> = {
   made: { text: '新建', folder: 10, file: 20 },
@@ -30,12 +32,12 @@ export const operations: Partial<Record<string, Operation>> = {
 export function recordDeed(store: Store, uin: number, deed: Deed, space: Space): void {
   const operation = operations[deed.action];
   if (!operation) return;
-  const { action, item, batch, target, newName = '' } = deed;
+  const { action, item, batch, target, newName = '', giver } = deed;
   const isTop = item.id === space.top_folder && !isFile(item);
   store.teamLog.add({
     space: space.id,
-    uin,
-    member: store.teams.member(space.id, uin)?.name ?? store.accounts.byUin(uin)!.nickname,
+    uin: giver ? OUTSIDER : uin,
+    member: giver ?? store.teams.member(space.id, uin)?.name ?? store.accounts.byUin(uin)!.nickname,
     action,
     type: isFile(item) ? operation.file : operation.folder,
     batch,

@@ -80,6 +80,7 @@ export const memberCommands: Commands = {
       const member = requireMember(store, team, uin);
       if (member.level <= TeamLevel.manager) throw new Refusal(resultCodes.notAllowed);
       store.teams.remove(member);
+      store.teamInvitations.closeAllTo(member);
     }
     return {};
   },

@@ -95,3 +95,43 @@ it('gives the notices page by page, each once, and counts only those as read', a
   await lea!.command('ZyvoDelNoticeItem', { is_clear_all: true }, team.head);
   expect([(await notices(lea!)).texts, (await notices(tom!)).texts]).toEqual([[], ['c', 'b', 'a']]);
 });
+
+it('tells members of rights that they have won or lost, and leads to the folder', async () => {
+  const { teams } = service.store;
+  teams.join(team.uin, eve!.tickets.uin);
+  const group = teams.addGroup(team.uin, 'printers');
+  for (const user of [tom!, eve!]) {
+    teams.putIntoGroup(group, teams.member(team.uin, user.tickets.uin)!);
+  }
+  const dir_key = team.addFolder('plans');
+  const change = async (op_type: number, who: object, auth_level?: number) => {
+    const request = { dir_key, op_type, auth_level, need_recursion: true, ...who };
+    await mira!.command('ZyvoTeamDirUserBatchOp', request, team.head);
+    const told = await Promise.all([tom!, lea!, eve!].map((user) => notices(user)));
+    for (const user of [tom!, lea!, eve!]) {
+      await user.command('ZyvoDelNoticeItem', { is_clear_all: true }, team.head);
+    }
+    return told.map(({ notice_list }) =>
+      notice_list!.map((notice) => [notice.notice_desc, notice.dir_key === dir_key]).flat(),
+    );
+  };
+  const printers = { member_group_id_list: [group.number] };
+  const both = { ...printers, member_uin_list: [lea!.tickets.uin, eve!.tickets.uin] };
+  const set = (level: string) => [`mira将你在文件夹“plans”的权限设为“${level}”`, true];
+  expect(await change(1, both, 50)).toEqual([[], set('可上传'), set('可上传')]);
+  expect(await change(2, both, 50)).toEqual([[], [], []]);
+  expect(await change(2, printers, 40)).toEqual([[], [], set('可编辑')]);
+  const alone = { member_uin_list: [lea!.tickets.uin, eve!.tickets.uin] };
+  const taken = ['mira取消了你在文件夹“plans”的权限', false];
+  expect(await change(3, alone)).toEqual([[], taken, []]);
+  expect(await change(3, printers)).toEqual([[], [], taken]);
+});
+
+it('clears only the notices that were shown', async () => {
+  tell(NoticeType.folder, 'a', mira!, [lea!]);
+  const shown = (await notices(lea!)).notice_list![0]!.notice_id;
+  tell(NoticeType.folder, 'b', mira!, [lea!]);
+  const request = { is_clear_all: true, latest_notice_id: shown };
+  await lea!.command('ZyvoDelNoticeItem', request, team.head);
+  expect((await notices(lea!)).texts).toEqual(['b']);
+});

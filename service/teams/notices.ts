@@ -1,5 +1,6 @@
 import { resultCodes, type TeamNotice as TeamNoticeItem, type UserBrief } from '@protocol';
-import type { Commands } from '../commands/command';
+import { findFolder } from '../commands/access';
+import type { CommandContext, Commands } from '../commands/command';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import { Decision, NoticeType, type NewNotice, type TeamNotice } from '../store/teamNotices';
@@ -40,16 +41,16 @@ export const noticeCommands: Commands = {
     const notices = teamNotices.read(member.id, Number(local_version) || Infinity, size);
     const last = notices.at(-1)?.id;
     return {
-      notice_list: notices.map((notice) => noticeItem(context.store, notice, member.level)),
+      notice_list: notices.map((notice) => noticeItem(context, notice, member.level)),
       server_version: last ? String(last) : local_version,
       finish_flag: !last || !teamNotices.hasOlder(member.id, last),
     };
   },
 
-  ZyvoDelNoticeItem(context, { notice_id_list: ids = [], is_clear_all: all }) {
+  ZyvoDelNoticeItem(context, { notice_id_list: ids = [], is_clear_all: all, latest_notice_id }) {
     const { member } = requireTeam(context);
     const { teamNotices } = context.store;
-    if (all) teamNotices.removeAll(member.id);
+    if (all) teamNotices.removeAll(member.id, latest_notice_id);
     else for (const id of ids) teamNotices.remove(member.id, id);
     return {};
   },
@@ -74,7 +75,8 @@ export const noticeCommands: Commands = {
   },
 };
 
-function noticeItem(store: Store, notice: TeamNotice, level: number): TeamNoticeItem {
+function noticeItem(context: CommandContext, notice: TeamNotice, level: number): TeamNoticeItem {
+  const { store } = context;
   const isOpen = notice.type === NoticeType.wish && notice.decision === null;
   return {
     notice_id: notice.id,
@@ -84,6 +86,7 @@ function noticeItem(store: Store, notice: TeamNotice, level: number): TeamNotice
     to_be_processed: isOpen && level <= TeamLevel.manager,
     processed_result: notice.decision ?? undefined,
     op_user_info: personIn(store, notice.space, notice.by),
+    dir_key: findFolder(context, 'read', notice.folder ?? undefined)?.key,
     op_processor_info: notice.decider ? personIn(store, notice.space, notice.decider) : undefined,
   };
 }

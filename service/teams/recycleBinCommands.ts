@@ -5,9 +5,9 @@ import { requireTeam } from './access';
 
 /** A team's recycle bin under commands of its own: those of the drive, which find the team in the head. */
 export const teamRecycleBinCommands: Commands = {
-  ZyvoTeamRecycleClear(context) {
+  ZyvoTeamRecycleClear(context, request) {
     requireTeam(context);
-    return recycleBinCommands.DiskRecycleClear(context);
+    return recycleBinCommands.DiskRecycleClear(context, request);
   },
   ZyvoTeamRecycleDirFileClear(context, request) {
     requireTeam(context);

@@ -61,6 +61,61 @@ it('measures a folder without what is closed in it', async () => {
   expect(dir_info_list).toEqual([{ dir_key: folders.shared, total_file_size: 13 }]);
 });
 
+it('shows a folder whose parent is closed where its member can reach it', async () => {
+  const list = async (user: TestUser, more = {}) => {
+    const wanted = { dir_key: team.top, sort_field: 1, ...more };
+    const answer = await user.command('DiskDirBatchList', { dir_list: [wanted] });
+    const [{ dir_list, total_dir_count }] = answer.dir_list!;
+    return [total_dir_count, ...dir_list!.map(({ dir_name }) => dir_name)];
+  };
+  expect(await list(member)).toEqual([2, 'note island', 'note shared']);
+  expect(await list(member, { start: 1, count: 5 })).toEqual([2, 'note shared']);
+  expect(await list(creator)).toEqual([2, 'note secret top', 'note shared']);
+  const { dir_list } = await member.command('DiskDirBatchList', {
+    dir_list: [{ dir_key: folders.shared }],
+  });
+  expect(dir_list![0].dir_list!.map(({ dir_name }) => dir_name)).toEqual(['note plain']);
+});
+
+it('keeps a restored file secret whose closed folder is still deleted', async () => {
+  const vault = team.addFolder('vault', [[member, 0]], folders.shared);
+  const { key } = service.addFile(vault, 'salaries.txt');
+  await creator.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: vault }] });
+  const restored = { file_list: [{ recycle_file_id: key }] };
+  const { file_list } = await creator.command('DiskRecycleDirFileBatchRestore', restored);
+  expect(file_list).toMatchObject([{ retcode: 0 }]);
+  const query = { file_list: [{ file_id: key }] };
+  expect((await creator.command('DiskFileBatchQuery', query)).file_list).toHaveLength(1);
+  expect((await member.command('DiskFileBatchQuery', query)).file_list).toEqual([]);
+  await creator.command('DiskRecycleDirFileBatchRestore', {
+    dir_list: [{ recycle_dir_key: vault }],
+  });
+  await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: vault }] });
+});
+
+it('tells before a move who would come to see a folder, and who no longer', async () => {
+  const change = async (folder: string, dst_pdir_key: string) => {
+    const request = { dir_key_list: [folder], dst_pdir_key };
+    const answer = await creator.command('ZyvoTeamDirBasicInfoBatchGet', request);
+    const [{ gaining_sight_list: gaining, losing_sight_list: losing }] =
+      answer.dir_basic_info_list!;
+    return [gaining, losing].map((some) => some!.map(({ nickname }) => nickname).join());
+  };
+  const { plain, shared, closed, closedTop, island } = folders;
+  expect(await change(closedTop, shared)).toEqual(['member', '']);
+  expect(await change(plain, closedTop)).toEqual(['', 'member']);
+  expect(await change(plain, team.top)).toEqual(['', 'member']);
+  expect(await change(closed, closedTop)).toEqual(['', '']);
+  expect(await change(island, shared)).toEqual(['', '']);
+  const deleted = team.addFolder('deleted', [], shared);
+  await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: deleted }] });
+  expect(await change(deleted, shared)).toEqual(['', '']);
+  expect(await change(deleted, team.top)).toEqual(['', 'member']);
+  const asked = { dir_key_list: [closed], dst_pdir_key: shared };
+  await expect(member.command('ZyvoTeamDirBasicInfoBatchGet', asked)).rejects.toBeDefined();
+});
+
 it('leaves closed folders out of paths, packages and copies', async () => {
   const { items } = await member.command('LibDirPathGet', { dir_key: folders.island });
   expect(items!.map(({ dir_name }) => dir_name)).toEqual(['design', 'note island']);

@@ -221,3 +221,18 @@ it("lays the sharer's name in the team over what a link shows, where the team wa
   await creator.command('ZyvoTeamModifyTeam', { share_watermark_flag: true }, team.head);
   expect(await shown()).toEqual([true, "O'Neil"]);
 });
+
+it('logs what outsiders deliver by a link under the names that they gave', async () => {
+  const link = { dir_list: [{ dir_key: open }], zyvo_share_auth_info: { auth_level: 10 } };
+  const { share_key } = await member.command('ZyvoShareAddV2', link, team.head);
+  const deliver = async (sender: string, name: string) => {
+    const body = new URLSearchParams({ name, size: '3', sender });
+    const road = `${service.address}/s/${share_key}?upload=${open}`;
+    const { id } = (await (await fetch(road, { method: 'POST', body })).json()) as { id: string };
+    await fetch(`${service.address}/piece/${id}?offset=0`, { method: 'PUT', body: 'new' });
+  };
+  await deliver('王印刷', 'a.txt');
+  await deliver('王印刷', 'b.txt');
+  await deliver('李设计', 'c.txt');
+  expect(await log(creator)).toEqual(['李设计 上传 c.txt /open', '王印刷 上传 a.txt 等2项 /open']);
+});

@@ -25,7 +25,7 @@ export function teamRule(store: Store): SpaceRule {
     },
     refusalCode: ({ caller, item }) =>
       teamLevels.of(caller.uin, item) === undefined ? undefined : resultCodes.notAllowed,
-    hiddenIn: ({ uin }, folder) => teamLevels.hiddenIn(uin, folder),
+    sightIn: ({ uin }, folder) => teamLevels.sightIn(uin, folder),
     sightOf: ({ uin }, space) => teamLevels.sightOf(uin, space),
     replacingNeeds: 'change',
     record: (uin, deed, space) => recordDeed(store, uin, deed, space),

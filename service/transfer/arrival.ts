@@ -11,6 +11,8 @@ import type { ArrivingFile, Upload } from '../store/uploads';
 export interface Arrival {
   /** What is recorded, where that is not an upload. */
   action?: Deed['action'];
+  /** Whoever brought it in the actor's name. */
+  giver?: string;
   /** Runs in the commit that makes the file. A `Refusal` takes the file back. */
   alongside?(file: DriveFile): void;
 }
@@ -25,7 +27,8 @@ export function putFile(
   const replace = file.replace && mayReplace(actor, folder, file.name);
   const made = actor.store.uploads.putFile(folder, { ...file, replace });
   const action = arrival.action ?? (made.version > 1 ? 'replaced' : 'uploaded');
-  actor.rights.record(actor.caller, { action, item: made, batch: file.batch || undefined });
+  const { giver } = arrival;
+  actor.rights.record(actor.caller, { action, item: made, batch: file.batch || undefined, giver });
   arrival.alongside?.(made);
   return made;
 }

@@ -3,7 +3,9 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
-import { addTeam } from '@service/teams/testing';
+import { TeamLevel } from '@service/store/teams';
+import { addTeam, type TestTeam } from '@service/teams/testing';
+import type { TestUser } from '@service/testing';
 import { photo } from '../samples/photos';
 import {
   accessibilityFaults,
@@ -165,6 +167,72 @@ it('gives a member rights on a folder, and then the folder itself', async () => 
   await button(tom, '删除').click();
   await press(tom, '确定');
   await tom.getByText('没有文件夹或管理员未分配权限').waitFor();
+});
+
+it('brings top folders back to their place, and follows the rights that others change', async () => {
+  let lea: TestUser;
+  let head: TestTeam['head'];
+  let island = '';
+  const drive = await openDrive({
+    async fill({ service, user }) {
+      lea = await service.addUser('lea');
+      const team = addTeam(service, 'design', user, [lea]);
+      head = team.head;
+      team.addFolder('plans', [[lea, TeamLevel.edit]]);
+      const secret = team.addFolder('secret');
+      island = team.addFolder('island', [[lea, TeamLevel.read]], secret);
+    },
+  });
+  const { page: mira, user, dataFolder } = drive;
+  await switchTo(mira, 'design');
+  await shows(mira, ['plans', 'secret']);
+  await chooseFromMenu(mira, 'plans', '删除');
+  await press(mira, '确定');
+  await shows(mira, ['secret']);
+  await mira.getByRole('navigation').getByText('回收站').click();
+  await chooseFromMenu(mira, 'plans', '还原');
+  await press(mira, '确定');
+  await mira.getByText('还原成功').waitFor();
+  await mira.getByRole('navigation').getByText('文件', { exact: true }).click();
+  await shows(mira, ['plans', 'secret']);
+
+  const client = await drive.start({ account: 'lea', dataFolder: join(dataFolder, 'lea') });
+  const leasPage = await client.window('app');
+  await switchTo(leasPage, 'design');
+  await shows(leasPage, ['island', 'plans']);
+  await chooseFromMenu(leasPage, 'plans', '移动到');
+  await dialog(leasPage).getByText('只有管理员能将文件夹移动到团队根目录下').waitFor();
+  await press(leasPage, '取消');
+
+  await chooseFromMenu(mira, 'secret', '移动到');
+  await dialog(mira).getByText('plans').click();
+  await press(mira, '确定');
+  await dialog(mira).getByText('lea将能看到').waitFor();
+  await press(mira, '取消');
+  await shows(mira, ['plans', 'secret']);
+
+  const member_uin_list = [lea!.tickets.uin];
+  const right = { dir_key: island, op_type: 2, auth_level: TeamLevel.upload, member_uin_list };
+  await user.command('ZyvoTeamDirUserBatchOp', right, head!);
+  await leasPage.getByRole('navigation').getByText('消息通知').click();
+  await button(leasPage, '打开').click();
+  const path = leasPage.getByRole('navigation', { name: '路径' });
+  await path.getByText('island').waitFor();
+  await path.getByText('全部').click();
+  await shows(leasPage, ['island', 'plans']);
+
+  const change = (auth_level: number) =>
+    user.command('ZyvoTeamUserModify', { user_uin: lea.tickets.uin, auth_level }, head);
+  await change(TeamLevel.manager);
+  await shows(leasPage, ['plans', 'secret']);
+  await chooseFromMenu(leasPage, 'plans', '权限管理');
+  await press(leasPage, '关闭弹窗');
+  await change(TeamLevel.edit);
+  const people = { user_uin_list: member_uin_list };
+  await user.command('ZyvoTeamUserBatchDelete', people, head!);
+  await open(leasPage, 'plans');
+  await leasPage.getByText('你已不在团队“design”中').waitFor();
+  expect(await leasPage.getByRole('alert').allInnerTexts()).toHaveLength(1);
 });
 
 it('mixes no two teams, whatever is still on its way', async () => {

@@ -22,6 +22,7 @@ import { PreCheckQueue } from './preCheckQueue';
 import type { SDKRequest } from './sdkRequest';
 
 const DEFAULT_COOKIE = 'Vantor5K';
+const MERGE_INTO_EXISTING = 2;
 
 /** The cookies that all windows share. */
 export interface CookieStore {
@@ -110,8 +111,14 @@ export class DiskInvoker extends DriveRequests {
     return newFolder(dir!);
   }
 
-  async createSafeBoxDir(parentKey: string, name: string, safeToken: string) {
-    const [dir, token] = await this.sdk_.invoke('createSafeBoxDir', parentKey, name, safeToken);
+  async createSafeBoxDir(
+    parentKey: string,
+    name: string,
+    safeToken: string,
+    existOption = MERGE_INTO_EXISTING,
+  ) {
+    const folder = [parentKey, name, safeToken, existOption];
+    const [dir, token] = await this.sdk_.invoke('createSafeBoxDir', ...folder);
     return { safe_rsp: newFolder(dir), safe_token: token };
   }
 

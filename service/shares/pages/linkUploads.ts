@@ -20,16 +20,17 @@ export function takeUpload(
 ): Promise<void> {
   const { share, guest } = visit;
   const { accounts, shares } = guest.store;
+  const { uin } = guest.caller;
+  const nameOf = (sender: string) => accounts.byUin(uin)?.nickname ?? sender;
   return deliveries.announce(visit, () => {
     const { password_version } = gate.find(share.key);
     if (password_version !== share.password_version) throw new Refusal(resultCodes.shareGone);
     return {
       folder: requireDropFolder(visit, folderKey),
       actor: makerOf(visit),
+      giver: (sender) => (uin === share.maker ? undefined : nameOf(sender)),
       arrived(_file, sender) {
-        const { uin } = guest.caller;
-        const name = accounts.byUin(uin)?.nickname ?? sender;
-        if (uin !== share.maker) shares.noteVisitor(share.id, 'uploads', name);
+        if (uin !== share.maker) shares.noteVisitor(share.id, 'uploads', nameOf(sender));
       },
     };
   });

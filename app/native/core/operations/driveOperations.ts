@@ -113,8 +113,9 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
       return [new messages.DiskFileCloudPlayMsgRsp(answer)];
     }),
 
-    createSafeBoxDir: once(async (parent: string, name: string, safeToken: string) => {
-      const request = { pdir_key: parent, dir_name: name, safe_token: safeToken };
+    createSafeBoxDir: once(async (parent: string, name: string, token: string, option: number) => {
+      const folder = { pdir_key: parent, dir_name: name, file_exist_option: option };
+      const request = { ...folder, safe_token: token };
       const { safe_rsp, safe_token } = await caller.call('SafeBoxDirCreate', request);
       return [new DirItem(safe_rsp), safe_token];
     }),

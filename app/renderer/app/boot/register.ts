@@ -5,6 +5,8 @@ import { registerTeamSpaces, teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
 
+const TIME_BETWEEN_NOTICES = 10_000;
+
 /** Registers the modules that are there from the start and begins to load the signed-in user. */
 export function register(): void {
   store.registerModule('nav', navModule);
@@ -22,10 +24,17 @@ export function register(): void {
     .catch(() => undefined);
 }
 
-/** The user joins teams in the browser, too, and a start that needed a second try has missed them all. */
+/**
+ * The user joins teams in the browser, too, and a start that needed a second try has missed them all.
+ * What others do with the user's rights shows soon, also while the window is in use.
+ */
 function followTeams(): void {
   const catchUp = () => void store.dispatch('team/catchUp');
   window.addEventListener('focus', catchUp);
+  setInterval(() => {
+    const isTeamShown = store.state.control.diskMode === 'team' && !document.hidden;
+    if (isTeamShown) void store.dispatch('team/followNotices');
+  }, TIME_BETWEEN_NOTICES);
   store.watch(
     ({ userInfo }) => userInfo.loaded,
     (loaded) => loaded && catchUp(),

@@ -14,6 +14,8 @@ export interface OperatorOptions extends Place {
   searchSafebox?: boolean;
   /** Deletes without asking. */
   silent?: boolean;
+  /** The items were dragged to their target. */
+  isDropped?: boolean;
   /** The target of a move lies in the drive, not in the items' own space. */
   method?: 'moveOutSafebox';
   /** A move or copy has ended; with the failure when a request failed as a whole. */

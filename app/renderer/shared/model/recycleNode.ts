@@ -8,6 +8,7 @@ export class RecycleNode extends FileNode {
   _remove_time: number;
   _expired_time: number;
   _team_info: ZyvoTeamDirInfo | undefined;
+  private _latest_removal: number | undefined;
 
   constructor(item: RecycleDirItem & RecycleFileItem) {
     super({ ...item, ext_info: { thumb_url: item.abstract_url, https_url: item.https_url } });
@@ -23,6 +24,13 @@ export class RecycleNode extends FileNode {
   /** When the service deletes it for ever. */
   getExpiredTime(): number {
     return this._expired_time;
+  }
+  /** Of a bin: when the last of what it held was deleted, as the user was shown it. */
+  setLatestRemoval(time: number | undefined): void {
+    this._latest_removal = time;
+  }
+  getLatestRemoval(): number | undefined {
+    return this._latest_removal;
   }
   /** Of a bin that keeps items for so many days; a day that has begun is spent. */
   getDaysLeft(validPeriod: number, now = Date.now()): number {

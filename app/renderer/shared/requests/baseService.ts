@@ -50,7 +50,8 @@ export class BaseService {
     extReqHead: ExtReqHead = headOf(this.space()),
   ): Promise<CommandAnswer<Name>> {
     const answer = noticingTokenEnd(bridge().relq.invoke({ name, extReqHead, data }));
-    return extReqHead.buss_type === bussType.ZYVO_TEAM ? noticed(answer) : answer;
+    const isOfTeam = extReqHead.buss_type === bussType.ZYVO_TEAM;
+    return isOfTeam ? noticed(answer, extReqHead.zyvo_team_info?.team_uin) : answer;
   }
 
   /** Another user's share belongs to none of this user's spaces, so its head names only a saved one. */
@@ -70,7 +71,7 @@ export class BaseService {
   }
 
   private heard<Calls extends object>(calls: Calls): Calls {
-    return this._buss_type === bussType.ZYVO_TEAM ? noticingRefusals(calls) : calls;
+    return this._buss_type === bussType.ZYVO_TEAM ? noticingRefusals(calls, this._team_uin) : calls;
   }
 
   private space(): RequestSpace {

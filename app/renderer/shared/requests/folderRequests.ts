@@ -4,6 +4,7 @@ import type { FileNode } from '../model/fileNode';
 import { unwrapped } from './answers';
 import type { BaseService } from './baseService';
 import { isDir, isFile, toDirItem, toFileItem } from './itemRecords';
+import { folderExistOption } from './folderExistOption';
 import { pagePrefetch } from './prefetch';
 
 interface MoveOptions {
@@ -52,19 +53,20 @@ export function folderRequests(service: BaseService) {
       return service.send('LibDirPathGet', { dir_key: dirKey });
     },
 
-    /** Answers the new folder's item. */
+    /** Answers the new folder's item, or with `isNew` false that of the folder with this name. */
     createDir(options: {
       pdirKey?: string;
       ppdirKey?: string;
       dirName?: string;
       createType?: number;
       batchId?: string;
+      isNew?: boolean;
     }) {
       return service.disk().createDirReqRsp({
         pdir_key: options.pdirKey || '',
         ppdir_key: options.ppdirKey || '',
         dir_name: options.dirName || '',
-        file_exist_option: 2,
+        file_exist_option: folderExistOption(options),
         create_type: options.createType || 1,
         ext_info: { batch_id: options.batchId || '' },
       });

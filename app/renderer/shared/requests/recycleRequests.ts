@@ -57,8 +57,9 @@ export function recycleRequests(service: BaseService) {
       });
     },
 
-    clearRecycle() {
-      return service.send('DiskRecycleClear');
+    /** What was deleted later than `latestRemoval`, a time that the bin's list tells, stays. */
+    clearRecycle({ latestRemoval }: { latestRemoval?: number } = {}) {
+      return service.send('DiskRecycleClear', { latest_dtime: latestRemoval });
     },
 
     deleteTempFileList({ fileNodes }: { fileNodes: readonly FileNode[] }) {

@@ -3,6 +3,7 @@ import type { SafeAnswer, SafeStrategy } from '@protocol';
 import type { FileNode } from '../model/fileNode';
 import { unwrapped } from './answers';
 import type { BaseService } from './baseService';
+import { folderExistOption } from './folderExistOption';
 import { toItemLists } from './itemRecords';
 import { noticeTokenEnd, noticingTokenEnd } from './safeTokenEnd';
 
@@ -98,11 +99,14 @@ export function safeboxRequests(service: BaseService) {
     },
 
     createSafeBoxDir(options: {
-      safeReq: { pdirKey: string; dirName: string };
+      safeReq: { pdirKey: string; dirName: string; isNew?: boolean };
       safeToken: string;
     }) {
-      const { pdirKey, dirName } = options.safeReq;
-      return noticingTokenEnd(service.disk().createSafeBoxDir(pdirKey, dirName, options.safeToken));
+      const { safeReq, safeToken } = options;
+      const { pdirKey, dirName, isNew } = safeReq;
+      const option = isNew ? [folderExistOption(safeReq)] : [];
+      const disk = service.disk();
+      return noticingTokenEnd(disk.createSafeBoxDir(pdirKey, dirName, safeToken, ...option));
     },
 
     fetchSafeBoxDirPath({ dirKey, safeToken }: { dirKey: string; safeToken: string }) {

@@ -352,33 +352,10 @@ describe('answers gathered from many', () => {
       dir_list: [{ dir_key: '1' }],
       file_list: [{ file_id: '3', file_status: 0 }],
     });
-    expect(sent().map(({ data }) => data)).toMatchObject([{ start: 0 }, { start: 500 }]);
-  });
-
-  const page = (more: object) => ({ disk_dir_batch_list_msg_rsp: { dir_list: [more] } });
-  const whole = () =>
-    share().fetchShareDirFileListRecursively({ pdirKey: 'p', dirKey: 'k', loadParams: { owner } });
-
-  it('reads a whole folder of a shared group, and stops when a page brings nothing', async () => {
-    answers.ShareDirAllList = [page({ file_list: [1, 2] }), page({ dir_list: [3] }), page({})];
-    expect(await whole()).toEqual({ file_list: [1, 2], dir_list: [3] });
-    expect(sent().map(({ data }) => data)).toMatchObject(
-      [0, 2, 3].map((start) => ({ disk_dir_batch_list_msg_req: { dir_list: [{ start }] } })),
-    );
-  });
-
-  it('reads it anew when an item was removed between two pages', async () => {
-    answers.ShareDirAllList = [
-      page({ file_list: ['removed', 'a'], total_file_count: 4 }),
-      page({ file_list: ['c'], total_file_count: 3, finish_flag: true }),
-      page({ file_list: ['a', 'b', 'c'], total_file_count: 3, finish_flag: true }),
-    ];
-    expect(await whole()).toEqual({ file_list: ['a', 'b', 'c'], dir_list: [] });
-  });
-
-  it('fails with the code of the page that failed', async () => {
-    answers.ShareDirAllList = [page({ file_list: [1] }), page({ retcode: 1019 })];
-    await expect(whole()).rejects.toMatchObject({ ret: 1019, from: 'ShareDirAllList' });
+    expect(sent().map(({ data }) => data)).toMatchObject([
+      { start: 0, is_whole: true },
+      { start: 500, is_whole: true },
+    ]);
   });
 
   it('asks the service for a path that the local database does not know', async () => {

@@ -1,15 +1,13 @@
 import type {
   BatchInfo,
-  DirItem,
   DirListReqItem,
-  FileItem,
   ItemExtInfo,
   UploadFileItem,
   ZyvoShareAddV2MsgReq,
 } from '@protocol';
-import { resultText } from '@protocol/resultCodes';
 import type { FileNode } from '../model/fileNode';
 import { BaseService } from './baseService';
+import { folderExistOption } from './folderExistOption';
 import { isDir, isFile, toDirItem, toFileItem, toItemLists } from './itemRecords';
 
 /** Owner and root folder of a shared group. */
@@ -39,8 +37,6 @@ export interface GroupUploadItem extends Omit<UploadFileItem, 'ext_info'> {
   };
 }
 
-const WHOLE_FOLDER_PAGE_SIZE = 100;
-
 /** What a team's link lets people outside the team do. Nothing and 0 stand for "without it". */
 export interface ShareSettings {
   authLevel: number;
@@ -67,8 +63,9 @@ export class ShareService extends BaseService {
     });
   }
 
-  /** Sets all four at once. */
-  modifyShare({ shareKey, shareAuthInfo }: { shareKey: string; shareAuthInfo: ShareSettings }) {
+  /** What is left out stays as it is, also where another machine has changed it. */
+  modifyShare(options: { shareKey: string; shareAuthInfo: Partial<ShareSettings> }) {
+    const { shareKey, shareAuthInfo } = options;
     return this.send('ZyvoShareModify', {
       share_key: shareKey,
       zyvo_share_auth_info: {
@@ -166,42 +163,6 @@ export class ShareService extends BaseService {
     });
   }
 
-  fetchShareDirFileListNoUrl(options: GroupListOptions) {
-    const plain = { get_type: 0, sort_field: 0, reverse_order: false, get_abstract_url: false };
-    return this.send('ShareDirAllList', toGroupPage(options, plain));
-  }
-
-  /** All items of a group's folder, without what its sub-folders hold. */
-  async fetchShareDirFileListRecursively(options: {
-    pdirKey: string;
-    dirKey: string;
-    loadParams: { owner: GroupOwner };
-  }) {
-    let items = { file_list: [] as FileItem[], dir_list: [] as DirItem[] };
-    let total = 0;
-    for (;;) {
-      const start = items.file_list.length + items.dir_list.length;
-      const loadParams = { ...options.loadParams, start, count: WHOLE_FOLDER_PAGE_SIZE };
-      const answer = await this.fetchShareDirFileListNoUrl({ ...options, loadParams });
-      const page = answer.disk_dir_batch_list_msg_rsp?.dir_list?.[0];
-      if (!page || page.retcode) {
-        const ret = page?.retcode ?? -1;
-        throw { ret, msg: resultText(ret), from: 'ShareDirAllList' };
-      }
-      const former = total;
-      total = (page.total_file_count ?? 0) + (page.total_dir_count ?? 0);
-      if (start > 0 && total < former) {
-        // Somebody removed an item, so the others moved up, and one may have slipped past.
-        items = { file_list: [], dir_list: [] };
-        continue;
-      }
-      items.file_list.push(...(page.file_list ?? []));
-      items.dir_list.push(...(page.dir_list ?? []));
-      const broughtNothing = items.file_list.length + items.dir_list.length === start;
-      if (page.finish_flag || broughtNothing) return items;
-    }
-  }
-
   createShareDir(options: { dirName: string; dirDesc?: string; dirType?: number }) {
     return this.send('ShareDirDirCreate', toGroup(options));
   }
@@ -238,6 +199,7 @@ export class ShareService extends BaseService {
     dirName: string;
     owner: GroupOwner;
     batchInfo?: BatchInfo;
+    isNew?: boolean;
   }) {
     return this.send('ShareDirSubDirCreate', {
       pdir_key: options.pdirKey,
@@ -245,6 +207,7 @@ export class ShareService extends BaseService {
       dir_name: options.dirName,
       owner: options.owner,
       batch_info: options.batchInfo,
+      file_exist_option: folderExistOption(options),
     });
   }
 

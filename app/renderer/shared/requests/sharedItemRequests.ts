@@ -19,7 +19,13 @@ const MOST_SHARE_PAGES = 60;
 
 /** Items that others have shared: in share links, shared groups and the cross-device clipboard. */
 export function sharedItemRequests(service: BaseService) {
-  function fetchShareDirInfo(dirKey: string, dirName: string, start: number, shareKey: string) {
+  function fetchShareDirInfo(
+    dirKey: string,
+    dirName: string,
+    start: number,
+    shareKey: string,
+    isWhole?: boolean,
+  ) {
     const data = {
       dir_key: dirKey,
       dir_name: dirName,
@@ -27,6 +33,7 @@ export function sharedItemRequests(service: BaseService) {
       count: SHARE_PAGE_SIZE,
       get_abstract_url: false,
       share_key: shareKey,
+      is_whole: isWhole,
     };
     return service.sendForeign('ZyvoShareDirList', data);
   }
@@ -34,11 +41,12 @@ export function sharedItemRequests(service: BaseService) {
   return {
     fetchShareDirInfo,
 
-    /** All items of a folder in a share link that still exist. */
+    /** All items of a folder in a share link that still exist. An older service answers in pages. */
     async fetchWholeShareDirInfo(dirKey: string, dirName: string, shareKey: string) {
       const items = { file_list: [] as FileItem[], dir_list: [] as DirItem[] };
       for (let page = 0; page < MOST_SHARE_PAGES; page += 1) {
-        const answer = await fetchShareDirInfo(dirKey, dirName, page * SHARE_PAGE_SIZE, shareKey);
+        const start = page * SHARE_PAGE_SIZE;
+        const answer = await fetchShareDirInfo(dirKey, dirName, start, shareKey, true);
         for (const item of answer.dir_list ?? []) if (!item.dir_status) items.dir_list.push(item);
         for (const item of answer.file_list ?? [])
           if (!item.file_status) items.file_list.push(item);

@@ -1,5 +1,6 @@
 import type { SdkError } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
+import { silence } from '../base/failureText';
 
 /** Items of a team don't exist for those who are out of it. */
 const signs: (number | undefined)[] = [
@@ -9,26 +10,36 @@ const signs: (number | undefined)[] = [
 ];
 
 let listener = () => {};
+let lostTeam: number | undefined;
 
 /** Whichever request to a team is refused as if the user were no member, its store is to know. */
 export function whenTeamRefuses(refused: () => void): void {
   listener = refused;
 }
 
+/** The user has been told that they are out of this team. What it still refuses them says nothing new. */
+export function keepQuietAbout(teamUin: number | undefined): void {
+  lostTeam = teamUin;
+}
+
 /** The same calls, whose refusals are noticed on their way to the caller. */
-export function noticingRefusals<Calls extends object>(calls: Calls): Calls {
+export function noticingRefusals<Calls extends object>(calls: Calls, teamUin?: number): Calls {
   return new Proxy(calls, {
     get(target, name) {
       const call = Reflect.get(target, name) as unknown;
       if (typeof call !== 'function') return call;
       return (...args: unknown[]) =>
-        noticed(Reflect.apply(call, target, args) as PromiseLike<unknown>);
+        noticed(Reflect.apply(call, target, args) as PromiseLike<unknown>, teamUin);
     },
   });
 }
 
 /** A promise, or a list that may answer twice. */
-export function noticed<Answer extends PromiseLike<unknown>>(answer: Answer): Answer {
+export function noticed<Answer extends PromiseLike<unknown>>(
+  answer: Answer,
+  teamUin?: number,
+): Answer {
+  const notice = (failure: unknown) => noticeRefusal(failure, teamUin);
   if (answer instanceof Promise) {
     answer.catch(notice);
     return answer;
@@ -42,6 +53,8 @@ export function noticed<Answer extends PromiseLike<unknown>>(answer: Answer): An
   } as unknown as Answer;
 }
 
-function notice(failure: unknown): void {
-  if (signs.includes((failure as SdkError | undefined)?.ret)) listener();
+function noticeRefusal(failure: unknown, teamUin?: number): void {
+  if (!signs.includes((failure as SdkError | undefined)?.ret)) return;
+  if (teamUin !== undefined && teamUin === lostTeam) silence(failure);
+  else listener();
 }

@@ -58,6 +58,13 @@ export class TeamService extends BaseService {
     return this.team().fetchTeamDirListBasicInfo({ dir_key_list: [dirKey] });
   }
 
+  /** Whose sight of each folder changes when it is put into the target; it may be a deleted one. */
+  async fetchSightChange({ dirKeys, targetKey }: { dirKeys: string[]; targetKey: string }) {
+    const request = { dir_key_list: dirKeys, dst_pdir_key: targetKey };
+    const answer = await this.send('ZyvoTeamDirBasicInfoBatchGet', request);
+    return answer.dir_basic_info_list ?? [];
+  }
+
   addGroupMember(options: { groupId: number; memberUinList: number[] }) {
     return this.team().addTeamGroupMember(groupMembers(options));
   }
@@ -150,10 +157,12 @@ export class TeamService extends BaseService {
     return this.team().fetchNoticeList(versionPage(page));
   }
 
-  removeNotice({ noticeIdList, removeAll }: { noticeIdList?: number[]; removeAll?: boolean }) {
+  /** With `removeAll` those that came later than the notice `latest` stay. */
+  removeNotice(options: { noticeIdList?: number[]; removeAll?: boolean; latest?: number }) {
     return this.team().deleteNoticeItem({
-      notice_id_list: noticeIdList,
-      is_clear_all: Boolean(removeAll),
+      notice_id_list: options.noticeIdList,
+      is_clear_all: Boolean(options.removeAll),
+      latest_notice_id: options.latest,
     });
   }
 

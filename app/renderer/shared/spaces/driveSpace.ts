@@ -22,8 +22,8 @@ export const driveSpace: Space = {
   listFolders: ({ dirKey }) =>
     mapAnswers(drive().fetchDirList({ dirKey }), (answer) => answer.dir_list ?? []),
   path: async (dirKey) => (await drive().fetchDirPath({ dirKey })).items ?? [],
-  createDir: ({ dirKey, pdirKey }, dirName) =>
-    drive().createDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, createType: 1 }),
+  createDir: ({ dirKey, pdirKey }, dirName, merge) =>
+    drive().createDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, isNew: !merge }),
   rename(node, from, to) {
     const { folder, file } = renaming(node, from, to);
     return node.isDir() ? drive().renameDir(folder) : drive().renameFile(file);

@@ -20,8 +20,10 @@ export function groupSpace(owner: GroupOwner): Space {
         groups.fetchShareDirFileList({ ...folder, loadParams: { ...loadParams, owner } }),
         (answer) => answer.disk_dir_batch_list_msg_rsp!.dir_list![0]!,
       ),
-    createDir: ({ dirKey, pdirKey }, dirName) =>
-      groups.createShareDirSubDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, owner }),
+    createDir({ dirKey, pdirKey }, dirName, merge) {
+      const place = { pdirKey: dirKey, ppdirKey: pdirKey };
+      return groups.createShareDirSubDir({ ...place, dirName, owner, isNew: !merge });
+    },
     rename: (node, from, to) =>
       groups.renameShareDirFile({
         ...renaming(node, from, to).file,

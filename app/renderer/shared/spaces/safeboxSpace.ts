@@ -34,8 +34,8 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
     listAll: async (dirKey) => list(dirKey, { start: 0, count: Number.MAX_SAFE_INTEGER }),
     path: async (dirKey) =>
       renewing(await drive.fetchSafeBoxDirPath({ dirKey, ...proof() })).items ?? [],
-    async createDir({ dirKey }, dirName) {
-      const safeReq = { pdirKey: dirKey, dirName };
+    async createDir({ dirKey }, dirName, merge) {
+      const safeReq = { pdirKey: dirKey, dirName, isNew: !merge };
       return renewing(await drive.createSafeBoxDir({ safeReq, ...proof() })).safe_rsp;
     },
     async rename(node, from, to) {

@@ -24,7 +24,8 @@ export interface Space {
   listAll?(dirKey: string): Promise<FolderPage>;
   /** The folders from the space's top down to this one. */
   path?(dirKey: string): Promise<DirItem[]>;
-  createDir(parent: FolderPlace, name: string): Promise<DirItem>;
+  /** A taken name is refused: the folder that has it is no new one. Uploads merge into it instead. */
+  createDir(parent: FolderPlace, name: string, merge?: 'merge'): Promise<DirItem>;
   rename(node: FileNode, from: string, to: string): Promise<unknown>;
   /** Items of one folder, to another folder of this space. */
   move?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
@@ -32,8 +33,8 @@ export interface Space {
   moveOut?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
   copy?(nodes: readonly FileNode[], target: FolderPlace): Promise<BatchAnswer>;
   remove(nodes: readonly FileNode[]): Promise<BatchAnswer>;
-  /** Why the folder takes no items by this action, such as "移动到". Without it every folder takes them. */
-  objectionTo?(folder: FileNode, action: string): string | undefined;
+  /** Why the folder doesn't take the items by this action, such as "移动到". Without it every one does. */
+  objectionTo?(folder: FileNode, action: string, items: readonly FileNode[]): string | undefined;
   /** What `downloadUrlService` needs now to reach its items; nothing in the user's drive. */
   addressContext?(): AddressContext;
 

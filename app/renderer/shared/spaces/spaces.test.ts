@@ -2,7 +2,7 @@
 import { expect, it } from 'vitest';
 import { fakeBridge } from '@bridge/fake';
 import { FileNode } from '../model/fileNode';
-import { driveSpace, groupSpace, registerSpace, safeboxSpace, spaceOf } from './index';
+import { driveSpace, groupSpace, registerSpace, safeboxSpace, spaceOf, type Space } from './index';
 
 const file = new FileNode({ file_id: 'f', filename: 'a.txt', pdir_key: 'p' });
 
@@ -34,4 +34,27 @@ it('keeps an operation in the group where it began', async () => {
   await space.remove([file]);
   expect(sent[0]?.data.owner).toEqual(ownerOf('first'));
   expect(spaceOf('audio')).toBe(driveSpace);
+});
+
+it.each<[string, Space, string, (request: never) => unknown]>([
+  [
+    'drive',
+    driveSpace,
+    'sdk.disk.createDirReqRsp',
+    (request: { file_exist_option: number }) => request.file_exist_option,
+  ],
+  [
+    'group',
+    groupSpace({ share_root_dir_uin: 7, share_root_dir_key: 'g' }),
+    'relq.invoke',
+    ({ data }: { data: { file_exist_option: number } }) => data.file_exist_option,
+  ],
+])('hands out no older folder of a %s as a new one', async (_name, space, call, optionOf) => {
+  const merged: boolean[] = [];
+  window.ZyvoJSBridge = fakeBridge({
+    [call]: (request: never) => Promise.resolve(merged.push(optionOf(request) === 2)),
+  }).bridge;
+  await space.createDir({ dirKey: 'd', pdirKey: 'p' }, 'new');
+  await space.createDir({ dirKey: 'd', pdirKey: 'p' }, 'new', 'merge');
+  expect(merged).toEqual([false, true]);
 });

@@ -1,11 +1,15 @@
+import { shownName } from '../base/shownName';
 import { mapAnswers } from '../requests/answers';
 import { namespace as diskServices } from '../requests/diskServices';
 import { passage } from './passage';
 import { renaming } from './renaming';
 import type { Space } from './space';
 
-/** The files of one team, whichever team is current when a request goes out. */
-export function teamSpace(teamUin: number): Space {
+/**
+ * The files of one team, whichever team is current when a request goes out. Who may not do something
+ * is told to ask the `manager`.
+ */
+export function teamSpace(teamUin: number, manager = ''): Space {
   const drive = diskServices.ofTeam(teamUin);
   return {
     home: { alias: 'teamFile', path: '/team', name: '全部' },
@@ -22,8 +26,8 @@ export function teamSpace(teamUin: number): Space {
     listFolders: ({ dirKey }) =>
       mapAnswers(drive.fetchDirList({ dirKey }), (answer) => answer.dir_list ?? []),
     path: async (dirKey) => (await drive.fetchDirPath({ dirKey })).items ?? [],
-    createDir: ({ dirKey, pdirKey }, dirName) =>
-      drive.createDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, createType: 1 }),
+    createDir: ({ dirKey, pdirKey }, dirName, merge) =>
+      drive.createDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, isNew: !merge }),
     rename(node, from, to) {
       const { folder, file } = renaming(node, from, to);
       return node.isDir() ? drive.renameDir(folder) : drive.renameFile(file);
@@ -31,9 +35,15 @@ export function teamSpace(teamUin: number): Space {
     move: (nodes, target) => drive.moveDirFile(passage(nodes, target)),
     copy: (nodes, target) => drive.copyDirFile(passage(nodes, target)),
     remove: (fileNodes) => drive.removeDirFile({ fileNodes }),
-    objectionTo(folder, action) {
-      if (folder.isRoot()) return `不能将文件${action}团队根目录下`;
-      return folder.hasTeamAuth('UPLOAD') ? undefined : `不能将文件${action}这个文件夹`;
+    objectionTo(folder, action, items) {
+      if (!folder.isRoot()) {
+        return folder.hasTeamAuth('UPLOAD') ? undefined : `不能将文件${action}这个文件夹`;
+      }
+      // The team's own folders may stand at the top, files may not.
+      const mayStandThere = items.every((item) => item.isDir() && item.isBelongTeam());
+      if (!mayStandThere) return `不能将文件${action}团队根目录下`;
+      if (folder.hasTeamAuth('TEAM_MANAGE')) return undefined;
+      return `只有管理员能将文件夹${action}团队根目录下，请联系“${shownName(manager)}”`;
     },
   };
 }

@@ -88,7 +88,7 @@ function drop(event: DragEvent, binding: DragdropBinding): void {
   endDrag();
   if (!target) return;
   if (carries(event, OWN_ITEMS)) {
-    emitter.emit('operator:action', 'moveTo', items, target, place);
+    emitter.emit('operator:action', 'moveTo', items, target, { ...place, isDropped: true });
     return;
   }
   const desktop = window.remoteRequire('desktop');
@@ -118,14 +118,14 @@ function targetOf(
 
 function mayMoveInto(folder: FileNode, { mod, team }: Place): boolean {
   const [first] = draggedItems;
-  if (!first || !('move' in spaceOf(mod, first, team?.getTeamUin())) || !takesItems(folder))
-    return false;
+  const space = first && spaceOf(mod, first, team?.getTeamUin());
+  if (!space?.move || space.objectionTo?.(folder, '移动到', draggedItems)) return false;
   if (first.isBelongTeam() && !draggedItems.every((item) => item.hasTeamAuth('COPY_MOVE')))
     return false;
   return first.getPdirKey() !== folder.getId() && !draggedItems.includes(folder);
 }
 
-/** In a team only those who may add to a folder, and nobody to the top. */
+/** Files from outside: in a team only by those who may add to a folder, and never at the top. */
 function takesItems(folder: FileNode): boolean {
   return !folder.isBelongTeam() || (!folder.isRoot() && folder.hasTeamAuth('UPLOAD'));
 }

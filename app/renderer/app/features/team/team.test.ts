@@ -185,3 +185,21 @@ it('leads out of the open team once a refusal shows that the user is in it no mo
     undefined,
   ]);
 });
+
+it('follows rights that others change, told by a notice, and asks again only after a newer one', async () => {
+  const refresh = vi.fn();
+  const modules = store as unknown as Store<unknown>;
+  modules.registerModule('teamFile', { namespaced: true, actions: { refresh } });
+  onTestFinished(() => modules.unregisterModule('teamFile'));
+  await store.dispatch('team/loadUserTeamList');
+  await store.dispatch('team/switchTeam', store.state.team.teamList[0]);
+  const mayManage = () => store.state.team.curTeamNode!.hasTeamAuth('TEAM_MANAGE');
+  await vi.waitFor(() => expect(store.state.team.unreadInfo.unread_notice_count).toBe(8));
+  await store.dispatch('team/followNotices');
+  expect([mayManage(), refresh.mock.calls.length]).toEqual([true, 0]);
+
+  teams = [{ ...team(8), zyvo_team_dir_info: { auth_level: 40 } }];
+  store.commit('team/setUnreadInfo', { unread_notice_count: 7 });
+  await store.dispatch('team/followNotices');
+  expect([mayManage(), refresh.mock.calls.length > 0]).toEqual([false, true]);
+});

@@ -7,6 +7,7 @@ import { account } from '@shared/requests/account';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
+import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import { zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
@@ -133,19 +134,22 @@ export const teamModule = defineModule({
       });
       const isIn = state.teamList.some((team) => team === state.curTeamNode);
       if (state.curTeamNode !== undefined && !isIn) return this.dispatch('leaveLostTeam');
-      void this.dispatch('loadUreadNoticeCount');
+      void this.dispatch('followNotices');
       await this.dispatch('catchUpMembers');
     },
 
     /** The user has been put out of the current team: from where it was shown, the way leads home. */
     leaveLostTeam({ state }): void {
       const name = state.curTeamNode?.getName() ?? '';
+      keepQuietAbout(state.curTeamNode?.getTeamUin());
       const wasShown = this.root.state.control.diskMode === 'team';
       void this.dispatch('switchTeam');
       if (!wasShown) return;
       this.root.commit('control/triggerSearching', { searching: false });
       this.root.commit('control/triggerSelectionMode', false);
       this.root.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
+      // The refusals that led here say the same, in words of their own.
+      zvToast.clear();
       zvToast.warn(`你已不在团队“${shownName(name)}”中`);
     },
 
@@ -172,6 +176,7 @@ export const teamModule = defineModule({
       state.curTeamNode = team;
       this.root.commit('control/switchDiskMode', team ? 'team' : 'person');
       if (!team) return;
+      keepQuietAbout(undefined);
       storage.set(RECENT_TEAM, team.getId());
       workFor(team);
       state.unreadInfo = { unread_notice_count: 0, unprocessed_notice_count: 0 };
@@ -223,6 +228,20 @@ export const teamModule = defineModule({
       } catch (error) {
         if (state.curTeamNode === team) zvToast.error(failureText(error));
       }
+    },
+
+    /** A new notice may tell of rights that the user has won or lost: what the window offers follows. */
+    async followNotices({ state, commit }) {
+      const team = state.curTeamNode;
+      if (!team) return;
+      const service = teamServices.ofTeam(team.getTeamUin());
+      const counts = await service.fetchUnreadNoticeCount().catch(() => undefined);
+      if (!counts || state.curTeamNode !== team) return;
+      const isNew = (counts.unread_notice_count ?? 0) > state.unreadInfo.unread_notice_count;
+      commit('setUnreadInfo', counts);
+      if (!isNew) return;
+      this.root.dispatchIfLoaded('teamFile/refresh');
+      await this.dispatch('catchUp');
     },
 
     /** Reads anew how much space the team uses that is on the screen. A failure leaves the old figure. */

@@ -32,7 +32,8 @@ export function teamWatermark(teamUin?: number): string | undefined {
 
 /** That of the item's tree, else the one whose pages it was chosen on. */
 export function spaceInTeam(node?: FileNode, teamUin?: number): Space {
-  const uin = teamOf(node)?.getTeamUin() ?? teamUin;
-  if (!uin) throw new Error('the item lies in no team');
-  return teamSpace(uin);
+  const team =
+    teamOf(node) ?? store.state.team.teamList.find((each) => each.getTeamUin() === teamUin);
+  if (!team) throw new Error('the item lies in no team');
+  return teamSpace(team.getTeamUin(), team.getManagerName());
 }

@@ -37,7 +37,7 @@ export const processors = {
     view: 'safebox',
     showsInRecent: false,
     createDir: ({ pdirKey, ppdirKey, dirName }) =>
-      spaceOf('safebox').createDir({ dirKey: pdirKey, pdirKey: ppdirKey }, dirName),
+      spaceOf('safebox').createDir({ dirKey: pdirKey, pdirKey: ppdirKey }, dirName, 'merge'),
   }),
   sharedir: processor({
     view: 'sharedir',

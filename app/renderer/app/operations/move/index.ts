@@ -6,8 +6,10 @@ import { driveSpace, placeOf, type Space } from '@shared/spaces';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch, type BatchTexts } from '../runBatch';
 import { takeOutOfViews } from '../takeOutOfViews';
+import { agreesToSight } from './agreeToSight';
 import { chooseTargetFolder } from './chooseTargetFolder';
 
+export { agreesToSight } from './agreeToSight';
 export { chooseTargetFolder, type TargetWishes } from './chooseTargetFolder';
 
 const logger = namespace('operator');
@@ -35,6 +37,8 @@ export async function moveTo(
   const to = targetSpace(from, options);
   const send = (to === from ? from.move : from.moveOut)?.bind(from);
   if (!send) return;
+  const { isDropped } = options;
+  if (!(await agreesToSight(from, { nodes, target, verb: '移动', isDropped }))) return;
   const { done, error, isRefused } = await runBatch({
     name: 'move',
     texts: textsOf('移动'),

@@ -1,7 +1,7 @@
 import { store } from '@core/store';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import type { BatchAnswer } from '@shared/spaces';
-import { chooseTargetFolder } from '../move';
+import { agreesToSight, chooseTargetFolder } from '../move';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch } from '../runBatch';
 
@@ -16,6 +16,7 @@ export async function restore(items: Nodes, options: OperatorOptions): Promise<v
     action: '还原到',
   });
   if (!target) return;
+  if (!(await agreesToSight(space, { nodes: fileNodes, target, verb: '还原' }))) return;
 
   const service = diskServices.ofTeam(space.downloadContext.team_uin!);
   const destination = {

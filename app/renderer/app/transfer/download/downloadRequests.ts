@@ -36,7 +36,10 @@ export async function fetchDownloadInfo(
   };
 }
 
-/** A folder's own items, files first; for one of the drive also the size of its whole tree. */
+/**
+ * A folder's own items, files first, all as they were at one moment: between two pages a renamed item
+ * would slip past. Outside links also the size of its whole tree.
+ */
 export async function listFolder(
   options: DownloadOptions,
 ): Promise<{ nodes: FileNode[]; size?: number }> {
@@ -81,13 +84,6 @@ async function requestListing({
 }: DownloadOptions): Promise<FolderPage & { size?: number }> {
   const drive = driveOf(shareDir?.team_uin);
   const dirKey = fileNode.getId();
-  if (shareDir?.sharedir && shareDir.owner) {
-    return shareServices('PERSON').fetchShareDirFileListRecursively({
-      pdirKey: fileNode.getPdirKey(),
-      dirKey,
-      loadParams: { owner: shareDir.owner },
-    });
-  }
   if (protocol) {
     return withPassword(protocol, () =>
       drive.fetchWholeShareDirInfo(dirKey, fileNode.getName(), protocol.share_key),

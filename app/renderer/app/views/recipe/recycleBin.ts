@@ -15,12 +15,14 @@ const BY_NAME = 2;
 const loadParams = { count: 100, sortField: BY_NAME, sortReverse: false };
 
 /** The entries of a recycle bin, by name. */
-export function binListing<Root extends FileNode>(
+export function binListing<Root extends RecycleNode>(
   serviceOf: (root: Root) => DiskService,
 ): Listing<FileNode, Root> {
   return new Listing<FileNode, Root>({
     async request(root, { start }) {
       const page = await serviceOf(root).fetchRecycleList({ loadParams: { ...loadParams, start } });
+      // What comes into the bin while the user pages on may stand on a page that they have passed.
+      if (start === 0) root.setLatestRemoval(page.latest_dtime);
       const items = [...(page.dir_list ?? []), ...(page.file_list ?? [])];
       const finished = Boolean(page.finish_flag) || items.length === 0;
       return {

@@ -3,7 +3,7 @@ import { expect, it, vi } from 'vitest';
 import type { DiskRecycleDirFileBatchRestoreMsgReq as Restore } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { RecycleNode } from '@shared/model/recycleNode';
-import { zvToast } from '@shared/ui';
+import { zvConfirm, zvToast } from '@shared/ui';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { recycleModule } from './recycleModule';
@@ -89,6 +89,27 @@ it('lists the bin anew when something in it could not be restored', async () => 
   file_list = [{ file_id: 'b' }];
   await store.dispatch('recycle/restore', rootNode.getKidNodes().slice(0, 1));
   await expect.poll(() => rootNode.getKidNodes().map((node) => node.getId())).toEqual(['b']);
+});
+
+it('clears the bin only up to what it has listed', async () => {
+  const sent: unknown[] = [];
+  startTestWindow({
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
+    'sdk.disk.fetchRecycleList': ({ start }: { start: number }) =>
+      Promise.resolve({
+        file_list: Array.from({ length: 100 }, (_, id) => ({ file_id: `${start + id}` })),
+        latest_dtime: 1000 + start,
+      }),
+    'relq.invoke': (request: unknown) => {
+      sent.push(request);
+      return Promise.resolve({});
+    },
+  });
+  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void ok?.());
+  await openBin();
+  await store.dispatch('recycle/loadMoreFiles');
+  void store.dispatch('recycle/clearAll');
+  expect(sent).toMatchObject([{ name: 'DiskRecycleClear', data: { latest_dtime: 1000 } }]);
 });
 
 async function openBin(): Promise<RecycleNode> {

@@ -24,7 +24,7 @@ export const recycleModule = defineModule({
   state: () => ({
     modAlias: 'recycle',
     rootNode: new RecycleNode({ dir_key: '_recycle_', dir_name: '回收站' }),
-    listing: binListing<FileNode>(() => diskServices('PERSON')),
+    listing: binListing<RecycleNode>(() => diskServices('PERSON')),
     menuItems: [{ name: '刷新', method: 'refresh' }],
   }),
 
@@ -66,8 +66,10 @@ export const recycleModule = defineModule({
       return gone.length === nodes.length;
     },
 
-    clearAll(): void {
+    /** What was deleted since the bin was listed stays in it. */
+    clearAll({ state: { rootNode } }): void {
       logger.log('clearAll start');
+      const latestRemoval = rootNode.getLatestRemoval();
       const cleared = () => {
         zvToast.ok('已清空回收站');
         followFreedSpace();
@@ -80,7 +82,7 @@ export const recycleModule = defineModule({
         isSevere: true,
         ok: () =>
           diskServices('PERSON')
-            .clearRecycle()
+            .clearRecycle({ latestRemoval })
             .then(cleared, (error) => tellOfFailure(error)),
       });
     },

@@ -1,4 +1,5 @@
 import type { DirItem, TeamDirBasicInfo, TeamRecord } from '@protocol';
+import { here } from '@core/place';
 import { store, type AddressedView } from '@core/store';
 import { defineModule } from '@core/defineModule';
 import { spaceInTeam, type TeamNode } from '@features/team';
@@ -8,7 +9,7 @@ import { newDriveRoot } from '@features/upload/destinations';
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { placeOf, type Space } from '@shared/spaces';
-import { zvInputBox, zvToast } from '@shared/ui';
+import { zvInputBox, zvLimit, zvToast } from '@shared/ui';
 import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
 import { deliverDirOwner } from './deliverDirOwner';
 import { requestsFor } from './requestsFor';
@@ -122,10 +123,12 @@ export const teamFileModule = defineModule({
     /** A folder of the whole team: who may work in it is asked right away. */
     createTopFolder({ state: { rootNode: root }, commit }): void {
       if (!root) return;
+      const place = here();
       const create = async (name: string) => {
         const folder = new FileNode(await spaceInTeam(root).createDir(placeOf(root), name));
         root.unshiftNode(folder);
-        commit('setManagingDirNode', folder);
+        if (place.isCurrent()) commit('setManagingDirNode', folder);
+        else zvToast.ok(`“${zvLimit(name, 20)}”已创建`);
       };
       zvInputBox.show({
         title: '创建文件夹',

@@ -89,10 +89,12 @@ export const teamNoticeModule = defineModule({
       void this.root.dispatch('team/loadUreadNoticeCount');
     },
 
+    /** What has come since the list was shown stays: somebody may be waiting for a decision. */
     clearAll({ state }) {
       const notices = state.noticeList!;
+      const latest = Math.max(...notices.getKidNodes().map((notice) => Number(notice.getId())));
       ask('清空', '确定要清空通知？', async () => {
-        const request = serviceOf(notices.team).removeNotice({ removeAll: true });
+        const request = serviceOf(notices.team).removeNotice({ removeAll: true, latest });
         if (!(await tellOutcome(request, '清空成功'))) return;
         if (state.noticeList === notices) state.listing.stop();
         notices.removeAll();

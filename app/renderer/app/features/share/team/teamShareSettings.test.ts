@@ -5,7 +5,7 @@ import type { ShareSettings } from '@shared/requests/shareService';
 import { zvToast } from '@shared/ui';
 import { useTeamShareSettings } from './teamShareSettings';
 
-let sent: ShareSettings[];
+let sent: Partial<ShareSettings>[];
 let said: unknown[];
 let answers: (() => void)[];
 const refused = vi.fn();
@@ -19,7 +19,7 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 function open(known = {}) {
-  const modifyShare = ({ shareAuthInfo }: { shareAuthInfo: ShareSettings }) => {
+  const modifyShare = ({ shareAuthInfo }: { shareAuthInfo: Partial<ShareSettings> }) => {
     sent.push(shareAuthInfo);
     return new Promise<object>((resolve, reject) =>
       answers.push(() =>
@@ -65,13 +65,14 @@ it.each(['0', '07', '1.5', ''])('refuses "%s" as the most visitors', (limitVisit
   expect([sent, said]).toEqual([[], ['访问人数必须为大于1的数字']]);
 });
 
-it('sends all that a link has when one setting changes', async () => {
+it('sends only what the user has changed, for another machine may have changed the rest', async () => {
   const known = { auth_level: 20, pass_word: 'k7x2mq', limit_visit_count: 5, expired_time: 2e9 };
   const { settings, modifyTeamShare } = open(known);
   settings.limitEnable = false;
   void modifyTeamShare();
   await answerNext();
-  expect(sent).toEqual([
-    { authLevel: 20, password: 'k7x2mq', limitVisitCount: 0, expiredTime: 2e9 },
-  ]);
+  settings.expiredEnable = false;
+  void modifyTeamShare();
+  await answerNext();
+  expect(sent).toEqual([{ limitVisitCount: 0 }, { expiredTime: 0 }]);
 });

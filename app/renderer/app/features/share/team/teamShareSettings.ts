@@ -28,6 +28,8 @@ export function useTeamShareSettings(
   });
   /** What visitors have to give now, whatever stands in the field. */
   const acceptedPassword = ref(settings.sharePwd);
+  /** What the link has, as far as the dialog knows: only what the user makes of it is sent. */
+  let saved = chosen();
   let lastChange = Promise.resolve();
   let isOver = false;
 
@@ -37,17 +39,19 @@ export function useTeamShareSettings(
   }
 
   function modifyTeamShare(): Promise<void> {
-    const shareAuthInfo = checked();
-    if (shareAuthInfo) lastChange = lastChange.then(() => modify(shareAuthInfo));
+    const wanted = checked();
+    if (wanted) lastChange = lastChange.then(() => modify(wanted));
     return lastChange;
   }
 
-  async function modify(shareAuthInfo: ShareSettings): Promise<void> {
+  async function modify(wanted: ShareSettings): Promise<void> {
     if (isOver) return;
     try {
       const shareKey = shareInfo.share_key ?? '';
+      const shareAuthInfo = changesOf(saved, wanted);
       const answer = await service.modifyShare({ shareKey, shareAuthInfo });
-      acceptedPassword.value = shareAuthInfo.password;
+      saved = wanted;
+      acceptedPassword.value = answer.zyvo_share_auth_info?.pass_word ?? wanted.password;
       zvToast.ok('修改成功');
       on.modified(answer);
     } catch (error) {
@@ -59,13 +63,18 @@ export function useTeamShareSettings(
 
   /** Tells what is wrong and answers nothing when something is. */
   function checked(): ShareSettings | undefined {
-    const { authLevel, pwdEnable, sharePwd, limitEnable, limitVisitCount } = settings;
+    const { pwdEnable, sharePwd, limitEnable, limitVisitCount } = settings;
     if (pwdEnable && sharePwd.length < PASSWORD_LENGTH) {
       return void zvToast.error('密码长度必须为6位');
     }
     if (limitEnable && !/^[1-9]\d*$/.test(limitVisitCount)) {
       return void zvToast.error('访问人数必须为大于1的数字');
     }
+    return chosen();
+  }
+
+  function chosen(): ShareSettings {
+    const { authLevel, pwdEnable, sharePwd, limitEnable, limitVisitCount } = settings;
     return {
       authLevel,
       password: pwdEnable ? sharePwd : '',
@@ -75,6 +84,12 @@ export function useTeamShareSettings(
   }
 
   return { settings, acceptedPassword, enablePassword, modifyTeamShare };
+}
+
+function changesOf(saved: ShareSettings, wanted: ShareSettings): Partial<ShareSettings> {
+  const isChanged = ([name, value]: [string, unknown]) =>
+    saved[name as keyof ShareSettings] !== value;
+  return Object.fromEntries(Object.entries(wanted).filter(isChanged));
 }
 
 function endOfToday(): Date {

@@ -1,0 +1,60 @@
+import type { UserBrief } from '@protocol';
+import { failureText } from '@shared/base/failureText';
+import { shownName } from '@shared/base/shownName';
+import type { FileNode } from '@shared/model/fileNode';
+import { namespace as teamServices } from '@shared/requests/teamServices';
+import type { Space } from '@shared/spaces';
+import { zvConfirm, zvToast } from '@shared/ui';
+
+const NAMED = 3;
+
+interface Passage {
+  nodes: readonly FileNode[];
+  target: FileNode;
+  /** "移动" or "还原". */
+  verb: string;
+  /** A slip of the hand does that, too. */
+  isDropped?: boolean;
+}
+
+/**
+ * Asks before folders of a team go where others see them, or fewer do, and before one of its top
+ * folders is dropped into another. Answers whether to go on.
+ */
+export async function agreesToSight(space: Space, passage: Passage): Promise<boolean> {
+  const { nodes, target, verb, isDropped } = passage;
+  const teamUin = space.downloadContext.team_uin;
+  const folders = nodes.filter((node) => node.isDir());
+  if (!teamUin || folders.length === 0) return true;
+  const above = target.getParent();
+  const leavesTop = isDropped && above?.isRoot() && folders[0]!.getParent() === above;
+  try {
+    const changes = await teamServices.ofTeam(teamUin).fetchSightChange({
+      dirKeys: folders.map((folder) => folder.getId()),
+      targetKey: target.getId(),
+    });
+    const gaining = namesOf(changes.flatMap((each) => each.gaining_sight_list ?? []));
+    const losing = namesOf(changes.flatMap((each) => each.losing_sight_list ?? []));
+    if (!gaining && !losing && !leavesTop) return true;
+    const what = folders.length === 1 ? `“${shownName(folders[0]!.getName())}”` : '这些文件夹';
+    const effects = [gaining && `${gaining}将能看到`, losing && `${losing}将无法看到`];
+    return await new Promise((resolve) =>
+      zvConfirm.info({
+        title: `${verb}文件夹`,
+        msg: `确定要将${what}${verb}到“${shownName(target.getName())}”？`,
+        desc: effects.filter(Boolean).join('，'),
+        ok: () => resolve(true),
+        cancel: () => resolve(false),
+      }),
+    );
+  } catch (error) {
+    zvToast.error(failureText(error));
+    return false;
+  }
+}
+
+function namesOf(people: UserBrief[]): string {
+  const names = [...new Map(people.map(({ uin, nickname }) => [uin, nickname ?? ''])).values()];
+  const first = names.slice(0, NAMED).map(shownName).join('、');
+  return names.length > NAMED ? `${first}等${names.length}人` : first;
+}

@@ -1,0 +1,54 @@
+import { SignInError } from '../accounts/signIn';
+import { html, type Markup } from '../pages/html';
+import { signInBrowser, trustedAddress } from '../pages/webSignIn';
+import { problemLine, showPage } from './layout';
+import { sendOn, type Routes, type Visit } from './visit';
+
+/** Creating an account in a browser, which is signed in then and goes on where it came from. */
+export const registrationRoutes: Routes = {
+  'GET /register': (visit) => showForm(visit),
+
+  async 'POST /register'(visit) {
+    const { core, form, url, response } = visit;
+    const [name, password, nickname] = ['account', 'password', 'nickname'].map((field) =>
+      (form.get(field) ?? '').trim(),
+    );
+    try {
+      const { web_st } = await core.signIn.register('kesh', name, password, nickname);
+      signInBrowser(core, response, core.store.tickets.find('web', web_st)!);
+    } catch (error) {
+      if (error instanceof SignInError) return showForm(visit, error.message);
+      throw error;
+    }
+    sendOn(visit, trustedAddress(core, url.searchParams.get('s_url')) ?? '/disk');
+  },
+};
+
+/** `next` is the address of the page to go on with. */
+export function registrationForm(next: string, button: string, given = new URLSearchParams()) {
+  const value = (field: string) => given.get(field) ?? '';
+  return html`<form method="post" action="/register?s_url=${encodeURIComponent(next)}">
+    <label class="field">
+      账号
+      <input name="account" value="${value('account')}" autocomplete="username" required />
+    </label>
+    <label class="field">
+      昵称
+      <input name="nickname" value="${value('nickname')}" autocomplete="nickname" maxlength="64" />
+    </label>
+    <label class="field">
+      密码
+      <input type="password" name="password" autocomplete="new-password" minlength="6" required />
+    </label>
+    <div class="stack block"><button class="primary">${button}</button></div>
+  </form>`;
+}
+
+function showForm(visit: Visit, problem = ''): void {
+  const next = visit.url.searchParams.get('s_url') ?? '';
+  const body: Markup = html`<div class="narrow">
+    <h1>创建账号</h1>
+    ${problemLine(problem)} ${registrationForm(next, '创建账号', visit.form)}
+  </div>`;
+  showPage(visit, '创建账号', body, { status: problem ? 400 : 200 });
+}

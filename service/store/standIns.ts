@@ -1,0 +1,75 @@
+import type { Steps } from './commits';
+import type { Database } from './database';
+import type { Files } from './files';
+import type { Folder, Folders } from './folders';
+import { freeFolderName, freeName } from './names';
+
+/**
+ * Folders that were made for restored items while the folder in which these lay was still deleted.
+ * When that one comes back to its place, it takes them in, so that there is one folder again.
+ */
+export class StandIns {
+  constructor(
+    private readonly database: Database,
+    private readonly folders: Folders,
+    private readonly files: Files,
+  ) {}
+
+  /** In a team nobody comes to see by it what the original hid from them. */
+  add(parent: Folder, original: Folder): Folder {
+    const folder = this.folders.add(parent, original.name);
+    this.database.prepare('INSERT INTO stand_ins VALUES (?, ?)').run(folder.id, original.id);
+    this.database
+      .prepare(
+        `INSERT INTO team_levels (folder, member, member_group, level)
+         SELECT ?, member, member_group, level FROM team_levels WHERE folder = ?`,
+      )
+      .run(folder.id, original.id);
+    return folder;
+  }
+
+  /** None once its user has moved or renamed it: then it is a folder of its own. */
+  find(original: Folder, parent: Folder): Folder | undefined {
+    return this.database
+      .prepare<[number, number, string], Folder>(
+        `SELECT folders.* FROM stand_ins JOIN folders ON id = folder
+         WHERE original = ? AND parent = ? AND name = ?`,
+      )
+      .get(original.id, parent.id, original.name);
+  }
+
+  /** Brings all that lies in the stand-in into the original beside it, which then gets its name. */
+  *giveWay({ key, name }: Folder, original: Folder): Steps {
+    for (;;) {
+      // Others may have moved or deleted either since the last step.
+      const from = this.folders.byKey(key);
+      const to = this.folders.byKey(original.key);
+      if (!from || !to || from.parent === null || from.parent !== to.parent) return;
+      const files = this.folders.fileIdsAfter(from.id, 0).map((id) => this.files.byId(id)!);
+      for (const file of files) {
+        const isTaken = (wanted: string) => Boolean(this.files.inFolder(to.id, wanted));
+        this.files.place(file.id, to.id, freeName(file.name, isTaken));
+      }
+      const [child] = this.folders.childrenAfter(from.id, 0);
+      if (child) yield* this.takeIn(child, to);
+      else if (files.length === 0) {
+        this.database.prepare('DELETE FROM folders WHERE id = ?').run(from.id);
+        this.folders.place(to.id, to.parent, name);
+        return;
+      }
+      yield;
+    }
+  }
+
+  private *takeIn(child: Folder, target: Folder): Steps {
+    const isTaken = (wanted: string) => Boolean(this.folders.inFolder(target.id, wanted));
+    const original = this.database
+      .prepare<[number, number, string], Folder>(
+        `SELECT folders.* FROM stand_ins JOIN folders ON id = original
+         WHERE folder = ? AND parent = ? AND name = ?`,
+      )
+      .get(child.id, target.id, child.name);
+    this.folders.place(child.id, target.id, freeFolderName(child.name, isTaken));
+    if (original) yield* this.giveWay({ ...child, name: original.name }, original);
+  }
+}
