@@ -21,6 +21,6 @@ const cuts = new Set(['ECONNRESET', 'EPIPE', 'ERR_STREAM_PREMATURE_CLOSE']);
 
 /** The connection broke: the request may have been carried out, although no whole answer came. */
 export function wasCut(error: unknown): boolean {
-  const { code } = (error instanceof ProxyFailure ? error.cause : error) as NodeJS.ErrnoException;
-  return cuts.has(code ?? '');
+  const reason = error instanceof ProxyFailure ? error.cause : error;
+  return reason instanceof Error && cuts.has((reason as NodeJS.ErrnoException).code ?? '');
 }

@@ -36,7 +36,8 @@ export interface CommandContext extends Actor {
   afterCommit(work: () => void): void;
   /**
    * Keeps the answer for a repetition. Slow commands call it within the commit of their last change,
-   * so that no crash comes between the two; for all others it is done.
+   * so that no crash comes between the two, and long ones where all is decided before their last
+   * step; for all others it is done.
    */
   keepAnswer(answer: object): void;
 }

@@ -60,7 +60,9 @@ export const recycleBinCommands = {
     const space = spaceOfHead(context, 'manage');
     const top = folders.byId(space.top_folder)!;
     context.rights.record(context.caller, { action: 'cleared', item: top });
-    yield* recycleBin.clearAll(space.id, latest_dtime);
+    const clearing = recycleBin.clearAll(space.id, latest_dtime);
+    context.keepAnswer({});
+    yield* clearing;
     return {};
   },
 } satisfies Commands;

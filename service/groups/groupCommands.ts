@@ -32,7 +32,9 @@ export const groupCommands: Commands = {
     const { folders, groups, recycleBin } = context.store;
     const { space, top_folder } = requireOwnGroup(context, owner);
     groups.remove(space);
-    yield* recycleBin.clearTop(folders.byId(top_folder)!);
+    const clearing = recycleBin.clearTop(folders.byId(top_folder)!);
+    context.keepAnswer({});
+    yield* clearing;
     groups.removeClearedSpaces();
     return {};
   },

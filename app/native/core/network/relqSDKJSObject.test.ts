@@ -60,6 +60,13 @@ it('goes through the proxy, but not to this machine', async () => {
   expect(await use(local)).toEqual([0, 0]);
 });
 
+it('tells a proxy that wants another password from a lost connection', async () => {
+  const port = await serve((_, response) => void response.writeHead(407).end());
+  const relq = new RelqSDKJSObject('http://drive.example');
+  relq.setHttpProxy('127.0.0.1', port, 'mira', 'wrong');
+  expect(await use(relq)).toEqual([-104, -106]);
+});
+
 it.each<{ what: string; answer: RequestListener; codes: number[] }>([
   { what: 'a service that never answers', answer: () => {}, codes: [-102, -106] },
   {
