@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { noteMarkup } from './noteMarkup';
 
 it.each([
@@ -31,6 +31,9 @@ it.each([
 });
 
 it('shows a Markdown note as the client does', async () => {
+  // However slow the machine, there is time for every diagram.
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   const shown = await noteMarkup(
     6,
     [
