@@ -45,6 +45,12 @@ export class Rights {
     return !need || this.allows(caller, need, file);
   }
 
+  /** The code of a no; none where the item is as unknown as one that never was. */
+  refusalCode(caller: Caller, need: Need, item: Item): number | undefined {
+    const { rule, space } = this.ruleFor(caller, need, item);
+    return rule.refusalCode?.({ caller, need, space, item });
+  }
+
   /** Ids of the folders in a readable one that are to be left out of lists and counts. */
   hiddenIn(caller: Caller, folder: Folder): number[] {
     return this.ruleFor(caller, 'read', folder).rule.hiddenIn?.(caller, folder) ?? [];

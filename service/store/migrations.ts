@@ -703,6 +703,11 @@ const steps: readonly string[] = [
   ) STRICT;
   CREATE INDEX items_of_team_record ON team_record_items (record, id);
   `,
+  `
+  ALTER TABLE uploads ADD COLUMN replaced TEXT NOT NULL DEFAULT '';
+  ALTER TABLE uploads ADD COLUMN sender TEXT NOT NULL DEFAULT '';
+  ALTER TABLE finished_uploads ADD COLUMN file TEXT NOT NULL DEFAULT '{}';
+  `,
 ];
 
 /**
