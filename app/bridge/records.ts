@@ -6,6 +6,7 @@ import type {
   ExtReqHead,
   FileItem,
   ItemExtInfo,
+  UploadRsp,
 } from '@protocol';
 
 export type { VideoPlayRequest } from '@protocol/frames/playerRecords';
@@ -101,7 +102,8 @@ export type TransferEvent =
         flow_state?: number;
       };
     }
-  | { type: 'done'; data: { file_sha?: string[]; file_size?: number } }
+  /** A hash ends with digests and size, an upload with the service's record of the file. */
+  | { type: 'done'; data: { file_sha?: string[]; file_size?: number; file?: UploadRsp } }
   | { type: 'fail'; error: { ret: number; msg: string } };
 
 export type TransferCallback = (event: TransferEvent) => void;

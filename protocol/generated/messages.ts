@@ -734,6 +734,7 @@ export interface DiskFileUploadMsgReq {
   file_attr_mtime?: number;
   ext_info?: ItemExtInfo;
   file_data?: string;
+  replaced_file?: ReplacedFile;
 }
 
 export interface DiskFileUploadMsgRsp {
@@ -751,6 +752,7 @@ export interface DiskFileUploadMsgRsp {
   ext_channel_count?: number;
   block_size?: number;
   upload_ext_info?: string;
+  pdir_key?: string;
 }
 
 export interface DiskRecycleClearMsgReq {
@@ -1047,6 +1049,7 @@ export interface FileItem {
   ext_info?: ItemExtInfo;
   zyvo_team_dir_info?: ZyvoTeamDirInfo;
   file_status?: number;
+  may_replace?: boolean;
 }
 
 export interface FilePreviewCompressedFileDecompressCancelMsgReq {
@@ -1878,6 +1881,12 @@ export interface RelqLoginMsgRsp {
   info?: LoginInfoItem[];
 }
 
+export interface ReplacedFile {
+  file_id?: string;
+  file_sha?: string[];
+  anywhere?: boolean;
+}
+
 export interface ReqMsgBody {
   ext_req_head?: ExtReqHead;
   [extension: `.zyvo.${string}`]: object | undefined;
@@ -2292,6 +2301,8 @@ export interface ShareDirFileUploadMsgReq {
   owner?: ShareDirOwner;
   batch_info?: BatchInfo;
   ext_info?: ItemExtInfo;
+  file_id?: string;
+  replaced_file?: ReplacedFile;
 }
 
 export interface ShareDirFileUploadMsgRsp {
@@ -2309,6 +2320,7 @@ export interface ShareDirFileUploadMsgRsp {
   ext_channel_count?: number;
   block_size?: number;
   upload_ext_info?: string;
+  pdir_key?: string;
 }
 
 export interface ShareDirOpInfo {
@@ -2629,6 +2641,7 @@ export interface UploadFileItem {
   file_exist_option?: number;
   file_attr_mtime?: number;
   ext_info?: ItemExtInfo;
+  replaced_file?: ReplacedFile;
 }
 
 export interface UploadRsp {
@@ -2646,6 +2659,7 @@ export interface UploadRsp {
   ext_channel_count?: number;
   block_size?: number;
   upload_ext_info?: string;
+  pdir_key?: string;
 }
 
 export interface UserBrief {

@@ -6,7 +6,7 @@ import { changeItems } from './changes';
 import type { Commands } from './command';
 import { copyItems } from './copyItems';
 import { mapInSteps } from './inSteps';
-import { fileItem } from './items';
+import { fileItem, uploaderRecord } from './items';
 import { moveItems } from './moveItems';
 
 export const fileCommands = {
@@ -14,7 +14,13 @@ export const fileCommands = {
     return {
       file_list: yield* mapInSteps(request.file_list, ({ file_id }) => {
         const file = findFile(context, 'read', file_id);
-        return file && fileItem(context, file);
+        if (!file) return undefined;
+        const item = fileItem(context, file);
+        return {
+          ...item,
+          ext_info: { ...item.ext_info, ...uploaderRecord(context, file) },
+          may_replace: context.rights.allowsReplacing(context.caller, file),
+        };
       }),
     };
   },

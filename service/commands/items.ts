@@ -63,6 +63,15 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
   };
 }
 
+/** Who has brought the file's present content; in one's own drive that goes without saying. */
+export function uploaderRecord({ store, drive }: CommandContext, file: DriveFile): ItemExtInfo {
+  if (file.space === drive) return {};
+  const { space, uploader } = file;
+  const name =
+    store.teams.member(space, uploader)?.name ?? store.accounts.byUin(uploader)?.nickname;
+  return { upload_uin: uploader, upload_nickname: name };
+}
+
 /** Records of files from many folders; each folder is looked up once. */
 export function fileItems(context: CommandContext, files: DriveFile[]): FileItem[] {
   const places = new Map<number | null, Place>();

@@ -89,7 +89,7 @@ export class Slices {
 
   tidy(): void {
     for (const [round, { checkKey, uin }] of this.lastChannels) {
-      const isForgotten = this.store.uploads.finishedSize(checkKey, uin) === undefined;
+      const isForgotten = this.store.uploads.finished(checkKey, uin) === undefined;
       if (isForgotten) this.lastChannels.delete(round);
     }
   }

@@ -45,6 +45,12 @@ export class Rights {
     return !need || this.allows(caller, need, file);
   }
 
+  /** The code of a no; none where the item is as unknown as one that never was. */
+  refusalCode(caller: Caller, need: Need, item: Item): number | undefined {
+    const { rule, space } = this.ruleFor(caller, need, item);
+    return rule.refusalCode?.({ caller, need, space, item });
+  }
+
   /** Which folders lists and counts of a readable one are to hold. */
   sightIn(caller: Caller, folder: Folder): FolderSight | undefined {
     return this.ruleFor(caller, 'read', folder).rule.sightIn?.(caller, folder);

@@ -737,6 +737,11 @@ const steps: readonly string[] = [
   ) STRICT;
   CREATE INDEX stand_ins_of_folder ON stand_ins (original);
   `,
+  `
+  ALTER TABLE uploads ADD COLUMN replaced TEXT NOT NULL DEFAULT '';
+  ALTER TABLE uploads ADD COLUMN sender TEXT NOT NULL DEFAULT '';
+  ALTER TABLE finished_uploads ADD COLUMN file TEXT NOT NULL DEFAULT '{}';
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

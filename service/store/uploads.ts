@@ -1,3 +1,4 @@
+import type { ReplacedFile } from '@protocol';
 import type { Database } from './database';
 import { selectFile, type DriveFile, type Files, type NewFile } from './files';
 import type { Folder } from './folders';
@@ -15,8 +16,12 @@ export interface Upload {
   name: string;
   size: number;
   sha: string;
-  /** 1: takes the place of the file of that name. */
+  /** 1: takes the place of the file of that name, or of the one that `replaced` names. */
   replace: number;
+  /** JSON text of a `ReplacedFile`; empty for none. */
+  replaced: string;
+  /** What the sender calls it: equal uploads of two senders stay apart. */
+  sender: string;
   details: string;
   /** Modification time that the file gets, Unix milliseconds. */
   modified: number;
@@ -31,6 +36,7 @@ export interface ArrivingFile extends NewFile {
   /** The key that was announced for a new file. */
   key?: string;
   replace: boolean;
+  replaced?: ReplacedFile;
   batch: string;
 }
 
@@ -39,6 +45,7 @@ export interface NewUpload extends ArrivingFile {
   mark: string;
   folder: Folder;
   caller: string;
+  sender?: string;
 }
 
 export class Uploads {
@@ -53,16 +60,14 @@ export class Uploads {
     const checkKey = newKey();
     this.database
       .prepare(
-        `INSERT INTO uploads (check_key, uin, mark, folder, name, size, sha, replace, details,
-           modified, batch, expires, caller)
-         VALUES (@checkKey, @uin, @mark, @folder, @name, @size, @sha, @replace, @details,
-           @modified, @batch, @expires, @caller)`,
+        `INSERT INTO uploads (check_key, uin, mark, folder, name, size, sha, replace, replaced,
+           sender, details, modified, batch, expires, caller)
+         VALUES (@checkKey, @uin, @mark, @folder, @name, @size, @sha, @replace, @replaced,
+           @sender, @details, @modified, @batch, @expires, @caller)`,
       )
       .run({
-        ...upload,
+        ...this.row(upload),
         checkKey,
-        folder: upload.folder.id,
-        replace: upload.replace ? 1 : 0,
         details: JSON.stringify(upload.details),
         expires: this.now() + lifetime,
       });
@@ -78,45 +83,48 @@ export class Uploads {
       .get(checkKey, this.now());
   }
 
-  markFinished(upload: Upload): void {
+  /** `file` is what its sender is told of the file that it made. */
+  markFinished(upload: Upload, file: object = {}): void {
     this.database
-      .prepare('INSERT INTO finished_uploads (check_key, uin, size, expires) VALUES (?, ?, ?, ?)')
-      .run(upload.check_key, upload.uin, upload.size, upload.expires);
+      .prepare(
+        `INSERT INTO finished_uploads (check_key, uin, size, expires, file) VALUES (?, ?, ?, ?, ?)`,
+      )
+      .run(upload.check_key, upload.uin, upload.size, upload.expires, JSON.stringify(file));
   }
 
-  /** Size of the user's upload that has ended well; known as long as its check key holds. */
-  finishedSize(checkKey: string, uin: number): number | undefined {
-    return this.database
-      .prepare('SELECT size FROM finished_uploads WHERE check_key = ? AND uin = ?')
-      .pluck()
-      .get(checkKey, uin) as number | undefined;
+  /** The user's upload that has ended well; known as long as its check key holds. */
+  finished(checkKey: string, uin: number): { size: number; file: object } | undefined {
+    const found = this.database
+      .prepare<unknown[], { size: number; file: string }>(
+        'SELECT size, file FROM finished_uploads WHERE check_key = ? AND uin = ?',
+      )
+      .get(checkKey, uin);
+    return found && { size: found.size, file: JSON.parse(found.file) as object };
   }
 
   /**
-   * The user's unfinished upload of the same content to the same place, to go on with. Its time
-   * begins anew.
+   * The sender's unfinished upload of the same content to the same place, to go on with. Its time
+   * begins anew. The sender may know it by the mark that it was given.
    */
   resume(upload: NewUpload, lifetime: number): Upload | undefined {
     return this.database
       .prepare<unknown[], Upload>(
         `UPDATE uploads SET expires = @now + @lifetime, caller = @caller
            WHERE uin = @uin AND folder = @folder AND name = @name
-             AND sha = @sha AND size = @size AND replace = @replace AND expires > @now RETURNING *`,
+             AND sha = @sha AND size = @size AND replace = @replace AND replaced = @replaced
+             AND @sender IN (sender, mark) AND expires > @now RETURNING *`,
       )
       .get({
-        ...upload,
+        ...this.row(upload),
         details: null,
-        folder: upload.folder.id,
-        replace: upload.replace ? 1 : 0,
         now: this.now(),
         lifetime,
       });
   }
 
-  /** Makes a file over stored content: a new one, or in the place of the one of its name. */
-  putFile(folder: Folder, file: ArrivingFile): DriveFile {
-    const taken = this.files.inFolder(folder.id, file.name);
-    if (taken && file.replace) return this.files.replace(taken.id, file);
+  /** Makes a file over stored content: a new one, or in the place of another. */
+  putFile(folder: Folder, file: ArrivingFile, replaced?: DriveFile): DriveFile {
+    if (replaced) return this.files.replace(replaced.id, file);
     const name = freeName(file.name, (wanted) => Boolean(this.files.inFolder(folder.id, wanted)));
     return this.files.add(folder, { ...file, name }, file.key);
   }
@@ -206,5 +214,15 @@ export class Uploads {
       )
       .pluck()
       .all() as string[];
+  }
+
+  private row(upload: NewUpload) {
+    return {
+      ...upload,
+      folder: upload.folder.id,
+      replace: upload.replace ? 1 : 0,
+      replaced: upload.replaced ? JSON.stringify(upload.replaced) : '',
+      sender: upload.sender ?? '',
+    };
   }
 }

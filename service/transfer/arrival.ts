@@ -1,5 +1,5 @@
-import { resultCodes } from '@protocol';
-import { checkSpace, requireFolder } from '../commands/access';
+import { resultCodes, type DiskFileUploadMsgRsp, type ReplacedFile } from '@protocol';
+import { checkSpace, may } from '../commands/access';
 import type { Actor } from '../commands/command';
 import { checkRoom } from '../commands/room';
 import { Refusal } from '../refusal';
@@ -7,6 +7,7 @@ import type { Caller, Deed } from '../rights';
 import type { DriveFile, MediaDetails } from '../store/files';
 import type { Folder } from '../store/folders';
 import type { ArrivingFile, Upload } from '../store/uploads';
+import { destinationOf, fileToReplace } from './replacing';
 
 export interface Arrival {
   /** What is recorded, where that is not an upload. */
@@ -24,8 +25,7 @@ export function putFile(
   file: ArrivingFile,
   arrival: Arrival = {},
 ): DriveFile {
-  const replace = file.replace && mayReplace(actor, folder, file.name);
-  const made = actor.store.uploads.putFile(folder, { ...file, replace });
+  const made = actor.store.uploads.putFile(folder, file, fileToReplace(actor, folder, file));
   const action = arrival.action ?? (made.version > 1 ? 'replaced' : 'uploaded');
   const { giver } = arrival;
   actor.rights.record(actor.caller, { action, item: made, batch: file.batch || undefined, giver });
@@ -33,13 +33,16 @@ export function putFile(
   return made;
 }
 
-export function mayReplace(
-  { store, rights, caller }: Actor,
-  folder: Folder,
-  name: string,
-): boolean {
-  const taken = store.files.inFolder(folder.id, name);
-  return !taken || rights.allowsReplacing(caller, taken);
+/** What the sender of a file is told of it, who may know it only by the `name` that it was sent with. */
+export function arrivalOf(actor: Actor, file: DriveFile, name: string): DiskFileUploadMsgRsp {
+  return {
+    file_id: file.key,
+    file_ctime: file.created,
+    file_mtime: file.modified,
+    file_version: file.version,
+    filename: may(actor, 'read', file) ? file.name : name,
+    pdir_key: actor.store.folders.byId(file.folder!)!.key,
+  };
 }
 
 /**
@@ -58,19 +61,27 @@ export function endUpload(
   store.uploads.addContent(upload.sha, upload.size, md5);
   try {
     return store.transaction(() => {
-      const folder = requireFolder(actor, 'add', store.folders.byId(upload.folder)?.key);
+      const replaced = upload.replaced ? (JSON.parse(upload.replaced) as ReplacedFile) : undefined;
+      const folderKey = store.folders.byId(upload.folder)?.key;
+      const { folder, name } = destinationOf(actor, folderKey, upload.name, replaced);
       checkSpace(actor, folder, upload.size);
       checkRoom(store, folder, 1);
-      store.uploads.markFinished(upload);
       const file = {
         ...upload,
+        name,
+        replaced,
         // The key of a file that was to be replaced stays that file's, wherever it has gone.
         key: store.files.byKey(upload.mark) ? undefined : upload.mark,
         uploader: upload.uin,
         replace: upload.replace === 1,
         details: JSON.parse(upload.details) as MediaDetails,
       };
-      return putFile(actor, folder, file, arrival);
+      // Sent twice at once, it comes once.
+      const twin = arrival || file.replace ? undefined : store.files.inFolder(folder.id, name);
+      const isTwin = twin?.sha === upload.sha && twin.uploader === upload.uin;
+      const made = isTwin ? twin : putFile(actor, folder, file, arrival);
+      store.uploads.markFinished(upload, arrivalOf(actor, made, upload.name));
+      return made;
     });
   } catch (error) {
     if (error instanceof Refusal) return error;

@@ -18,10 +18,11 @@ import { newKey } from '../store/keys';
 import { checkName } from '../store/names';
 import type { Upload } from '../store/uploads';
 import { COOKIE_NAME, type AccessKeys } from './accessKeys';
-import { mayReplace, putFile } from './arrival';
+import { arrivalOf, putFile } from './arrival';
 import type { BlobStore } from './blobStore';
 import { LIFETIME_OF_KEYS } from './downloadRoad';
 import type { PackageRoad } from './packageRoad';
+import { destinationOf, fileToReplace } from './replacing';
 import { blockSize, type UploadRoad } from './uploadRoad';
 
 const REPLACE_EXISTING = 3;
@@ -103,8 +104,11 @@ function announceUpload(
 ): DiskFileUploadMsgRsp {
   const context = withoutToken(asker);
   const { store, account } = context;
-  const folder = requireFolder(context, 'add', request.pdir_key);
-  const name = request.filename ?? '';
+  const { file_exist_option: option, file_data: enclosed, file_id: sender = '' } = request;
+  const replace = option === REPLACE_EXISTING;
+  const replaced = replace ? request.replaced_file : undefined;
+  const asked = request.filename ?? '';
+  const { folder, name } = destinationOf(context, request.pdir_key, asked, replaced);
   const size = request.file_size ?? 0;
   const sha = size === 0 ? emptyContent.sha : (request.file_sha ?? '').toLowerCase();
   checkName(name);
@@ -112,18 +116,15 @@ function announceUpload(
   if (!/^[0-9a-f]{40}$/.test(sha) || size < 0) throw new Refusal(resultCodes.badRequest);
   // Who may only put things in learns nothing of the names that are there.
   const seesFolder = may(context, 'read', folder);
-  const arrivalOf = (made: DriveFile) => ({
-    file_exist: true,
-    ...placeOf(made),
-    filename: seesFolder ? made.name : name,
-  });
+  const end = (made: DriveFile) => ({ ...arrivalOf(context, made, asked), file_exist: true });
+  const target = fileToReplace(context, folder, { name, sha, replace, replaced });
   // The sender was paused or ended before it heard that its file had arrived.
-  const { file_exist_option: option, file_data: enclosed } = request;
-  const mayBeRepeated = !option || (enclosed && option !== REPLACE_EXISTING);
+  const mayBeRepeated = !option || (enclosed && !replace);
   const arrived =
-    store.files.byKey(request.file_id ?? '') ??
+    store.files.byKey(sender) ??
+    (replaced ? target : undefined) ??
     (mayBeRepeated && seesFolder ? store.files.inFolder(folder.id, name) : undefined);
-  if (arrived?.folder === folder.id && arrived.sha === sha) return arrivalOf(arrived);
+  if (arrived?.folder === folder.id && arrived.sha === sha) return end(arrived);
   checkRoom(store, folder, 1);
 
   const file = {
@@ -133,7 +134,8 @@ function announceUpload(
     name,
     size,
     sha,
-    replace: option === REPLACE_EXISTING && mayReplace(context, folder, name),
+    replace,
+    replaced,
     details: detailsOf(request),
     modified: request.file_attr_mtime || context.now(),
     batch: request.ext_info?.batch_id ?? '',
@@ -146,11 +148,11 @@ function announceUpload(
   if (size === 0 || isKnown || request.file_data) {
     checkSpace(context, folder, size);
     if (size > 0 && !isKnown) storeEnclosed(context, blobs, request.file_data!, file);
-    return arrivalOf(putFile(context, folder, file));
+    return end(putFile(context, folder, file));
   }
-  const replaced = file.replace ? store.files.inFolder(folder.id, name) : undefined;
-  const mark = replaced?.key ?? newKey();
-  const wanted = { ...file, mark, caller: JSON.stringify(remembered(context.caller)) };
+  // Who names the file to replace is told at the end which one it was.
+  const mark = (!replaced && target?.key) || newKey();
+  const wanted = { ...file, mark, sender, caller: JSON.stringify(remembered(context.caller)) };
   const resumed = store.uploads.resume(wanted, LIFETIME_OF_UPLOADS);
   if (resumed) return announcement(context, resumed);
   checkSpace(context, folder, size);
@@ -190,15 +192,7 @@ export function announcement(context: CommandContext, upload: Upload): DiskFileU
     ext_channel_count: EXTRA_CHANNELS,
     block_size: blockSize,
     upload_ext_info: '',
-  };
-}
-
-function placeOf(file: DriveFile): DiskFileUploadMsgRsp {
-  return {
-    file_id: file.key,
-    file_ctime: file.created,
-    file_mtime: file.modified,
-    file_version: file.version,
+    pdir_key: context.store.folders.byId(upload.folder)!.key,
   };
 }
 

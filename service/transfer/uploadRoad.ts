@@ -24,6 +24,8 @@ interface Answer {
   processed: number;
   retcode: number;
   retmsg: string;
+  /** What became of it, once the file stands. */
+  file?: object;
 }
 
 interface OpenFile {
@@ -90,8 +92,8 @@ export class UploadRoad {
     const upload = uploads.find(checkKey);
     const isOwn = upload?.uin === uin;
     if (!upload || !isOwn) {
-      const finished = uploads.finishedSize(checkKey, uin);
-      return finished === undefined ? refused(resultCodes.uploadGone) : stored(finished);
+      const finished = uploads.finished(checkKey, uin);
+      return finished ? stored(finished.size, finished.file) : refused(resultCodes.uploadGone);
     }
     const ending = this.ends.get(checkKey);
     if (ending) return ending;
@@ -146,7 +148,8 @@ export class UploadRoad {
     const endOfKind = store.notePictures.byKey(upload.mark) ? endPictureUpload : endUpload;
     const end = await store.commits.run(() => endOfKind(this.core, upload, md5));
     this.lateMd5.add(sha);
-    return end instanceof Refusal ? refused(end.code) : stored(upload.size);
+    if (end instanceof Refusal) return refused(end.code);
+    return stored(upload.size, store.uploads.finished(upload.check_key, upload.uin)?.file);
   }
 
   private async withFile(
@@ -189,8 +192,8 @@ export class UploadRoad {
   }
 }
 
-function stored(processed: number): Answer {
-  return { processed, retcode: resultCodes.done, retmsg: '' };
+function stored(processed: number, file?: object): Answer {
+  return { processed, retcode: resultCodes.done, retmsg: '', file };
 }
 
 function refused(code: number): Answer {

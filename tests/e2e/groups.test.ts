@@ -180,7 +180,9 @@ it("a member plays a video, sees thumbnails and replaces nothing of another's", 
   await button(page, 'trip').click();
   await shows(page, ['film.mp4', 'plan.txt']);
   await dropPaths(page, [join(local, 'plan.txt'), join(local, 'beach.jpg')]);
-  await press(page, '替换');
+  await page.getByText('云端的文件由 tom 修改于').waitFor();
+  expect(await button(page, '替换').count()).toBe(0);
+  await press(page, '保留两者');
   await shows(page, ['beach.jpg', 'film.mp4', 'plan(1).txt', 'plan.txt']);
 
   await button(page, '缩略图').click();

@@ -24,6 +24,7 @@ import {
   goTo,
   itemNamed,
   openDrive,
+  openTransferList,
   type OpenDrive,
   type TestDesktop,
 } from './harness';
@@ -179,6 +180,98 @@ it('ends with the last save, during an upload, after a quit and when the client 
     [NAME]: digestOf('saved there'),
     'letter: 1(1).txt': digestOf('saved here'),
   });
+});
+
+/** Another machine of the account puts its version in the place of the cloud's. */
+function saveElsewhere({ user }: OpenDrive, content: string) {
+  return user.command('DiskFileUpload', {
+    pdir_key: user.mainFolder,
+    filename: NAME,
+    file_exist_option: 3,
+    file_size: content.length,
+    file_sha: digestOf(content),
+    file_data: Buffer.from(content).toString('base64'),
+  });
+}
+
+it('loses no text of two who edit one document, in turn or at once, and says so', async () => {
+  const faults = new Faults();
+  const { drive, place, opened, inCloud } = await openWithLetter(places.drive!, faults.intercept);
+  const { page } = drive;
+  const tells = (name: string) =>
+    page.getByText(`${NAME}在云端已有变动，你的版本另存为${name}`).waitFor(patiently);
+  await place.edit(drive);
+  const path = await opened(1);
+  await saveElsewhere(drive, 'first there');
+  writeFileSync(path, 'second here');
+  await tells('letter: 1(1).txt');
+  writeFileSync(path, 'third here');
+  const inTurn = { [NAME]: digestOf('first there'), 'letter: 1(1).txt': digestOf('third here') };
+  await expect.poll(inCloud, patiently).toEqual(inTurn);
+
+  await page.getByText('知道了').click();
+  await open(page, NAME);
+  const again = await opened(2);
+  expect(readFileSync(again, 'utf8')).toBe('first there');
+  const large = randomBytes(3_000_000);
+  const letGo = faults.hold('/upload');
+  writeFileSync(again, large);
+  await page.getByText(`正在上传${NAME}`).last().waitFor(patiently);
+  await saveElsewhere(drive, 'at once there');
+  letGo();
+  await tells('letter: 1(2).txt');
+  expect(inCloud()).toEqual({
+    ...inTurn,
+    [NAME]: digestOf('at once there'),
+    'letter: 1(2).txt': digestOf(large),
+  });
+});
+
+it('follows a document that is renamed and moved, also when its program outlives the client', async () => {
+  const { drive, place, opened, inCloud } = await openWithLetter(places.drive!);
+  const { user } = drive;
+  await place.edit(drive);
+  const path = await opened(1);
+  const { dir_list: [listing] = [] } = await user.command('DiskDirBatchList', {
+    dir_list: [{ dir_key: user.mainFolder }],
+  });
+  const file_id = listing.file_list![0]!.file_id;
+  const work = { pdir_key: user.mainFolder, dir_name: 'Work' };
+  const { dir_key: dst_pdir_key } = await user.command('DiskDirCreate', work);
+  await user.command('DiskFileRename', { file_id, filename: 'brief.txt' });
+  await user.command('DiskDirFileBatchMove', { file_list: [{ file_id }], dst_pdir_key });
+  const isSaved = (content: string) =>
+    expect
+      .poll(inCloud, patiently)
+      .toEqual({ Work: 'folder', 'Work/brief.txt': digestOf(content) });
+  writeFileSync(path, 'saved after the move');
+  await isSaved('saved after the move');
+  const { page } = await drive.restart();
+  await itemNamed(page, 'Work').waitFor();
+  writeFileSync(path, 'saved after a restart');
+  await isSaved('saved after a restart');
+});
+
+it('offers the saves whose upload was cancelled when the document is opened again', async () => {
+  const faults = new Faults();
+  const { drive, place, opened, inCloud } = await openWithLetter(places.drive!, faults.intercept);
+  const { page } = drive;
+  await place.edit(drive);
+  const path = await opened(1);
+  const letGo = faults.hold('/upload');
+  const draft = randomBytes(3_000_000);
+  writeFileSync(path, draft);
+  await page.getByText(`正在上传${NAME}`).waitFor(patiently);
+  await openTransferList(page);
+  await page.getByText('取消全部').click();
+  await page.getByText(`${NAME}的修改保留在本机`).waitFor();
+  letGo();
+  expect(inCloud()).toEqual({ [NAME]: digestOf('Dear Tom') });
+  await goTo(page, '文档');
+  await open(page, NAME);
+  await page.getByRole('dialog').getByRole('button', { name: '继续编辑' }).click();
+  expect(await opened(2)).toBe(path);
+  await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(draft) });
 });
 
 it('tells of a save that is refused and of a program that is missing, and goes on', async () => {

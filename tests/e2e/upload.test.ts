@@ -126,6 +126,9 @@ it('asks about names that are taken: merges, replaces, skips, or stops altogethe
   await press('跳过');
 
   await drop('c.txt');
+  await page.getByRole('dialog', { name: '同名文件' }).waitFor();
+  // Meant for something else: the question came after a wait.
+  await page.keyboard.press('Enter');
   await press('替换');
   await itemNamed(page, 'c.txt')
     .getByText(/^8\s?B$/)

@@ -5,6 +5,7 @@ import type {
   UploadBridge,
   UploadInfo,
 } from '@bridge';
+import type { UploadRsp } from '@protocol';
 import { loadUploadEngine, type UploadEngine, type UploadTask } from '@native/sdk/upload';
 import { enviroment, loggerService, path2norm } from '../common';
 import { keepUntilUploaded, releaseUploaded } from '../files/editedCopies';
@@ -157,7 +158,7 @@ export class UploadService implements UploadBridge {
     this.forget_(upload.handle);
     if (code === 0) {
       releaseUploaded(upload.path);
-      upload.callback({ type: 'done', data: {} });
+      upload.callback({ type: 'done', data: { file: JSON.parse(message || '{}') as UploadRsp } });
       return;
     }
     logger.error(`[upload] ${taskIdOf(upload.handle)} failed: ${code} ${message}`);

@@ -29,6 +29,7 @@ export interface UploadEngine {
   ): void;
   setTestUploadEnv(isTest: boolean): void;
   setCallBack(
+    /** With the code 0 the message is the service's record of the file, as JSON text. */
     uploadFinished: (code: number, task: UploadTask, message: string) => void,
     uploadCancelled: () => void,
     uploadProgress: (

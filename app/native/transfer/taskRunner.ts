@@ -5,7 +5,8 @@ import { withoutPath } from '@base/log/withoutPath';
 import { TransferError } from './transferError';
 
 export interface RunningTask {
-  run(): Promise<void>;
+  /** Answers what the service says of the end, if that matters. */
+  run(): Promise<string | void>;
   stop(): void;
 }
 
@@ -61,8 +62,8 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
     try {
       const task = create(order, connections);
       tasks.set(id, task);
-      await task.run();
-      tell({ id, code: 0, message: '' });
+      const message = (await task.run()) ?? '';
+      tell({ id, code: 0, message });
     } catch (error) {
       const failure = error instanceof TransferError ? error : unexpected();
       if (failure !== error) tell({ trace: `task ${id}: ${withoutPath(error)}` });

@@ -9,6 +9,8 @@ interface Answer {
   processed: number;
   retcode: number;
   retmsg: string;
+  /** What became of the file, once it is complete. */
+  file?: object;
 }
 
 /** With the last block the service checks the whole file, which takes a while for a large one. */
@@ -27,6 +29,7 @@ export class FileUpload {
   private readonly stopped = new AbortController();
   private position = 0;
   private isComplete = false;
+  private made: object = {};
 
   constructor(
     private readonly order: UploadOrder,
@@ -38,7 +41,8 @@ export class FileUpload {
     this.fingerprint = order.fingerprint ?? fingerprint;
   }
 
-  async run(): Promise<void> {
+  /** Answers the service's record of the file as JSON text. */
+  async run(): Promise<string> {
     try {
       this.checkUnchanged();
       const isOneBlock = this.size > 0 && this.size <= this.order.blockSize;
@@ -48,6 +52,7 @@ export class FileUpload {
         await this.sendBlocks();
         if (!this.isComplete) await this.askWhatIsStored();
       }
+      return JSON.stringify(this.made);
     } finally {
       closeSync(this.descriptor);
     }
@@ -109,9 +114,10 @@ export class FileUpload {
     const persistence = new Persistence(this.stopped.signal);
     for (;;) {
       try {
-        const { processed, retcode, retmsg } = await this.request(from, block);
+        const { processed, retcode, retmsg, file } = await this.request(from, block);
         if (retcode !== 0) throw new TransferError(retcode, retmsg);
         if (processed === this.size) this.isComplete = true;
+        if (file) this.made = file;
         return processed;
       } catch (error) {
         await persistence.failed(error);

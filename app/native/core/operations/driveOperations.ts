@@ -25,6 +25,7 @@ const uploadFields = [
   'file_exist_option',
   'file_attr_mtime',
   'ext_info',
+  'replaced_file',
 ] as const;
 
 /** What changes the drive, and what is asked before a transfer. */

@@ -246,10 +246,12 @@ export class ShareService extends BaseService {
     return this.send('ShareDirFileUpload', {
       ppdir_key: item.ppdir_key,
       pdir_key: item.pdir_key,
+      file_id: item.file_id,
       filename: item.filename,
       file_sha: item.file_sha,
       file_size: item.file_size,
       file_exist_option: item.file_exist_option,
+      replaced_file: item.replaced_file,
       file_attr_mtime: item.file_attr_mtime,
       owner: {
         share_root_dir_uin: details.album_owner_uin,

@@ -140,7 +140,11 @@ it.each(['disk', 'safebox'] as const)(
       'sdk.disk.checkUploadFile': vi.fn(arrived).mockReturnValueOnce(new Promise(() => {})),
       'fs.deleteFolderRecursive': () => Promise.resolve(),
     });
-    const options = { mod: 'recent', key: category, delete: true, uploadContext: { category } };
+    const replaced = { file_id: 'a', file_sha: ['old'], anywhere: true };
+    const options = {
+      ...{ mod: 'recent', key: category, delete: true, replaced },
+      uploadContext: { category },
+    };
     const [older] = await uploadBack(destDir, [localFile('/backup/1/a')], options);
     await expect.poll(() => callsOf('sdk.disk.checkUploadFile'), patiently).toHaveLength(1);
     const [newer] = await uploadBack(destDir, [localFile('/backup/2/a')], options);
@@ -148,7 +152,7 @@ it.each(['disk', 'safebox'] as const)(
       .poll(() => [older!.getState(), newer!.getState()], patiently)
       .toEqual(['stop', 'done']);
     expect(callsOf('sdk.disk.checkUploadFile')[1]).toMatchObject([
-      { pdir_key: 'open', file_sha: '/backup/2/a', file_exist_option: 3 },
+      { pdir_key: 'open', file_sha: '/backup/2/a', file_exist_option: 3, replaced_file: replaced },
     ]);
     expect(callsOf('fs.deleteFolderRecursive')).toEqual([['/backup/1'], ['/backup/2']]);
   },

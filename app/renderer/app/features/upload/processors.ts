@@ -9,6 +9,7 @@ import { spaceOf } from '@shared/spaces';
 import { toErrorInfo } from '@transfer/tasks';
 import type { TreeTask, UploadProcessor } from '@transfer/upload';
 import { noteProcessor } from './noteProcessor';
+import { tellOfBoth } from './tellOfBoth';
 
 const logger = namespace('manager');
 const CreateType = { REPAIR: 1, TOP_OF_UPLOAD: 2, INSIDE_UPLOAD: 3 };
@@ -83,6 +84,7 @@ function processor(destination: Destination): UploadProcessor {
       const fileInfo = task.getPreUploadInfo()?.common_upload_rsp;
       const destDirKey = task.getFileNode().getPdirKey();
       if (fileInfo) store.view(view).dispatch('insertFileNode', { fileInfo, destDirKey });
+      if (task.hasKeptBoth()) tellOfBoth(task);
       if (destination.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
       emitter.emit('files:changed');
       store.dispatchIfLoaded('manager/refreshSpaceFlowInfo');

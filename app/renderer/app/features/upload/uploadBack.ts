@@ -13,7 +13,10 @@ const LONGEST_WAIT = 3000;
 /** The latest upload of each edited file, by its local path. */
 const nativeUploadFileTaskMap = new Map<string, Promise<UploadTask[]>>();
 
-/** Puts an edited file in the place of the cloud's. An older version still on its way is given up. */
+/**
+ * Puts an edited file in the place of the cloud's, while that is what the editor knows; else beside it.
+ * An older version still on its way is given up.
+ */
 export function uploadBack(
   destDir: FileNode,
   nodes: LocalFileNode[],
@@ -24,7 +27,8 @@ export function uploadBack(
     const unfinished = (await older).filter((task) => task.isExecute());
     for (const task of unfinished) store.dispatchIfLoaded('manager/cancelTask', task);
     await Promise.race([Promise.all(unfinished.map(settled)), delay(LONGEST_WAIT)]);
-    const replacing = { bIgnoreConflictCheck: true, file_exist_option: !options.keepBoth };
+    for (const node of nodes) node.setReplaced(options.replaced);
+    const replacing = { bIgnoreConflictCheck: true, file_exist_option: true };
     const tasks = await submit(destDir, nodes, options.uploadContext, replacing);
     for (const task of tasks) if (task instanceof FileTask) task.setFileDelete(!!options.delete);
     return tasks;

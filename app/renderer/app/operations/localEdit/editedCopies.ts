@@ -1,4 +1,5 @@
 import { accountTable } from '@core/accountTable';
+import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import type { FileState } from './fileState';
 
@@ -11,8 +12,21 @@ export interface EditedCopy {
   /** The copy's state in which the cloud had the same content, and that content's SHA-1. */
   stored: FileState;
   sha1: string;
+  /** Digests of the saves that were sent since: the cloud may have any of them. */
+  sent?: string[];
+  /** The state whose upload the user has cancelled. */
+  givenUp?: FileState;
   /** The latest save that was to be uploaded, and the file in which it lies for that. */
   saved?: FileState & { snapshot: string };
+}
+
+export function recordOf(node: FileNode): EditedCopy['file'] {
+  return {
+    file_id: node.getId(),
+    filename: node.getName(),
+    pdir_key: node.getPdirKey(),
+    ppdir_key: node.getPPdirKey(),
+  };
 }
 
 const inCopies = accountTable<EditedCopy>('zyvoApp_localedit', 'copies', 'path');

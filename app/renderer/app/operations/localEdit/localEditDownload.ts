@@ -1,10 +1,11 @@
 import type { SdkError, TransferEvent } from '@bridge';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
+import { shownName } from '@shared/base/shownName';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import { fetchDownloadInfo } from '@transfer/download';
 import { generateTaskID } from '@transfer/tasks';
 import { editedCopies, type EditedCopy } from './editedCopies';
@@ -84,16 +85,35 @@ export class LocalEditDownload {
       .catch((error: unknown) => logger.error('a stopped edit leaves its folder', error));
   }
 
-  /** The earlier copy, when it is the cloud's content, or that with saves still on their way. */
+  /**
+   * The earlier copy, when it is the cloud's content, or that with saves still on their way. Saves that
+   * were kept from the cloud are offered.
+   */
   private async findReusable(fileSha1: string): Promise<EditedCopy | undefined> {
     const copy = await editedCopies.latestOf(this.fileNode.getId());
     const state = copy && (await stateOf(copy.path));
     if (!state) return undefined;
-    if (!isSameState(state, copy.stored) && isSameDigest(copy.sha1, fileSha1)) return copy;
+    if (!isSameState(state, copy.stored)) {
+      const isGivenUp = copy.givenUp && isSameState(copy.givenUp, state);
+      if (isGivenUp) return (await this.prefersOwnSaves()) ? copy : undefined;
+      const contents = [copy.sha1, ...(copy.sent ?? [])];
+      if (contents.some((content) => isSameDigest(content, fileSha1))) return copy;
+    }
     const sha1 = await bridge().fs.calcSha1(copy.path);
     if (!isSameDigest(sha1, fileSha1)) return undefined;
     await editedCopies.change(copy.path, { stored: state, sha1: fileSha1 });
     return { ...copy, stored: state, sha1: fileSha1 };
+  }
+
+  private prefersOwnSaves(): Promise<unknown> {
+    return showNativeNotice(
+      '本地编辑',
+      `${zvLimit(shownName(this.fileNode.getName()), 30)}在本机有未上传的修改`,
+      '继续编辑时会上传这些修改；若云端已有变动，两个版本都会保留',
+      { text: '继续编辑', action: () => true },
+      { text: '打开云端版本', action: () => false },
+      { action: () => true },
+    );
   }
 }
 

@@ -1,18 +1,19 @@
 import { resultCodes } from '@protocol/resultCodes';
+import { emitter } from '@core/emitter';
+import { here } from '@core/place';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { spaceOf, teamSpace, type Space } from '@shared/spaces';
-import { zvLimit, zvToast } from '@shared/ui';
-import { fetchDownloadInfo } from '@transfer/download';
-import { isOutage, toErrorInfo } from '@transfer/tasks';
+import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
+import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
-import { editedCopies, type EditedCopy } from './editedCopies';
+import { editedCopies, recordOf, type EditedCopy } from './editedCopies';
 import { findDestination, FolderNotFound } from './findDestination';
 import { isSameState, stateOf, type FileState } from './fileState';
-import { isSameDigest, LocalEditDownload, type DownloadCallbacks } from './localEditDownload';
+import { LocalEditDownload, type DownloadCallbacks } from './localEditDownload';
 import { LocalEditUpload } from './localEditUpload';
 import { localEditWatcher } from './localEditWatcher';
 import { PreferredAppOpener } from './preferredAppOpener';
@@ -28,17 +29,23 @@ const logger = namespace('operator');
 export class LocalEditSession {
   private localPath = '';
   private readonly fileDownload: LocalEditDownload;
+  /**
+   * The document as this session knows it: no list that loses, moves or renames its row changes that.
+   * It is found by its key.
+   */
+  private document: FileNode;
+  /** What the cloud has of the document if nobody else has changed it: its content, or a later save. */
+  private contents: string[] = [];
   /** The upload of the latest save. */
   private upload: UploadTask | undefined;
   private retries = 0;
   private reported: FileState | undefined;
-  /** The file was out of sight, and may have changed in the cloud. */
-  private isResumed = false;
 
   constructor(
-    private fileNode: FileNode,
+    fileNode: FileNode,
     private readonly space: EditSpace & Pick<Space, 'home'>,
   ) {
+    this.document = new FileNode(recordOf(fileNode));
     this.fileDownload = new LocalEditDownload(fileNode, space);
   }
 
@@ -48,9 +55,10 @@ export class LocalEditSession {
     const space = team_uin ? teamSpace(team_uin) : spaceOf(copy.space.alias);
     const session = new LocalEditSession(new FileNode(copy.file), { ...space, ...copy.space });
     session.localPath = copy.path;
-    session.isResumed = true;
-    if (upload && copy.saved) session.follow(upload, copy.saved);
-    session.startWatchFile(upload && copy.saved ? copy.saved : copy.stored);
+    session.contents = [copy.sha1, ...(copy.sent ?? [])];
+    const onItsWay = upload && copy.saved;
+    if (onItsWay) session.follow(upload, onItsWay);
+    session.startWatchFile(onItsWay ?? copy.givenUp ?? copy.stored);
   }
 
   startOpen(callbacks: DownloadCallbacks): Promise<void> {
@@ -79,94 +87,100 @@ export class LocalEditSession {
 
   /** Uploads what the copy holds now. Rejects when that could not be begun. */
   async startUploadTask(state: FileState): Promise<void> {
-    const { uploadContext } = this.space;
-    const keepBoth = await this.checkCloud();
-    const destDir = await findDestination(this.fileNode, this.space);
+    const { uploadContext, home } = this.space;
+    const destDir = await findDestination(this.document, this.space);
     const { path, needDelete } = await LocalEditUpload.takeSnapshot(this.localPath);
+    const sha = await bridge().fs.calcSha1(path);
+    const { upload: older, contents } = this;
     const upload = new LocalEditUpload(path, destDir, {
-      mod: this.space.home.alias,
+      mod: home.alias,
       key: this.localPath,
       delete: needDelete,
-      name: this.fileNode.getName(),
-      keepBoth,
-      older: this.upload,
+      name: this.document.getName(),
+      replaced: { file_id: this.document.getId(), file_sha: contents, anywhere: true },
+      older,
       uploadContext,
     });
-    await editedCopies.change(this.localPath, { saved: { ...state, snapshot: path } });
+    // From now on the cloud may have it, also where nobody hears of that.
+    this.contents = sha ? [...contents, sha] : contents;
+    await editedCopies.change(this.localPath, {
+      saved: { ...state, snapshot: path },
+      sent: this.contents.slice(1),
+    });
+    // What gives way to this save was not given up by the user.
+    this.upload = undefined;
     const task = await upload.startUpload();
-    this.isResumed = false;
     this.retries = 0;
     this.follow(task, state);
     zvToast.info(`正在上传${this.shownName()}`);
-    if (keepBoth) this.part();
-  }
-
-  /** True when the cloud's file was changed elsewhere while this window did not watch. */
-  private async checkCloud(): Promise<boolean> {
-    const { fileNode, localPath, isResumed, space } = this;
-    const shareDir = space.downloadContext;
-    // A locked safebox would take the save as a second file.
-    if (!isResumed && !shareDir.safebox) return false;
-    const wanted = { fileNode, savePath: '', shareDir, createTime: 0 };
-    const sha1 = await fetchDownloadInfo(wanted).then(
-      (info) => info.fileSha1,
-      (failure: unknown) => {
-        if (isOutage(failure) || isLocked(failure)) throw failure;
-        return undefined;
-      },
-    );
-    const known = (await editedCopies.find(localPath))?.sha1;
-    if (!isResumed || !sha1 || isSameDigest(sha1, known)) return false;
-    return !isSameDigest(sha1, await bridge().fs.calcSha1(localPath));
-  }
-
-  /** The save has become a file of its own, whose name only the service knows. */
-  private part(): void {
-    this.stopWatchFile();
-    void editedCopies.forget(this.localPath);
-    zvToast.info(`${this.shownName()}在云端有新的修改，本地的修改将另存一份`);
   }
 
   private follow(task: UploadTask, state: FileState): void {
     this.upload = task;
     const hear = () => {
       if (this.upload !== task) return;
-      if (task.isDone()) {
-        const sha1 = task instanceof FileTask && task.getFileSha1()?.at(-1);
-        void editedCopies.change(this.localPath, { stored: state, ...(sha1 && { sha1 }) });
-      } else if (task.isStop()) {
-        void editedCopies.change(this.localPath, { stored: state });
-      } else if (task.isFail()) this.retry(task);
+      if (task.isDone()) this.settle(task, state);
+      else if (task.isStop()) this.giveUp(state);
+      else if (task.isFail()) this.retry(task, state);
     };
     task.$on('statechange', hear);
     hear();
   }
 
-  private retry(task: UploadTask): void {
-    if (this.retries === 0) zvToast.error(this.describe(task.getErrorInfo()));
+  /** The copy is from now on that of the file that it has become: another one, if both were kept. */
+  private settle(task: UploadTask, stored: FileState): void {
+    const made = task instanceof FileTask && task.getPreUploadInfo()?.common_upload_rsp;
+    if (made && made.file_id) {
+      const node = task.getFileNode();
+      const place = { pdir_key: node.getPdirKey(), ppdir_key: node.getPPdirKey() };
+      this.document = new FileNode({ ...made, ...place });
+    }
+    const sha1 = (task instanceof FileTask && task.getFileSha1()?.at(-1)) || this.contents.at(-1)!;
+    this.contents = [sha1];
+    const file = recordOf(this.document);
+    void editedCopies.change(this.localPath, { file, stored, sha1, sent: [], givenUp: undefined });
+  }
+
+  /** The copy stays the newest version, and is offered when the document is opened again. */
+  private giveUp(state: FileState): void {
+    void editedCopies.change(this.localPath, { givenUp: state });
+    zvToast.info(`${this.shownName()}的修改保留在本机，再次打开时可继续上传`);
+  }
+
+  private retry(task: UploadTask, state: FileState): void {
+    const error = task.getErrorInfo();
+    if (this.retries === 0) zvToast.error(this.describe(error));
     const pause = Math.min(FIRST_RETRY * 2 ** this.retries++, LONGEST_RETRY);
-    setTimeout(() => {
-      if (this.upload === task && task.isFail()) task.restart();
-    }, pause);
+    setTimeout(() => void this.restart(task, state), isLocked(error) ? FIRST_RETRY : pause);
+  }
+
+  private async restart(task: UploadTask, state: FileState): Promise<void> {
+    // Whoever takes a failed upload off the list removes its snapshot.
+    const isThere = await stateOf(task.getFileNode().getRawPath()!);
+    if (this.upload !== task || !task.isFail()) return;
+    if (isThere) task.restart();
+    else this.giveUp(state);
   }
 
   /** A copy that is watched already stays as it is. */
   private async keep(sha1: string): Promise<boolean> {
-    const { localPath, fileNode, space } = this;
+    const { localPath, document, space } = this;
     const earlier = await editedCopies.find(localPath);
+    this.contents = [sha1, ...(earlier?.sent ?? [])];
     const stored = earlier?.stored ?? (await stateOf(localPath));
-    if (!stored || !this.startWatchFile(stored)) return false;
+    if (!stored) return false;
+    if (earlier) {
+      await editedCopies.change(localPath, { opened: Date.now(), givenUp: undefined });
+      const isNew = this.startWatchFile(stored);
+      if (!isNew && earlier.givenUp) localEditWatcher.lookAgain(localPath, stored);
+      return isNew;
+    }
+    if (!this.startWatchFile(stored)) return false;
     const { uploadContext, downloadContext, home } = space;
-    if (earlier) return true;
     await editedCopies.keep({
       path: localPath,
       opened: Date.now(),
-      file: {
-        file_id: fileNode.getId(),
-        filename: fileNode.getName(),
-        pdir_key: fileNode.getPdirKey(),
-        ppdir_key: fileNode.getPPdirKey(),
-      },
+      file: recordOf(document),
       space: { uploadContext, downloadContext, alias: home.alias },
       stored,
       sha1,
@@ -181,8 +195,27 @@ export class LocalEditSession {
       if (isWatchNew) this.stopWatchFile();
       if (failure === 'cancel') return;
       logger.error('a document can not be opened', failure);
-      zvToast.error(`${this.shownName()}打开失败`);
+      this.offerOtherWays();
     }
+  }
+
+  private offerOtherWays(): void {
+    const { document, space } = this;
+    const ask = (operation: 'preview' | 'download') => () => {
+      const wish = { ...here(), mod: space.home.alias };
+      return space.downloadContext.team_uin
+        ? emitter.emit('teamOperator:action', operation, document, wish)
+        : emitter.emit('operator:action', operation, document, wish);
+    };
+    const kind = /\.([^.]+)$/.exec(document.getName())?.[1];
+    void showNativeNotice(
+      '本地编辑',
+      `${this.shownName()}打开失败`,
+      `这台电脑上没有能打开${kind ? ` ${kind} ` : '这种'}文件的程序，可以预览，或下载后在别处打开`,
+      { text: '预览', action: ask('preview') },
+      { text: '下载', action: ask('download') },
+      {},
+    );
   }
 
   /** A failure is told once for each save; the watcher calls again. */
@@ -207,7 +240,7 @@ export class LocalEditSession {
   }
 
   private shownName(): string {
-    return zvLimit(shownName(this.fileNode.getName()), 30);
+    return zvLimit(shownName(this.document.getName()), 30);
   }
 }
 

@@ -39,6 +39,12 @@ export class LocalEditWatcher {
     return true;
   }
 
+  /** Takes what the file holds now for a new save, unless it is still in this state. */
+  lookAgain(filePath: string, known: FileState): void {
+    const watch = this.watchCallback.get(filePath);
+    if (watch) watch.known = known;
+  }
+
   cancelWatch(filePath: string): void {
     this.watchCallback.delete(filePath);
     if (this.watchCallback.size > 0) return;

@@ -10,17 +10,23 @@ const DAY = 24 * 60 * 60 * 1000;
 
 const logger = namespace('operator');
 
+/** Each is looked at every few seconds. */
+const MOST_WATCHED = 50;
+
 /**
- * Uploads the saves that an earlier run of the window didn't, once its transfers are listed again.
- * Copies without such a save rest until their file is opened again.
+ * Uploads the saves that an earlier run of the window didn't, once its transfers are listed again. The
+ * documents that were opened last may still be open in their programs: their next saves go up, too.
  */
 export async function resumeSaves(): Promise<void> {
-  for (const copy of await editedCopies.all()) {
+  const copies = await editedCopies.all();
+  copies.sort((one, other) => other.opened - one.opened);
+  for (const [index, copy] of copies.entries()) {
     const state = await stateOf(copy.path);
     const upload = copy.saved && uploadOf(copy.saved.snapshot);
     if (copy.saved && !upload) await deleteSnapshot(copy.saved.snapshot);
-    if (state && !isSameState(state, copy.stored)) LocalEditSession.resume(copy, upload);
-    else if (!state || isLeftOfSafebox(copy)) await discard(copy);
+    const isSaved = state && isSameState(state, copy.stored);
+    if (!state || (isSaved && isLeftOfSafebox(copy))) await discard(copy);
+    else if (!isSaved || index < MOST_WATCHED) LocalEditSession.resume(copy, upload);
   }
 }
 

@@ -1,5 +1,5 @@
 import type { TransferEvent } from '@bridge';
-import { resultCodes, type FileItem, type NoteUploadRsp } from '@protocol';
+import { resultCodes, type FileItem, type NoteUploadRsp, type UploadRsp } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, isOutage, outlastOutage, TaskState, zvTask, type TaskOptions } from '../tasks';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
@@ -9,7 +9,7 @@ import { place, type Placement } from './placement';
 import { preUploadItem } from './preUploadItem';
 import { recordFileTask, type UploadFileRecord } from './records';
 import type { PreUploadItem, UploadEngine } from './uploadEngine';
-import { fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
+import { fileFacts, fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
 import type { UploadProcessor } from './uploadRegistry';
 
 const REPLACE_EXISTING = 3;
@@ -92,6 +92,12 @@ export class FileTask extends zvTask {
         file_size: this.size_,
       },
     };
+  }
+
+  /** Of a file that has arrived: it was to replace one that had changed, so both are there. */
+  hasKeptBoth(): boolean {
+    const replaced = this.replacesExisting() && this.fileNode_.getReplaced()?.file_id;
+    return Boolean(replaced) && this.uploadInfo_?.fileId !== replaced;
   }
 
   /** The local file is a snapshot, to be removed when the task is done or destroyed. */
@@ -245,6 +251,7 @@ export class FileTask extends zvTask {
     const { jobs } = this.engine_;
     const turn = this.turn_;
     this.upload_ = jobs.createUpload(this.id_, this.getFilePath_(), info, (event) => {
+      if (event.type === 'done') this.learnEnd_(event.data.file);
       if (turn === this.turn_) this.followUpload_(event);
       else if (event.type === 'done') this.arrived_();
     });
@@ -265,6 +272,11 @@ export class FileTask extends zvTask {
     this.fail_({ ret, msg: hasChanged ? '本地文件已变更' : msg });
   }
 
+  /** Only at the end is it sure which file it has become. */
+  private learnEnd_(file: UploadRsp | undefined): void {
+    if (file?.file_id && this.uploadInfo_) Object.assign(this.uploadInfo_, fileFacts(file));
+  }
+
   /** Also in a pause: resumed, the task would make the file a second time. */
   private arrived_(): void {
     this.turn_ += 1;
@@ -274,6 +286,7 @@ export class FileTask extends zvTask {
   private handleDone_(): void {
     this.processed_ = this.size_;
     this.completeTime_ ||= new Date();
+    if (this.uploadInfo_?.folderKey) this.fileNode_.setPdirKey(this.uploadInfo_.folderKey);
     this.getProcessor_().handleUploadDone(this);
     this.placement_.finished?.(this.fileNode_);
     this.deleteLocalFile_();

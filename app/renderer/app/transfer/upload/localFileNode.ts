@@ -1,4 +1,5 @@
 import { markRaw } from 'vue';
+import type { ReplacedFile } from '@protocol';
 import { FileNode, type NodeOptions } from '@shared/model/fileNode';
 import type { NodeItem } from '@shared/model/fileRecord';
 
@@ -16,6 +17,8 @@ export interface RawFile {
 export class LocalFileNode extends FileNode {
   _raw_file: RawFile | undefined;
   _category: UploadCategory | undefined;
+  /** The file of the cloud, as the user knew it, in whose place it may come; any other one stays. */
+  _replaced: ReplacedFile | undefined;
   /** Of a tree's root: the files and folders below it. */
   __total_tasks = 0;
   /** Of a folder: its children are not known yet, for it was restored or could not be read. */
@@ -41,6 +44,12 @@ export class LocalFileNode extends FileNode {
   }
   getCategory(): UploadCategory | undefined {
     return this._category;
+  }
+  setReplaced(file: ReplacedFile | undefined): void {
+    this._replaced = file;
+  }
+  getReplaced(): ReplacedFile | undefined {
+    return this._replaced;
   }
   addSize(size: number): void {
     this._file_size += size;

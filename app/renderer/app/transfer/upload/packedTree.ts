@@ -60,5 +60,6 @@ function packTask(task: UploadTask): string {
   const tmpFileId_ = task.isDone() ? undefined : task.getTempFileId();
   const overwrite_ = task.replacesExisting() || undefined;
   if (!errorInfo_ && !tmpFileId_ && !overwrite_) return `[${head}]`;
-  return `[${head},${JSON.stringify({ errorInfo_, tmpFileId_, overwrite_ })}]`;
+  const replaced_ = task.getFileNode().getReplaced();
+  return `[${head},${JSON.stringify({ errorInfo_, tmpFileId_, overwrite_, replaced_ })}]`;
 }

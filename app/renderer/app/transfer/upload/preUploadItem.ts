@@ -13,8 +13,8 @@ export function preUploadItem(task: FileTask, sha?: string, md5?: string): PreUp
   const place = {
     ppdir_key: node.getPPdirKey(),
     pdir_key: node.getPdirKey(),
-    // By its earlier answer the service knows a file whose end nobody has heard of.
-    file_id: task.getTempFileId() ?? node.getId(),
+    // The service goes on with what it knows by this name, also where nobody has heard of the end.
+    file_id: task.getTempFileId() ?? task.getUniqueId(),
   };
   return {
     ...(node.getCategory() !== 'zvNote' && place),
@@ -23,6 +23,7 @@ export function preUploadItem(task: FileTask, sha?: string, md5?: string): PreUp
     file_sha: sha,
     file_md5: md5,
     file_exist_option: task.file_exist_option,
+    replaced_file: task.replacesExisting() ? node.getReplaced() : undefined,
     file_attr_mtime: sendableTime(node.getModifyTime()),
     ext_info: {
       ...node.getExtInfo(),

@@ -22,6 +22,7 @@ export function recordFileTask(task: FileTask) {
     ...common,
     fileNode_: { ...common.fileNode_, ext_info: { height, width, take_time, latitude, longitude } },
     overwrite_: task.replacesExisting(),
+    replaced_: task.getFileNode().getReplaced() ?? null,
     fileDelete_: task.deletesFile(),
     fileSha1_: task.isDone() ? [] : (task.getFileSha1() ?? null),
     tmpFileId_: task.getTempFileId() ?? null,

@@ -2,7 +2,7 @@ import type { Steps } from '@shared/base/inSteps';
 import { fields, number, text, type Fields } from '../records/storedValues';
 import { ALIVE_STATES, TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
 import { BelongTask } from './belongTask';
-import { parseChoices } from './conflicts/storedChoices';
+import { parseChoices, parseReplaced } from './conflicts/storedChoices';
 import { FileTask } from './fileTask';
 import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
 import { parsePacked, unpackTask } from './packedTree';
@@ -56,6 +56,7 @@ function* restoreTask(
   const restored = taskOptionsOf(stored, isPaused);
   if (!fileNode || !destDir || restored.state === TaskState.STOP) return undefined;
 
+  fileNode.setReplaced(parseReplaced(stored.replaced_));
   const task = isFolder
     ? new TreeTask(engine, {
         fileNode,

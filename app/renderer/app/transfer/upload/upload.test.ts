@@ -6,7 +6,8 @@ import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { zvTaskQueue, type TaskState, type zvTask } from '../tasks';
 import { BelongTask } from './belongTask';
-import { ConflictCheck } from './conflicts/conflictCheck';
+import { ConflictCheck, type Conflict } from './conflicts/conflictCheck';
+import { popConflictTip } from './conflicts/popConflictTip';
 import type { FileTask } from './fileTask';
 import { buildFileList, buildFileTree } from './fileTree';
 import type { LocalFileNode } from './localFileNode';
@@ -86,6 +87,8 @@ function world(disk: Record<string, string>) {
     const named = (names: string[]) =>
       new Set(nodes.flatMap(below).filter((node) => names.includes(node.getName())));
     const options = { cancelQueue: named(skip), rewriteQueue: named(replace) };
+    for (const node of options.rewriteQueue)
+      node.setReplaced({ file_id: `old ${node.getName()}`, file_sha: ['old'] });
     return (await buildTasks(engine, nodes, { destDir, options }))[0]!;
   };
   return {
@@ -195,12 +198,55 @@ it('replaces a file of the cloud only once, however many folders bring one of it
   };
   const options = await new ConflictCheck(new FileNode({ dir_key: 'top' }), folders, {
     list: (key) => Promise.resolve(cloud[key]!),
-    ask: (_name, isFolder) =>
+    ask: ({ isFolder }) =>
       Promise.resolve({ selection: isFolder ? 'keep' : 'rewrite', applyall: true }),
   }).check();
   const replacing = [...options!.rewriteQueue].map((node) => node.getRawPath());
   expect(replacing).toEqual(['/a/Work/x.txt']);
 });
+
+it('asks by the newest word about each file, and apart about those that others have changed', async () => {
+  const names = ['mine 1', 'mine 2', 'gone', 'theirs', 'fixed'];
+  const files = names.map((name) => ({ path: `/${name}`, name, size: 1 }) as LocalFileRecord);
+  const nodes = await buildFileList(files);
+  const listed = (name: string) => ({ filename: name, file_id: name, file_sha: 'listed' });
+  const newest = (name: string) => ({ ...listed(name), file_sha: 'newest', file_mtime: 5 });
+  const ask = vi.fn((_conflict: Conflict) =>
+    Promise.resolve({ selection: 'rewrite' as const, applyall: true }),
+  );
+  await new ConflictCheck(new FileNode({ dir_key: 'top' }), nodes, {
+    list: () => Promise.resolve({ file_list: names.map(listed) }),
+    look: () =>
+      Promise.resolve([
+        ...['mine 1', 'mine 2'].map(newest),
+        { ...newest('theirs'), ext_info: { upload_nickname: 'ben' } },
+        { ...newest('fixed'), ext_info: { upload_nickname: 'ben' }, may_replace: false },
+      ]),
+    ask,
+  }).check();
+  expect(ask.mock.calls.flat()).toMatchObject([
+    { name: 'mine 1', mayReplace: true, changed: 5, changedBy: undefined },
+    { name: 'theirs', mayReplace: true, changedBy: 'ben' },
+    { name: 'fixed', mayReplace: false },
+  ]);
+  expect(nodes[1]!.getReplaced()).toEqual({ file_id: 'mine 2', file_sha: ['newest'] });
+});
+
+it.each(['同名文件', '停止传输'])(
+  'takes back the question "%s" when the safebox locks, and replaces nothing',
+  async (title) => {
+    const lock = new AbortController();
+    const conflict = { name: 'secret', isFolder: false, mayReplace: true };
+    const answer = popConflictTip(conflict, lock.signal);
+    const dialog = () => document.querySelector('[role=dialog]');
+    if (title === '停止传输') dialog()!.querySelector<HTMLElement>('[data-gives-up]')!.click();
+    await vi.waitFor(() => expect(dialog()?.getAttribute('aria-label')).toBe(title));
+    lock.abort();
+    expect(await answer).toEqual({ selection: 'keep', applyall: true });
+    expect(dialog()).toBeNull();
+    expect(document.body.textContent).not.toContain('secret');
+  },
+);
 
 it('offers to replace files of a team only where the user may edit', async () => {
   const paths = ['T/x.txt', 'T/open/x.txt'];
@@ -218,7 +264,7 @@ it('offers to replace files of a team only where the user may edit', async () =>
   const top = new FileNode({ dir_key: 'top', zyvo_team_dir_info: { auth_level: 50 } });
   const options = await new ConflictCheck(top, nodes, {
     list: (key) => Promise.resolve(cloud[key]!),
-    ask: (_name, isFolder, mayReplace) =>
+    ask: ({ isFolder, mayReplace }) =>
       Promise.resolve({ selection: !isFolder && mayReplace ? 'rewrite' : 'keep', applyall: true }),
   }).check();
   expect([...options!.rewriteQueue].map((node) => node.getRawPath())).toEqual(['/T/open/x.txt']);
@@ -286,11 +332,16 @@ describe('a folder', () => {
       restored.restart();
       await reaches(restored, 'done');
       expect(
-        asked.map((item) => [item.pdir_key, item.file_sha, item.file_exist_option]).sort(),
+        asked
+          .map(({ pdir_key, file_sha, file_exist_option, replaced_file }) => [
+            ...[pdir_key, file_sha, file_exist_option],
+            replaced_file && `${replaced_file.file_id} ${replaced_file.file_sha?.join()}`,
+          ])
+          .sort(),
       ).toEqual([
-        ['key of deep', '/T/in/deep/replaced', 3],
-        ['key of in', '/T/in/new', undefined],
-        ['top', '/T/"late"', 3],
+        ['key of deep', '/T/in/deep/replaced', 3, 'old replaced old'],
+        ['key of in', '/T/in/new', undefined, undefined],
+        ['top', '/T/"late"', 3, 'old "late" old'],
       ]);
     },
   );

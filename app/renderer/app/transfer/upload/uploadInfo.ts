@@ -11,6 +11,8 @@ export interface FileUploadInfo extends UploadInfo {
   fileCtime?: number;
   fileMtime?: number;
   fileVersion?: number;
+  /** The folder in which it lies or will lie. */
+  folderKey?: string;
   /** The service holds the content already. */
   fileExist: boolean;
 }
@@ -22,11 +24,7 @@ export function toUploadInfo(
 ): FileUploadInfo {
   if (!answer?.check_key && !answer?.file_exist) throw new Error('文件预上传错误');
   return {
-    filename: answer.filename,
-    fileId: answer.file_id,
-    fileCtime: answer.file_ctime,
-    fileMtime: answer.file_mtime,
-    fileVersion: answer.file_version,
+    ...fileFacts(answer),
     fileExist: Boolean(answer.file_exist),
     fileSha1,
     checkKey: answer.check_key ?? '',
@@ -37,6 +35,18 @@ export function toUploadInfo(
     extChannelCount: answer.ext_channel_count || DefaultUploadExtChannel,
     blockSize: answer.block_size || hashedBlockSize,
     uploadEx: answer.upload_ext_info,
+  };
+}
+
+/** What the service says of the file itself. */
+export function fileFacts(answer: UploadRsp) {
+  return {
+    filename: answer.filename,
+    fileId: answer.file_id,
+    fileCtime: answer.file_ctime,
+    fileMtime: answer.file_mtime,
+    fileVersion: answer.file_version,
+    folderKey: answer.pdir_key,
   };
 }
 

@@ -1,5 +1,5 @@
 import type { LocalFileRecord } from '@bridge';
-import type { DirItem, NoteUploadRsp } from '@protocol';
+import type { DirItem, NoteUploadRsp, ReplacedFile } from '@protocol';
 import type { Place } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
@@ -20,8 +20,8 @@ export interface NativeOpenOptions {
   delete?: boolean;
   /** The cloud's name for the file, where this system has given it another. */
   name?: string;
-  /** The cloud's file was changed elsewhere, and stays beside this one. */
-  keepBoth?: boolean;
+  /** The cloud's file, as the editor has it. */
+  replaced: ReplacedFile;
   /** The upload of an earlier version, where an earlier run of the window has begun it. */
   older?: UploadTask;
   /** That of the file's space when the edit began: another group or team may be open by now. */

@@ -1,4 +1,7 @@
-import type { FileNode } from '@shared/model/fileNode';
+import { emitter } from '@core/emitter';
+import { store } from '@core/store';
+import type { FileItem } from '@protocol';
+import { FileNode } from '@shared/model/fileNode';
 import { driveOf } from '@shared/requests/diskServices';
 import { spaceOf } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
@@ -84,7 +87,27 @@ async function settleConflicts(
   const list = (dirKey: string) =>
     spaceOf(belongInfo?.name).listAll?.(dirKey) ??
     driveOf(extraInfo?.team_uin).disk().fetchDirFileListAll(dirKey);
-  const options = await new ConflictCheck(destDir, nodes, { list, ask: popConflictTip }).check();
+  const look = async (files: FileItem[]) => {
+    const known = files.map((file) => new FileNode(file));
+    const { file_list = [] } = await driveOf(extraInfo?.team_uin).fetchFileInfo(known);
+    return file_list.map(withoutOwnName);
+  };
+  const locked = new AbortController();
+  const lock = () => locked.abort();
+  if (belongInfo) emitter.on('safebox:closed', lock);
+  const check = new ConflictCheck(destDir, nodes, {
+    list,
+    // A file of the safebox was brought by nobody else, and its listing tells the rest.
+    look: belongInfo ? undefined : look,
+    ask: (conflict) => popConflictTip(conflict, locked.signal),
+  });
+  const options = await check.check().finally(() => emitter.off('safebox:closed', lock));
   if (!options) throw new Error('the user stopped the transfer');
   return options;
+}
+
+function withoutOwnName(file: FileItem): FileItem {
+  const { ext_info: info } = file;
+  const isOwn = Number(info?.upload_uin) === Number(store.state.userInfo.uin);
+  return isOwn ? { ...file, ext_info: { ...info, upload_nickname: undefined } } : file;
 }

@@ -5,7 +5,7 @@ import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue';
  * and returns it to where it was. `first` finds what gets it; without one it is the box itself, as
  * when what had the keyboard goes away.
  */
-export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, first: string): void {
+export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, first?: string): void {
   const focusedBefore = document.activeElement;
   const keepKeyboard = async () => {
     await nextTick();
@@ -14,8 +14,8 @@ export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, firs
   onMounted(() => {
     box.value?.addEventListener('focusout', (event) => event.relatedTarget ?? void keepKeyboard());
     if (!box.value || box.value.contains(document.activeElement)) return;
-    const receiver = box.value.querySelector<HTMLElement>(first) ?? box.value;
-    receiver.focus({ preventScroll: true });
+    const receiver = first && box.value.querySelector<HTMLElement>(first);
+    (receiver || box.value).focus({ preventScroll: true });
   });
   onBeforeUnmount(() => {
     if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });

@@ -99,12 +99,20 @@ describe('questions', () => {
     pressEsc();
   });
 
-  it('have the keyboard at the main button, and give it back', () => {
+  it.each<[string, 'info' | 'alert', boolean, string]>([
+    ['have the keyboard at the main button', 'info', false, 'BUTTON'],
+    ['take it to their box when they come after a wait', 'info', true, 'SECTION'],
+    ['take it to their box when they ask before something is destroyed', 'alert', false, 'SECTION'],
+  ])('%s, and give it back', async (_, type, waits, holder) => {
     const place = document.body.appendChild(document.createElement('button'));
+    const ask = () => zvConfirm[type]({ title: '删除' });
+    place.addEventListener('click', () => void (waits ? setTimeout(ask, 10) : ask()));
     place.focus();
-    zvConfirm.alert({ title: '删除' });
-    expect(document.activeElement?.textContent?.trim()).toBe('确定');
-    (document.activeElement as HTMLElement).click();
+    place.click();
+    await vi.waitFor(() => expect(all('.zv-dialog')).toHaveLength(1));
+    expect(document.activeElement?.tagName).toBe(holder);
+    expect(document.activeElement).not.toBe(place);
+    button('确定').click();
     expect(document.activeElement).toBe(place);
     place.remove();
   });

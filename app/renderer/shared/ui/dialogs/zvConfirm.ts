@@ -17,6 +17,8 @@ export interface ConfirmProperties {
   /** Hides the close cross as well. */
   hideCancelBtn?: boolean;
   hideOkBtn?: boolean;
+  /** What "ok" does can't be taken back. So it is with every "alert" that can be cancelled. */
+  destroys?: boolean;
 }
 
 export interface ConfirmOptions extends ConfirmProperties {

@@ -1,5 +1,5 @@
 import type { ListingRecord } from '@bridge';
-import type { DirItem } from '@protocol';
+import type { DirItem, FileItem } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import type { LocalFileNode } from '../localFileNode';
@@ -10,6 +10,16 @@ export interface ConflictOptions {
   rewriteQueue: ReadonlySet<LocalFileNode>;
 }
 
+/** What the user is asked about. */
+export interface Conflict {
+  name: string;
+  isFolder: boolean;
+  mayReplace: boolean;
+  /** When the cloud's file was last changed, and by whom if that was another person. */
+  changed?: number;
+  changedBy?: string;
+}
+
 export interface ConflictAnswer {
   /** "keep" merges a folder, and puts a file beside its twin; "rewrite" replaces a file. */
   selection: 'keep' | 'rewrite' | 'ignore';
@@ -18,17 +28,15 @@ export interface ConflictAnswer {
 
 export interface ConflictParts {
   list(dirKey: string): Promise<Partial<Pick<ListingRecord, 'dir_list' | 'file_list'>>>;
+  /** The newest word on files of a listing; with their uploaders, where these are other people. */
+  look?(files: FileItem[]): Promise<FileItem[]>;
   /** Nothing when the user stops the transfer. */
-  ask(
-    conflictName: string,
-    isFolder: boolean,
-    mayReplace: boolean,
-  ): Promise<ConflictAnswer | undefined>;
+  ask(conflict: Conflict): Promise<ConflictAnswer | undefined>;
 }
 
 interface TakenNames {
   folders: Map<string | undefined, DirItem>;
-  files: Set<string | undefined>;
+  files: Map<string | undefined, FileItem>;
 }
 
 /** Compares the names of one submission with those of its destination, and asks about each twin. */
@@ -36,7 +44,7 @@ export class ConflictCheck {
   private readonly cancelQueue = new Set<LocalFileNode>();
   private readonly rewriteQueue = new Set<LocalFileNode>();
   private readonly forAll: Partial<
-    Record<'folder' | 'file' | 'fixedFile', ConflictAnswer['selection']>
+    Record<'folder' | 'file' | 'othersFile' | 'fixedFile', ConflictAnswer['selection']>
   > = {};
   private readonly listings = new Map<string, Promise<TakenNames>>();
 
@@ -63,14 +71,25 @@ export class ConflictCheck {
   ): Promise<boolean> {
     if (!this.listings.has(dirKey)) this.listings.set(dirKey, this.listNames(dirKey));
     const { folders, files } = await this.listings.get(dirKey)!;
+    await this.refresh(files, nodes);
     for (const node of nodes) {
       const name = node.getName();
-      if (!(node.isDir() ? folders : files).has(name)) continue;
-      const selection = await this.select(node, teamLevel <= teamAuth.MODIFY);
+      const twin = node.isDir() ? undefined : files.get(name);
+      if (!twin && !(node.isDir() && folders.has(name))) continue;
+      const mayReplace = teamLevel <= teamAuth.MODIFY && twin?.may_replace !== false;
+      const selection = await this.select({
+        name,
+        isFolder: node.isDir(),
+        mayReplace,
+        changed: twin?.file_mtime,
+        changedBy: twin?.ext_info?.upload_nickname,
+      });
       if (!selection) return false;
       if (selection === 'ignore') this.cancelQueue.add(node);
       else if (selection === 'rewrite') {
         this.rewriteQueue.add(node);
+        // The answer holds for what the user was asked about, however long the upload then waits.
+        node.setReplaced({ file_id: twin!.file_id, file_sha: [twin!.file_sha ?? ''] });
         // Another file of this name, from elsewhere on this computer, must not replace the new one.
         files.delete(name);
       } else if (node.isDir()) {
@@ -89,17 +108,31 @@ export class ConflictCheck {
     });
     return {
       folders: new Map(listing?.dir_list?.map((dir) => [dir.dir_name, dir])),
-      files: new Set(listing?.file_list?.map((file) => file.filename)),
+      files: new Map(listing?.file_list?.map((file) => [file.filename, file])),
     };
   }
 
-  private async select(
-    node: LocalFileNode,
-    mayReplace: boolean,
-  ): Promise<ConflictAnswer['selection'] | undefined> {
-    const kind = node.isDir() ? 'folder' : mayReplace ? 'file' : 'fixedFile';
+  private async refresh(
+    files: TakenNames['files'],
+    nodes: readonly LocalFileNode[],
+  ): Promise<void> {
+    const twins = nodes.flatMap((node) => (node.isDir() ? [] : (files.get(node.getName()) ?? [])));
+    if (twins.length === 0 || !this.parts.look) return;
+    const newest = await this.parts.look(twins).catch((error: unknown) => {
+      console.warn('no newer word on files whose names are taken', error);
+      return twins;
+    });
+    for (const { filename } of twins) files.delete(filename);
+    for (const file of newest) files.set(file.filename, file);
+  }
+
+  /** What is answered for all of one's own files doesn't hold for those that others have changed. */
+  private async select(conflict: Conflict): Promise<ConflictAnswer['selection'] | undefined> {
+    const { isFolder, mayReplace, changedBy } = conflict;
+    const fileKind = mayReplace ? (changedBy ? 'othersFile' : 'file') : 'fixedFile';
+    const kind = isFolder ? 'folder' : fileKind;
     if (this.forAll[kind]) return this.forAll[kind];
-    const answer = await this.parts.ask(node.getName(), node.isDir(), mayReplace);
+    const answer = await this.parts.ask(conflict);
     if (answer?.applyall) this.forAll[kind] = answer.selection;
     return answer?.selection;
   }

@@ -1,40 +1,52 @@
-import { openDialog, zvConfirm } from '@shared/ui';
-import type { ConflictAnswer } from './conflictCheck';
+import { openDialog, zvConfirm, zvToast } from '@shared/ui';
+import type { Conflict, ConflictAnswer } from './conflictCheck';
 import ZvUploadConflict from './ZvUploadConflict.vue';
 
-/** Asks what becomes of an item whose name is taken. Nothing when the user stops the transfer. */
+/**
+ * Asks what becomes of an item whose name is taken. Nothing when the user stops the transfer. Once the
+ * safebox has `locked`, its items are neither named nor replaced: both are kept.
+ */
 export async function popConflictTip(
-  conflictName: string,
-  isFolder: boolean,
-  mayReplace: boolean,
+  conflict: Conflict,
+  locked: AbortSignal,
 ): Promise<ConflictAnswer | undefined> {
   let ticked = false;
-  const ask = () =>
-    openDialog(ZvUploadConflict, (finish: (answer?: ConflictAnswer) => void) => ({
-      conflictName,
-      isFolder,
-      mayReplace,
-      ticked,
-      onSubmit: finish,
-      onCancel(applyall: boolean) {
-        ticked = applyall;
-        finish();
-      },
-    })).answer;
-  for (;;) {
-    const answer = await ask();
-    if (answer || (await makeSure())) return answer;
+  while (!locked.aborted) {
+    const { answer, close } = openDialog(
+      ZvUploadConflict,
+      (finish: (answer?: ConflictAnswer) => void) => ({
+        ...conflict,
+        ticked,
+        onSubmit: finish,
+        onCancel(applyall: boolean) {
+          ticked = applyall;
+          finish();
+        },
+      }),
+    );
+    locked.addEventListener('abort', close);
+    const given = await answer;
+    if (!locked.aborted && (given || (await makeSure(locked)))) return given;
+    if (locked.aborted) zvToast.info('保险箱已锁定，同名的文件将保留两者');
   }
+  return { selection: 'keep', applyall: true };
 }
 
-function makeSure(): Promise<boolean> {
+function makeSure(locked: AbortSignal): Promise<boolean> {
   return new Promise((resolve) => {
     zvConfirm.info({
       title: '停止传输',
       msg: '该操作将取消所有传输',
       desc: '确定要这么做吗？',
+      destroys: true,
       ok: () => resolve(true),
       cancel: () => resolve(false),
+      shown(close) {
+        locked.addEventListener('abort', () => {
+          close();
+          resolve(false);
+        });
+      },
     });
   });
 }

@@ -1,0 +1,196 @@
+import { createHash, randomBytes } from 'node:crypto';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import {
+  resultCodes,
+  type DiskFileUploadMsgReq,
+  type DiskFileUploadMsgRsp,
+  type ReplacedFile,
+} from '@protocol';
+import { addGroup } from '../groups/testing';
+import { createSafebox } from '../safebox/testing';
+import { post, startTestService, type TestService, type TestUser } from '../testing';
+
+const REPLACE = 3;
+const sha1 = (content: Buffer) => createHash('sha1').update(content).digest('hex');
+
+let now = Date.now();
+let service: TestService;
+let mira: TestUser;
+let ben: TestUser;
+
+beforeAll(async () => {
+  service = await startTestService({ now: () => now });
+  [mira, ben] = await Promise.all([service.addUser('mira'), service.addUser('ben')]);
+});
+
+afterAll(() => service.remove());
+
+interface Sending {
+  content: Buffer;
+  announced: DiskFileUploadMsgRsp;
+  /** Answers what the sender is told of the file. */
+  end(): Promise<DiskFileUploadMsgRsp>;
+}
+
+async function announce(user: TestUser, more: DiskFileUploadMsgReq): Promise<Sending> {
+  const content = randomBytes(100);
+  const file = { file_size: content.length, file_sha: sha1(content) };
+  const announced = await user.command('DiskFileUpload', {
+    pdir_key: user.mainFolder,
+    file_exist_option: REPLACE,
+    ...file,
+    ...more,
+  });
+  const query = `check_key=${announced.check_key}&uin=${user.tickets.uin}&offset=0`;
+  const end = async () => {
+    const { body } = await post(`${service.address}/upload?${query}`, content, {});
+    return (JSON.parse(body.toString()) as { file: DiskFileUploadMsgRsp }).file;
+  };
+  return { content, announced, end };
+}
+
+async function contentsOf(user: TestUser, folder: string): Promise<Record<string, string>> {
+  const request = { dir_list: [{ dir_key: folder }] };
+  const { dir_list: [listing] = [] } = await user.command('DiskDirBatchList', request);
+  return Object.fromEntries(listing.file_list!.map((file) => [file.filename, file.file_sha]));
+}
+
+async function makeFolder(name: string): Promise<string> {
+  const request = { pdir_key: mira.mainFolder, dir_name: name };
+  return (await mira.command('DiskDirCreate', request)).dir_key!;
+}
+
+async function addLetter(name: string) {
+  const folder = await makeFolder(name);
+  const first = Buffer.from(`Dear ${name}`);
+  const { key } = service.addFile(folder, 'letter', first);
+  return { folder, key, first: sha1(first) };
+}
+
+it('keeps the texts of two who save at once, and tells the later one of the second file', async () => {
+  const { folder, key, first } = await addLetter('both');
+  const replaced_file = { file_id: key, file_sha: [first], anywhere: true };
+  const save = () => announce(mira, { pdir_key: folder, filename: 'letter', replaced_file });
+  const [one, other] = [await save(), await save()];
+  expect(await one.end()).toMatchObject({ file_id: key, filename: 'letter' });
+  const end = await other.end();
+  expect(end).toMatchObject({ filename: 'letter(1)', pdir_key: folder });
+  expect(end.file_id).not.toBe(key);
+  expect(await other.end()).toEqual(end);
+  expect(await contentsOf(mira, folder)).toEqual({
+    letter: sha1(one.content),
+    'letter(1)': sha1(other.content),
+  });
+  const next = await announce(mira, {
+    pdir_key: folder,
+    filename: 'letter',
+    replaced_file: { ...replaced_file, file_sha: [first, sha1(one.content)] },
+  });
+  expect(await next.end()).toMatchObject({ file_id: key });
+});
+
+it.each<
+  [
+    string,
+    Pick<ReplacedFile, 'anywhere'>,
+    (key: string, away: string) => Promise<unknown>,
+    string[],
+  ]
+>([
+  [
+    'follows a file that is moved and renamed',
+    { anywhere: true },
+    async (file_id, dst_pdir_key) => {
+      await mira.command('DiskFileRename', { file_id, filename: 'brief' });
+      await mira.command('DiskDirFileBatchMove', { file_list: [{ file_id }], dst_pdir_key });
+    },
+    ['brief', ''],
+  ],
+  [
+    'stays in its folder when only that name was to be replaced',
+    {},
+    (file_id, dst_pdir_key) =>
+      mira.command('DiskDirFileBatchMove', { file_list: [{ file_id }], dst_pdir_key }),
+    ['letter', 'letter'],
+  ],
+  [
+    'becomes a file of its own when the other is deleted',
+    { anywhere: true },
+    (file_id) => mira.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] }),
+    ['', 'letter'],
+  ],
+  [
+    'spares an unrelated file that has taken the name',
+    { anywhere: true },
+    async (file_id) => {
+      const { file_list: [item] = [] } = await mira.command('DiskFileBatchQuery', {
+        file_list: [{ file_id }],
+      });
+      await mira.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] });
+      service.addFile(item.pdir_key!, 'letter', Buffer.from('unrelated'));
+    },
+    ['', 'letter,letter(1)'],
+  ],
+])('%s while it is sent', async (name, where, change, [moved, stayed]) => {
+  const { folder, key, first } = await addLetter(name);
+  const away = await makeFolder(`${name}, away`);
+  const replaced_file = { file_id: key, file_sha: [first], ...where };
+  const { end, content } = await announce(mira, {
+    pdir_key: folder,
+    filename: 'letter',
+    replaced_file,
+  });
+  await change(key, away);
+  const { file_id, pdir_key } = await end();
+  const [here, there] = [await contentsOf(mira, folder), await contentsOf(mira, away)];
+  expect([Object.keys(there).join(), Object.keys(here).join()]).toEqual([moved, stayed]);
+  const isFollowed = moved === 'brief';
+  expect([file_id === key, pdir_key]).toEqual([isFollowed, isFollowed ? away : folder]);
+  expect(Object.values(isFollowed ? there : here)).toContain(sha1(content));
+});
+
+it('saves nothing beside the old place of a file that lies in the locked safebox', async () => {
+  const { folder, key, first } = await addLetter('hidden');
+  const { top } = await createSafebox(mira, 'open1');
+  await mira.command('SafeBoxMoveIn', { file_list: [{ file_id: key }] });
+  const replaced_file = { file_id: key, file_sha: [first], anywhere: true };
+  const save = () => announce(mira, { pdir_key: folder, filename: 'letter', replaced_file });
+  const [begun, { end }] = [await save(), await save()];
+  expect(await end()).toMatchObject({ file_id: key, pdir_key: top });
+  now += 600_000;
+  await expect(save()).rejects.toMatchObject({ ret: resultCodes.safeTokenEnded });
+  expect(await begun.end()).toBeUndefined();
+  expect(await contentsOf(mira, folder)).toEqual({});
+});
+
+it('tells the members of a group who has changed a file, and whether they may replace it', async () => {
+  const group = await addGroup(service, 'trip', mira, [ben]);
+  const { key: file_id } = service.addFile(group.key, 'plan', Buffer.from('plan'));
+  const request = { file_list: [{ file_id }] };
+  const [forMira, forBen] = await Promise.all(
+    [mira, ben].map(async (user) => (await user.command('DiskFileBatchQuery', request)).file_list),
+  );
+  const upload_uin = mira.tickets.uin;
+  expect(forMira).toMatchObject([{ may_replace: true, ext_info: { upload_uin } }]);
+  expect(forBen).toMatchObject([
+    { may_replace: false, ext_info: { upload_uin, upload_nickname: 'mira' } },
+  ]);
+});
+
+it('goes on with one of two equal uploads when the other is cancelled', async () => {
+  const content = randomBytes(100);
+  const pdir_key = await makeFolder('equal');
+  const file = { pdir_key, filename: 'a', file_size: 100, file_sha: sha1(content) };
+  const send = (file_id: string) => mira.command('DiskFileUpload', { ...file, file_id });
+  const [one, other] = [await send('first'), await send('second')];
+  expect((await send('second')).check_key).toBe(other.check_key);
+  expect((await send(other.file_id!)).check_key).toBe(other.check_key);
+  await mira.command('DiskTempFileBatchDelete', { file_list: [{ file_id: one.file_id }] });
+  const third = await send('third');
+  for (const { check_key } of [other, third]) {
+    const query = `check_key=${check_key}&uin=${mira.tickets.uin}&offset=0`;
+    const { body } = await post(`${service.address}/upload?${query}`, content, {});
+    expect(JSON.parse(body.toString())).toMatchObject({ retcode: 0, processed: 100 });
+  }
+  expect(Object.keys(await contentsOf(mira, pdir_key))).toEqual(['a']);
+});

@@ -1,0 +1,57 @@
+import { resultCodes, type ReplacedFile } from '@protocol';
+import { findFolder, may, requireFolder } from '../commands/access';
+import type { Actor } from '../commands/command';
+import { Refusal } from '../refusal';
+import type { DriveFile } from '../store/files';
+import type { Folder } from '../store/folders';
+import type { ArrivingFile } from '../store/uploads';
+
+/** Where an upload belongs: to the file that it follows, or else where its sender says. */
+export function destinationOf(
+  actor: Actor,
+  folderKey: string | undefined,
+  name: string,
+  replaced: ReplacedFile | undefined,
+): { folder: Folder; name: string } {
+  const followed = replaced?.anywhere ? actor.store.files.byKey(replaced.file_id ?? '') : undefined;
+  const home = followed && may(actor, 'read', followed) && homeOf(actor, followed);
+  if (home) return { folder: home, name: followed.name };
+  return { folder: requireFolder(actor, 'add', folderKey), name };
+}
+
+/**
+ * The file whose place the arriving one takes; without any it becomes a file of its own. Asked in the
+ * step that replaces it, so of two who do so at once one finds the other's content.
+ */
+export function fileToReplace(
+  actor: Actor,
+  folder: Folder,
+  { name, sha, replace, replaced }: Pick<ArrivingFile, 'name' | 'sha' | 'replace' | 'replaced'>,
+): DriveFile | undefined {
+  const { store, rights, caller } = actor;
+  if (!replace) return undefined;
+  const file = replaced
+    ? store.files.byKey(replaced.file_id ?? '')
+    : store.files.inFolder(folder.id, name);
+  if (!file || file.recycled !== null) return undefined;
+  if (!rights.allowsReplacing(caller, file)) {
+    // Beside its old place, what has moved into the safebox would lie open.
+    const isLocked = rights.refusalCode(caller, 'change', file) === resultCodes.safeTokenEnded;
+    if (isLocked && replaced?.anywhere) throw new Refusal(resultCodes.safeTokenEnded);
+    return undefined;
+  }
+  if (!replaced) return file;
+  const isThere = replaced.anywhere
+    ? homeOf(actor, file) !== undefined
+    : file.folder === folder.id && file.name === name;
+  const isKnown = file.sha === sha || replaced.file_sha?.includes(file.sha);
+  return isThere && isKnown ? file : undefined;
+}
+
+/** The file's folder, unless that is deleted or the caller may put nothing there. */
+function homeOf(actor: Actor, { folder: id }: DriveFile): Folder | undefined {
+  const { folders } = actor.store;
+  const folder = id === null ? undefined : folders.byId(id);
+  if (!folder || folders.path(folder)[0].recycled !== null) return undefined;
+  return findFolder(actor, 'add', folder.key);
+}
