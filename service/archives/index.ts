@@ -59,11 +59,14 @@ export function startArchives(core: ServiceCore): ServicePart {
 
     slowCommands: {
       FilePreviewCompressedFileListGet: (context, request) =>
-        listings.list(requireFile(context, 'read', request.file_id)),
+        listings.list(context.caller.uin, requireFile(context, 'read', request.file_id)),
 
       async FilePreviewCompressedFileProgressQuery(context, request) {
         if (request.task_id === LISTING_TASK) {
-          return listings.progress(requireFile(context, 'read', request.file_id));
+          return listings.progress(
+            context.caller.uin,
+            requireFile(context, 'read', request.file_id),
+          );
         }
         const task = await tasks.findSoon(context.caller, Number(request.task_id));
         if (!task) throw new Refusal(resultCodes.archiveTaskGone);

@@ -51,7 +51,7 @@ async function unpackAndPlace(
   if (file.sha !== sha) throw new Refusal(resultCodes.fileGone);
   const archive = { path: core.blobs.path(sha), password };
   const plan = await core.readers
-    .read(file.space, 'unpackingPlan', archive, task.folder, entryKeys, task.state)
+    .read(task.caller.uin, 'unpackingPlan', archive, task.folder, entryKeys, task.state)
     .catch(blameArchive);
   if (plan === 'locked') throw new Refusal(resultCodes.archivePassword);
   if (plan === 'excessive') throw new Refusal(resultCodes.archiveExcessive);

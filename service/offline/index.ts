@@ -35,9 +35,9 @@ export function startOffline(core: ServiceCore): ServicePart {
 
   return {
     slowCommands: {
-      async OdAddBtTorrentFile({ drive }, { torrent_data: data = '' }) {
+      async OdAddBtTorrentFile({ caller }, { torrent_data: data = '' }) {
         const bytes = Buffer.from(data, 'hex');
-        const torrent = await core.readers.read(drive, 'torrent', bytes).catch(() => {
+        const torrent = await core.readers.read(caller.uin, 'torrent', bytes).catch(() => {
           throw new Refusal(resultCodes.torrentUnreadable);
         });
         if (torrent === 'unsafe') throw new Refusal(resultCodes.torrentPathUnsafe);

@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { access, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Asker } from '../asker';
 import { Unreadable, type Readers } from '../readers';
 import { Library } from '../store/libraries';
 
@@ -10,7 +11,6 @@ export interface ThumbnailSource {
   path: string;
   sha: string;
   library: number;
-  space: number;
 }
 
 /** Small pictures of pictures and videos, made when first wanted and kept. */
@@ -27,14 +27,14 @@ export class Thumbnails {
   }
 
   /** Path of a WebP picture that fits into a square of this size; nothing when none can be made. */
-  async get(source: ThumbnailSource, size: number): Promise<string | undefined> {
+  async get(asker: Asker, source: ThumbnailSource, size: number): Promise<string | undefined> {
     const path = join(this.folder, `${source.sha}-${size}.webp`);
     const isThere = await access(path).then(
       () => true,
       () => false,
     );
     if (isThere) return path;
-    const making = this.making.get(path) ?? this.make(source, size, path);
+    const making = this.making.get(path) ?? this.make(asker, source, size, path);
     this.making.set(path, making);
     return making.finally(() => this.making.delete(path));
   }
@@ -47,6 +47,7 @@ export class Thumbnails {
   }
 
   private async make(
+    asker: Asker,
     source: ThumbnailSource,
     size: number,
     path: string,
@@ -54,13 +55,7 @@ export class Thumbnails {
     if (this.excessive.has(source.sha)) return undefined;
     const isVideo = source.library === Library.videos;
     try {
-      const small = await this.readers.read(
-        source.space,
-        'smallPicture',
-        source.path,
-        isVideo,
-        size,
-      );
+      const small = await this.readers.read(asker, 'smallPicture', source.path, isVideo, size);
       await writeFile(`${path}.new`, small, { mode: 0o600 });
       await rename(`${path}.new`, path);
       return path;
