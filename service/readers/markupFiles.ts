@@ -1,8 +1,10 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { HttpError } from '../http/bodies';
 import type { LongMarkup } from '../pages/html';
 import { newKey } from '../store/keys';
+import { lacksDiskRoom } from '../transfer/diskRoom';
 
 /**
  * Markup that readers write into files and not into the service's memory: a page of it may be long,
@@ -21,6 +23,7 @@ export class MarkupFiles {
   async made<No = never>(
     write: (path: string) => Promise<No | undefined>,
   ): Promise<LongMarkup | NonNullable<No>> {
+    if (lacksDiskRoom(this.folder, 0)) throw new HttpError(507, 'The disk is full');
     const path = join(this.folder, newKey());
     try {
       return (await write(path)) ?? (await open(path)).createReadStream();

@@ -2,8 +2,10 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { access, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Asker } from '../asker';
+import { HttpError } from '../http/bodies';
 import { Unreadable, type Readers } from '../readers';
 import { Library } from '../store/libraries';
+import { lacksDiskRoom } from './diskRoom';
 
 export const thumbnailSizes = [64, 128, 256, 750] as const;
 
@@ -56,6 +58,7 @@ export class Thumbnails {
     const isVideo = source.library === Library.videos;
     try {
       const small = await this.readers.read(asker, 'smallPicture', source.path, isVideo, size);
+      if (lacksDiskRoom(this.folder, small.length)) throw new HttpError(507, 'The disk is full');
       await writeFile(`${path}.new`, small, { mode: 0o600 });
       await rename(`${path}.new`, path);
       return path;
