@@ -7,8 +7,8 @@ function startTurns(places: number) {
   const turns = new FairTurns(places);
   const begun: { asker: string; end: () => void }[] = [];
   return {
-    ask: (asker: string) =>
-      turns.run(asker, () => new Promise<void>((end) => begun.push({ asker, end }))),
+    ask: (asker: string, signal?: AbortSignal) =>
+      turns.run(asker, () => new Promise<void>((end) => begun.push({ asker, end })), signal),
     end: (place: number) => begun[place].end(),
     /** Who had their turns, in this order. */
     async order() {
@@ -35,4 +35,16 @@ it('refuses what one asks for beyond all measure, and nothing of another', async
   await expect(asked.at(-1)).rejects.toMatchObject({ status: 503 });
   void ask('b');
   expect(await order()).toBe('ab');
+});
+
+it('lets those go who no longer want to wait', async () => {
+  const { ask, end, order } = startTurns(1);
+  void ask('a');
+  const leaving = new AbortController();
+  const left = ask('b', leaving.signal);
+  void ask('c');
+  leaving.abort(new Error('gone'));
+  await expect(left).rejects.toThrow('gone');
+  end(0);
+  expect(await order()).toBe('ac');
 });

@@ -17,12 +17,24 @@ export class FairTurns {
 
   constructor(private free: number) {}
 
-  async run<Result>(asker: Asker, work: () => Promise<Result>): Promise<Result> {
+  /** Whoever gives the signal before their turn has come waits no longer. */
+  async run<Result>(
+    asker: Asker,
+    work: () => Promise<Result>,
+    signal?: AbortSignal,
+  ): Promise<Result> {
     const queue = this.queues.get(asker) ?? { running: 0, waiting: [] };
     if (queue.waiting.length >= MOST_WAITING) throw new HttpError(503, 'Too much is asked for');
     this.queues.set(asker, queue);
-    await new Promise<void>((resolve) => {
+    await new Promise<void>((resolve, reject) => {
       queue.waiting.push(resolve);
+      signal?.addEventListener('abort', () => {
+        const place = queue.waiting.indexOf(resolve);
+        if (place < 0) return;
+        queue.waiting.splice(place, 1);
+        this.forgetIdle(asker, queue);
+        reject(signal.reason as Error);
+      });
       this.startWaiting();
     });
     try {
@@ -30,7 +42,7 @@ export class FairTurns {
     } finally {
       queue.running -= 1;
       this.free += 1;
-      if (queue.running + queue.waiting.length === 0) this.queues.delete(asker);
+      this.forgetIdle(asker, queue);
       this.startWaiting();
     }
   }
@@ -45,6 +57,10 @@ export class FairTurns {
       this.queues.set(asker, queue);
       queue.waiting.shift()!();
     }
+  }
+
+  private forgetIdle(asker: Asker, { running, waiting }: Queue): void {
+    if (running + waiting.length === 0) this.queues.delete(asker);
   }
 
   private next(): [Asker, Queue] | undefined {

@@ -37,7 +37,7 @@ export class Saving {
 
   constructor({ tasks }: ServiceCore) {
     this.tasks = tasks.define<SaveOrder, Saved>('save-share', {
-      parallel: 2,
+      parallel: 3,
       keptFor: DAY,
       run: save,
     });
