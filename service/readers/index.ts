@@ -34,18 +34,8 @@ export class Readers {
     name: Name,
     ...values: ValuesOf<Name>
   ): Promise<ResultOf<Name>> {
-    return this.readLater(asker, name, () => values);
-  }
-
-  /** For large values, which are only fetched when it is their turn. */
-  readLater<Name extends ReadingName>(
-    asker: Asker,
-    name: Name,
-    valuesOf: () => ValuesOf<Name>,
-  ): Promise<ResultOf<Name>> {
     const limits = { ...readings[name].limits, ...this.limits };
     return this.turns.run(asker, async () => {
-      const values = valuesOf();
       const reader = this.take();
       try {
         return (await reader.read({ name, values, limits })) as ResultOf<Name>;

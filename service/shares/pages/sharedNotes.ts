@@ -31,15 +31,12 @@ export async function* sharedNotes(visit: LinkVisit): AsyncGenerator<string | Bu
   }
 }
 
-async function markupOf({ core, guest, request }: LinkVisit, note: Note) {
+async function markupOf({ core, guest, request }: LinkVisit, { id }: Note) {
+  const { markupFiles, readers, store } = core;
   const asker = askerOf(guest.caller.uin, request);
   try {
-    return await core.markupFiles.made((target) =>
-      core.readers.readLater(asker, 'noteMarkup', () => [
-        target,
-        note.type,
-        guest.store.notes.textOf(note).content,
-      ]),
+    return await markupFiles.made((target) =>
+      readers.read(asker, 'noteMarkup', target, store.database.name, id),
     );
   } catch (error) {
     if (error instanceof Unreadable) return ['<p>这篇笔记无法在网页中显示</p>'];
