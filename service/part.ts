@@ -4,6 +4,7 @@ import type { Commands, SlowCommands } from './commands/command';
 import type { Outbox } from './outbox';
 import type { Outside } from './outside';
 import type { Readers } from './readers';
+import type { MarkupFiles } from './readers/markupFiles';
 import type { Rights } from './rights';
 import type { SearchAreas } from './search';
 import type { Store } from './store';
@@ -20,6 +21,7 @@ export interface ServiceCore {
   keys: AccessKeys;
   blobs: BlobStore;
   readers: Readers;
+  markupFiles: MarkupFiles;
   intake: Intake;
   tasks: TaskRunner;
   search: SearchAreas;

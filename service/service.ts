@@ -25,6 +25,7 @@ import { startPageUploads } from './pageUploads';
 import type { ServiceCore, ServicePart } from './part';
 import { startPromotions } from './promotions';
 import { Readers } from './readers';
+import { MarkupFiles } from './readers/markupFiles';
 import { Rights } from './rights';
 import { startSafebox } from './safebox';
 import { SearchAreas, startSearch } from './search';
@@ -100,6 +101,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     intake: new Intake(blobs, now),
     tasks: new TaskRunner({ store, rights, dataFolder, log }),
     readers: new Readers(),
+    markupFiles: new MarkupFiles(dataFolder),
     search: new SearchAreas(),
     outbox: new Outbox(join(dataFolder, 'outbox'), {
       mailServer: options.mailServer,

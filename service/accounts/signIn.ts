@@ -108,12 +108,12 @@ export class SignIn {
     name: string,
     password: string,
     nickname: string,
-    machine = '',
+    { network, machine = '' }: SignInPlace = { network: '' },
   ): Promise<SignInTickets> {
     if (!/^\S{2,64}$/u.test(name)) throw signInError('badAccount');
     if (password.length < 6 || password.length > 128) throw signInError('badPassword');
     if (this.store.accounts.byName(kind, name)) throw signInError('accountTaken');
-    const hash = await hashPassword(password);
+    const hash = await hashPassword(password, network);
     return this.store.transaction(() => {
       if (this.store.accounts.byName(kind, name)) throw signInError('accountTaken');
       const account = this.store.accounts.add({
@@ -146,7 +146,7 @@ export class SignIn {
     }
     // Counted before the slow check, so that many tries at once are counted too.
     this.wrongTries.add(guesser, guessed);
-    const isRight = await passwordMatches(password, account?.password);
+    const isRight = await passwordMatches(password, account?.password, guesser);
     if (!account || !isRight) throw signInError('wrongPassword');
     this.wrongTries.forget(guesser, guessed);
     if (account.blocked) throw signInError('blocked');

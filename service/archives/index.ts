@@ -18,7 +18,7 @@ export function startArchives(core: ServiceCore): ServicePart {
   /** By batch, until the task begins. They are never stored: after a restart the user is asked again. */
   const passwords = new Map<string, string | undefined>();
   const tasks = core.tasks.define<UnpackOrder, Placed>('unpack', {
-    parallel: 2,
+    parallel: 3,
     keptFor: DAY,
     run(task) {
       const password = passwords.get(task.input.batch);
@@ -59,11 +59,14 @@ export function startArchives(core: ServiceCore): ServicePart {
 
     slowCommands: {
       FilePreviewCompressedFileListGet: (context, request) =>
-        listings.list(requireFile(context, 'read', request.file_id)),
+        listings.list(context.caller.uin, requireFile(context, 'read', request.file_id)),
 
       async FilePreviewCompressedFileProgressQuery(context, request) {
         if (request.task_id === LISTING_TASK) {
-          return listings.progress(requireFile(context, 'read', request.file_id));
+          return listings.progress(
+            context.caller.uin,
+            requireFile(context, 'read', request.file_id),
+          );
         }
         const task = await tasks.findSoon(context.caller, Number(request.task_id));
         if (!task) throw new Refusal(resultCodes.archiveTaskGone);

@@ -5,6 +5,7 @@ import {
   type ArchiveListRsp,
   type ArchiveProgressRsp,
 } from '@protocol';
+import type { Asker } from '../asker';
 import type { ServiceCore } from '../part';
 import { Unreadable } from '../readers';
 import { openParcel } from '../readers/parcel';
@@ -30,27 +31,27 @@ export class Listings {
 
   constructor(private readonly core: Reading) {}
 
-  async list(file: DriveFile): Promise<ArchiveListRsp> {
-    const list = await this.listSoon(file);
+  async list(asker: Asker, file: DriveFile): Promise<ArchiveListRsp> {
+    const list = await this.listSoon(asker, file);
     return list
       ? { has_got_list: true, list_rsp: list }
       : { has_got_list: false, task_id: LISTING_TASK };
   }
 
-  async progress(file: DriveFile): Promise<ArchiveProgressRsp> {
-    const list = await this.listSoon(file);
+  async progress(asker: Asker, file: DriveFile): Promise<ArchiveProgressRsp> {
+    const list = await this.listSoon(asker, file);
     return list
       ? { decompress_status: DecompressStatus.finished, decompress_progress: 100, list_rsp: list }
       : { decompress_status: DecompressStatus.running, decompress_progress: BEGUN };
   }
 
-  private listSoon(file: DriveFile): Promise<ArchiveList | undefined> {
-    const reading = this.recent.get(file.sha) ?? this.read(file);
+  private listSoon(asker: Asker, file: DriveFile): Promise<ArchiveList | undefined> {
+    const reading = this.recent.get(file.sha) ?? this.read(asker, file);
     return Promise.race([reading, wait(PATIENCE, undefined, { ref: false })]);
   }
 
-  private read(file: DriveFile): Promise<ArchiveList> {
-    const reading = contentOf(this.core, file);
+  private read(asker: Asker, file: DriveFile): Promise<ArchiveList> {
+    const reading = contentOf(this.core, asker, file.sha);
     const forget = () => void setTimeout(() => this.recent.delete(file.sha), KEPT_FOR).unref();
     this.recent.set(file.sha, reading);
     reading.then(forget, forget);
@@ -61,10 +62,11 @@ export class Listings {
 /** Refuses with the reason where there is no listing. */
 export async function contentOf(
   { readers, blobs }: Reading,
-  { space, sha }: Pick<DriveFile, 'space' | 'sha'>,
+  asker: Asker,
+  sha: string,
 ): Promise<ArchiveContent> {
   const content = await readers
-    .read(space, 'archiveContent', { path: blobs.path(sha) })
+    .read(asker, 'archiveContent', { path: blobs.path(sha) })
     .catch(blameArchive);
   if (content === 'locked') throw new Refusal(resultCodes.archiveNamesLocked);
   if (content === 'excessive') throw new Refusal(resultCodes.archiveExcessive);

@@ -1,6 +1,8 @@
 import { closeSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { checkDiskRoom } from '../transfer/diskRoom';
 import { reportProgress } from '../readers/progress';
+import { Refusal } from '../refusal';
 import { Locked, runArchiveProgram, type Archive } from './archiveProgram';
 import { listArchive, type ArchiveEntry } from './listArchive';
 import { LISTING_FILE } from './planUnpacking';
@@ -27,7 +29,7 @@ export async function unpackFiles(
     if (only && !only.has(rawName)) return [];
     return [{ size, path: wanted.has(number) ? join(folder, String(number)) : undefined }];
   });
-  const cutter = new OutputCutter(stretches);
+  const cutter = new OutputCutter(folder, stretches);
   try {
     await runArchiveProgram(archive, {
       command: ['x', '-so'],
@@ -38,7 +40,7 @@ export async function unpackFiles(
     return 'done';
   } catch (error) {
     if (error instanceof Locked) return 'locked';
-    if ((error as NodeJS.ErrnoException).code === 'ENOSPC') return 'diskFull';
+    if (error instanceof Refusal) return 'diskFull';
     throw error;
   } finally {
     cutter.close();
@@ -63,7 +65,10 @@ class OutputCutter {
   private left = 0;
   private file?: number;
 
-  constructor(private readonly stretches: Stretch[]) {
+  constructor(
+    private readonly folder: string,
+    private readonly stretches: Stretch[],
+  ) {
     this.total = stretches.reduce((sum, { size }) => sum + size, 0);
   }
 
@@ -73,7 +78,10 @@ class OutputCutter {
     for (let rest = bytes; rest.length > 0;) {
       while (this.left === 0) this.openNext();
       const piece = rest.subarray(0, this.left);
-      if (this.file !== undefined) writeFileSync(this.file, piece);
+      if (this.file !== undefined) {
+        checkDiskRoom(this.folder, piece.length);
+        writeFileSync(this.file, piece);
+      }
       this.left -= piece.length;
       rest = rest.subarray(piece.length);
     }

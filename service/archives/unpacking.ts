@@ -51,13 +51,13 @@ async function unpackAndPlace(
   if (file.sha !== sha) throw new Refusal(resultCodes.fileGone);
   const archive = { path: core.blobs.path(sha), password };
   const plan = await core.readers
-    .read(file.space, 'unpackingPlan', archive, task.folder, entryKeys, task.state)
+    .read(task.caller.uin, 'unpackingPlan', archive, task.folder, entryKeys, task.state)
     .catch(blameArchive);
   if (plan === 'locked') throw new Refusal(resultCodes.archivePassword);
   if (plan === 'excessive') throw new Refusal(resultCodes.archiveExcessive);
   const { safe, leavesSomeOut, wanted, needs } = plan;
   if (entryKeys && safe.length === 0 && !leavesSomeOut) throw new Refusal(resultCodes.fileGone);
-  await checkFits(task, needs, file.size);
+  checkFits(task, needs, file.size);
 
   const onProgress = (part: number) => (task.progress = part * UNPACKED);
   const outcome = await core.readers
@@ -71,11 +71,11 @@ async function unpackAndPlace(
   if (leavesSomeOut) throw new Refusal(resultCodes.archiveEntriesLeftOut);
 }
 
-async function checkFits(
+function checkFits(
   task: Unpacking,
   { bytes, levels, items }: UnpackingPlan['needs'],
   packed: number,
-): Promise<void> {
+): void {
   const folder = requireFolder(task, 'add', task.input.folderKey);
   checkSpace(task, folder, bytes);
   checkDepth(task, folder, levels);
@@ -83,5 +83,5 @@ async function checkFits(
     throw new Refusal(resultCodes.archiveExcessive);
   }
   checkRoom(task.store, folder, 0, items);
-  await checkDiskRoom(task.folder, bytes);
+  checkDiskRoom(task.folder, bytes);
 }

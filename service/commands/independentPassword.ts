@@ -11,7 +11,7 @@ export const independentPasswordCommands: SlowCommands = {
     if (context.account.independent_password) {
       throw new Refusal(resultCodes.independentPasswordSet);
     }
-    return replacePassword(context, await hashDigest(request.pwd_md5));
+    return replacePassword(context, await hashDigest(context, request.pwd_md5));
   },
 
   async PwdDelete(context, request) {
@@ -21,7 +21,7 @@ export const independentPasswordCommands: SlowCommands = {
 
   async PwdModify(context, request) {
     await checkPassword(context, request.old_pwd_md5);
-    return replacePassword(context, await hashDigest(request.new_pwd_md5));
+    return replacePassword(context, await hashDigest(context, request.new_pwd_md5));
   },
 
   async PwdVerify(context, request) {
@@ -62,13 +62,13 @@ export async function checkPassword(
   const guessed = [`account ${context.account.uin}`, 'independent password'] as const;
   if (context.wrongTries.waitFor(...guessed) > 0) throw new Refusal(resultCodes.tooManyTries);
   context.wrongTries.add(...guessed);
-  if (!(await passwordMatches(digest ?? '', hash))) {
+  if (!(await passwordMatches(digest ?? '', hash, context.account.uin))) {
     throw new Refusal(resultCodes.wrongIndependentPassword);
   }
   context.wrongTries.forget(...guessed);
 }
 
-function hashDigest(digest: string | undefined): Promise<string> {
+function hashDigest({ account }: CommandContext, digest: string | undefined): Promise<string> {
   if (!digest || !/^[0-9a-f]{32}$/.test(digest)) throw new Refusal(resultCodes.badRequest);
-  return hashPassword(digest);
+  return hashPassword(digest, account.uin);
 }

@@ -20,9 +20,10 @@ export class DocumentTexts {
 
   private async read(space: number): Promise<void> {
     const { store, blobs, readers } = this.core;
+    const { owner } = store.spaces.byId(space)!;
     for (const { sha, name } of store.search.unreadDocuments(space)) {
       const text = await readers
-        .read(space, 'documentText', blobs.path(sha), name)
+        .read(owner, 'documentText', blobs.path(sha), name)
         .catch((error: unknown) => {
           if (!(error instanceof Unreadable)) throw error;
           return error.isExcessive && this.putOff(sha) ? undefined : '';

@@ -29,7 +29,7 @@ interface Converted {
 /** Turns PDFs into office documents beside them. */
 export function startConversion(core: ServiceCore): ServicePart {
   const tasks = core.tasks.define<ConversionOrder, Converted>('conversion', {
-    parallel: 2,
+    parallel: 3,
     keptFor: DAY,
     run: (task) => convert(core, task),
   });

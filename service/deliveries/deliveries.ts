@@ -1,5 +1,5 @@
 import { createWriteStream, mkdirSync, rmSync, type WriteStream } from 'node:fs';
-import { statfs, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -11,6 +11,7 @@ import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
 import { fittedName } from '../store/names';
+import { checkDiskRoom } from '../transfer/diskRoom';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 
@@ -83,7 +84,7 @@ export class Deliveries {
       throw new Refusal(resultCodes.tooManyItems, '文件夹已满，请联系对方清理');
     }
     this.dropForgotten();
-    await this.checkFits(destination, file.size);
+    this.checkFits(destination, file.size);
     this.makePlaceIn(space);
     const id = newKey();
     const path = join(this.folder, id);
@@ -118,7 +119,7 @@ export class Deliveries {
     if (!this.all.has(id)) throw new Refusal(resultCodes.uploadGone);
     if (offset > received || offset + length > size) throw new Refusal(resultCodes.badRequest);
     delivery.lastHeard = this.core.now();
-    await this.checkFits(delivery.find(), size - received);
+    this.checkFits(delivery.find(), size - received);
     delivery.reading = piece;
     delivery.writing = createWriteStream(path, { flags: 'r+', start: offset });
     try {
@@ -148,11 +149,10 @@ export class Deliveries {
     }
   }
 
-  private async checkFits({ actor, folder }: Destination, missing: number): Promise<void> {
+  private checkFits({ actor, folder }: Destination, missing: number): void {
     const waiting = this.unfinishedIn(folder.space).reduce((sum, each) => sum + each.received, 0);
     checkSpace(actor, folder, waiting + missing);
-    const { bavail, bsize } = await statfs(this.folder);
-    if (missing > bavail * bsize) throw new Refusal(resultCodes.noSpaceLeft);
+    checkDiskRoom(this.folder, missing);
   }
 
   /** The slowest yields, the oldest first: connections that are held open shut nobody out. */

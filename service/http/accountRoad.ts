@@ -18,13 +18,13 @@ export class AccountRoad {
 
   constructor(signIn: SignIn) {
     this.actions = {
-      register: (fields) =>
+      register: (fields, network) =>
         signIn.register(
           kindIn(fields),
           textIn(fields, 'account'),
           textIn(fields, 'password'),
           textIn(fields, 'nick_name', ''),
-          textIn(fields, 'machine', ''),
+          { network, machine: textIn(fields, 'machine', '') },
         ),
       'sign-in': (fields, network) =>
         signIn.signIn(kindIn(fields), textIn(fields, 'account'), textIn(fields, 'password'), {

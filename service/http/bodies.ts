@@ -1,5 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { finished } from 'node:stream/promises';
+import type { Readable } from 'node:stream';
+import { finished, pipeline } from 'node:stream/promises';
 
 /** A request that HTTP itself refuses. */
 export class HttpError extends Error {
@@ -62,15 +63,48 @@ export function answer(
   headers: Record<string, string> = {},
 ): void {
   const parts = Array.isArray(body) ? body : [body];
+  const length = parts.reduce((sum, part) => sum + part.byteLength, 0);
+  setHead(response, status, type, { 'content-length': String(length), ...headers });
+  for (const part of parts.slice(0, -1)) response.write(part);
+  response.end(parts.at(-1));
+}
+
+/** Sends what stands between two texts as it comes, and no faster than it is taken. */
+export async function answerAround(
+  response: ServerResponse,
+  type: string,
+  [start, end]: [string, string],
+  middle: Readable,
+  headers: Record<string, string>,
+): Promise<void> {
+  setHead(response, 200, type, headers);
+  async function* parts() {
+    yield start;
+    yield* middle;
+    yield end;
+  }
+  await pipeline(parts, response)
+    .catch(forgiveLeaving)
+    .finally(() => middle.destroy());
+}
+
+/** Whoever goes while an answer is on its way is no fault. */
+export function forgiveLeaving(error: NodeJS.ErrnoException): void {
+  if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
+}
+
+function setHead(
+  response: ServerResponse,
+  status: number,
+  type: string,
+  headers: Record<string, string>,
+): void {
   response.statusCode = status;
   const all = {
     'content-type': type,
-    'content-length': String(parts.reduce((sum, part) => sum + part.byteLength, 0)),
     'cache-control': 'no-store',
     'x-content-type-options': 'nosniff',
     ...headers,
   };
   for (const [name, value] of Object.entries(all)) response.setHeader(name, value);
-  for (const part of parts.slice(0, -1)) response.write(part);
-  response.end(parts.at(-1));
 }

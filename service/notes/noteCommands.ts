@@ -4,6 +4,7 @@ import {
   type NoteModifyMsgReq,
   type NoteModifyMsgRsp,
 } from '@protocol';
+import { checkSpace } from '../commands/access';
 import type { Actor, CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { RECYCLE_BIN_DAYS } from '../commands/limits';
@@ -35,6 +36,7 @@ export const noteCommands: Commands = {
     if (made) return { note_id: made.key, ...change(context, made, request) };
     const fields = fieldsOf(context, request, blank);
     const text = textOf(fields, contentOf(request) ?? '');
+    checkGrowth(context, bytesOf(fields, text.content));
     const note = context.store.notes.add(context.account.uin, fields, text, request.note_id);
     return { note_id: note.key, ...written(context, note) };
   },
@@ -105,14 +107,14 @@ export function requireNote(context: CommandContext, key?: string, isDeleted = f
   return note;
 }
 
-/** Gives the caller notes of their own with the same text, outside all groups. */
-export function copyNotes(actor: Actor, notes: Note[]): void {
+/** Gives the caller a note of their own with the same text, outside all groups. */
+export function copyNote(actor: Actor, note: Note): void {
   const { store, caller } = actor;
-  for (const note of notes) {
-    const { type, subtype, title, summary, thumb } = note;
-    const fields = { group_id: UNGROUPED, type, subtype, title, summary, thumb };
-    written(actor, store.notes.add(caller.uin, fields, store.notes.textOf(note)));
-  }
+  const { type, subtype, title, summary, thumb } = note;
+  const fields = { group_id: UNGROUPED, type, subtype, title, summary, thumb };
+  const text = store.notes.textOf(note);
+  checkGrowth(actor, bytesOf(fields, text.content));
+  written(actor, store.notes.add(caller.uin, fields, text));
 }
 
 function change(context: CommandContext, note: Note, request: NoteModifyMsgReq): NoteModifyMsgRsp {
@@ -126,7 +128,19 @@ function change(context: CommandContext, note: Note, request: NoteModifyMsgReq):
   }
   const isNewer = note.version !== request.local_mtime;
   if (request.keep_newer && isNewer) throw new Refusal(resultCodes.noteChanged);
+  checkGrowth(context, bytesOf(fields, content) - bytesOf(note, before));
   return written(context, notes.change(note, fields, textOf(fields, content)));
+}
+
+/** Notes count against their owner's space. Also in a full one they can be shortened. */
+function checkGrowth(actor: Actor, bytes: number): void {
+  const { folders, spaces } = actor.store;
+  if (bytes > 0)
+    checkSpace(actor, folders.byId(spaces.driveOf(actor.caller.uin).top_folder)!, bytes);
+}
+
+function bytesOf({ title, summary }: NoteFields, content: string): number {
+  return Buffer.byteLength(title + summary + content);
 }
 
 function fieldsOf(

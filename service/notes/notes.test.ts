@@ -170,6 +170,49 @@ it('shows shared notes to strangers without anything that runs, until they are d
   expect((await fetch(raw_url!)).status).toBe(404);
 });
 
+it('sends a page of long notes no faster than it is taken, and makes it only then', async () => {
+  const long = text(`<p>${'x'.repeat(15_000_000)}</p>`);
+  const note_list = [await add('long', long), await add('late', text('<p>never sent</p>'))];
+  const { raw_url } = await user.command('ZyvoShareAddV2', { note_list });
+  const { body } = await fetch(raw_url!);
+  const reader = body!.getReader();
+  await reader.read();
+  await user.command('NoteDelete', { note_ids: [note_list[1]] });
+  let [length, end] = [0, ''];
+  for (let part = await reader.read(); !part.done; part = await reader.read()) {
+    length += part.value.length;
+    end = (end + Buffer.from(part.value).toString()).slice(-5000);
+  }
+  expect(length).toBeGreaterThan(15_000_000);
+  expect(end).toMatch(/xxx<\/p><\/article>(?!.*never sent).*<\/html>$/s);
+});
+
+it('counts notes against the space of their owner, until they are deleted for good', async () => {
+  const used = async () => (await user.command('DiskUserInfoGet', {})).used_space;
+  const note_id = await add('a', text('笔记'));
+  expect(await used()).toBe(7);
+  service.store.database.prepare('UPDATE accounts SET total_space = 20').run();
+  const write = (content: string) => user.command('NoteModify', { note_id, ...text(content) });
+  await write('x'.repeat(19));
+  const full = { ret: resultCodes.noSpaceLeft };
+  await expect(write('x'.repeat(20))).rejects.toMatchObject(full);
+  await expect(add('b', text('x'))).rejects.toMatchObject(full);
+  await expect(
+    user.command('DiskFileUpload', {
+      pdir_key: user.mainFolder,
+      filename: 'a',
+      file_size: 1,
+      file_sha: 'a'.repeat(40),
+    }),
+  ).rejects.toMatchObject(full);
+  await write('x');
+  expect(await used()).toBe(2);
+  await user.command('NoteDelete', { note_ids: [note_id] });
+  expect(await used()).toBe(2);
+  await user.command('NoteRecycleClear', { note_ids: [note_id] });
+  expect(await used()).toBe(0);
+});
+
 it('loses notes and groups with the reset of the account', async () => {
   await add('a', { group_id: await addGroup('g') });
   await setState(service.store, 'mira', 'reset', 'delete-all-files');

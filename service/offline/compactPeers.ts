@@ -1,4 +1,6 @@
 const LENGTH = 6;
+/** Trackers usually name fifty. */
+const MOST_PEERS = 200;
 
 export interface Peer {
   host: string;
@@ -21,7 +23,8 @@ export function peersOf(answer: Buffer): Peer[] {
 }
 
 export function readPeers(list: Buffer): Peer[] {
-  return Array.from({ length: Math.floor(list.length / LENGTH) }, (_, index) => {
+  const length = Math.min(MOST_PEERS, Math.floor(list.length / LENGTH));
+  return Array.from({ length }, (_, index) => {
     const entry = list.subarray(index * LENGTH, (index + 1) * LENGTH);
     return { host: entry.subarray(0, 4).join('.'), port: entry.readUInt16BE(4) };
   });

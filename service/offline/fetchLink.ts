@@ -21,7 +21,7 @@ type Link = Fetching<LinkOrder>;
 const LONGEST_FETCH = 24 * 60 * 60 * 1000;
 const MOST_TRIES = 4;
 const REST = 500;
-/** Bytes after which a content of unknown size is looked at again. */
+/** Bytes after which the room is looked at again. */
 const STEP = 64 << 20;
 /** What may have passed when the same address is asked again. */
 const PASSING = [408, 425, 429];
@@ -84,7 +84,7 @@ async function receive(
     const content = { name, size, version: versionOf(response) };
     task.note({ count: 0, ahead: [], content });
     task.progress = start;
-    await checkFits(task, start, size ?? start);
+    checkFits(task, start, size ?? start);
     const target = createWriteStream(path, { flags: start > 0 ? 'a' : 'w', mode: 0o600 });
     await pipeline(response, (source) => measured(task, source, size), target);
     if (size !== undefined && task.progress < size) throw new Error('The host sends only a part');
@@ -124,18 +124,18 @@ async function* measured(task: Link, source: AsyncIterable<Buffer>, size: number
   let checked = task.progress;
   for await (const chunk of source) {
     task.progress += chunk.length;
-    if (size === undefined && task.progress >= checked + STEP) {
+    if (task.progress >= checked + STEP) {
       checked = task.progress;
-      await checkFits(task, checked, checked + STEP);
+      checkFits(task, checked, size ?? checked + STEP);
     }
     yield chunk;
   }
 }
 
-async function checkFits(task: Link, present: number, size: number): Promise<void> {
+function checkFits(task: Link, present: number, size: number): void {
   if (size > LARGEST_FILE) throw new Refusal(resultCodes.fileTooLarge);
   checkSpace(task, mainFolder(task), size);
-  await checkDiskRoom(task.folder, size - present);
+  checkDiskRoom(task.folder, size - present);
 }
 
 async function sizeOf(path: string): Promise<number> {

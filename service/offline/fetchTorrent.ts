@@ -31,7 +31,7 @@ export async function fetchTorrent(
   const target = folderKey ? requireFolder(task, 'add', folderKey) : mainFolder(task);
   const missingBytes = missing.reduce((sum, number) => sum + torrent.files[number].size, 0);
   checkSpace(task, target, missingBytes);
-  await checkDiskRoom(task.folder, missingBytes);
+  checkDiskRoom(task.folder, missingBytes);
   if (missing.length > 0) await fetchFiles(core, task, torrent, missing);
 
   const { key } = await task.store.commits.run(() =>

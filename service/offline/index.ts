@@ -22,7 +22,8 @@ export function startOffline(core: ServiceCore): ServicePart {
   const shelfFolder = join(core.dataFolder, 'torrents');
   const shelf = new TorrentShelf(shelfFolder);
   const tasks = core.tasks.define<Order, Fetched>('offline', {
-    parallel: 6,
+    parallel: 8,
+    givesWay: { least: 1 << 20, within: 30_000 },
     async run(task) {
       const { input } = task;
       if (input.kind === 'link') return fetchLink(core, task as Fetching<LinkOrder>);
@@ -38,9 +39,9 @@ export function startOffline(core: ServiceCore): ServicePart {
 
   return {
     slowCommands: {
-      async OdAddBtTorrentFile({ drive }, { torrent_data: data = '' }) {
+      async OdAddBtTorrentFile({ caller }, { torrent_data: data = '' }) {
         const bytes = Buffer.from(data, 'hex');
-        const torrent = await core.readers.read(drive, 'torrent', bytes).catch(() => {
+        const torrent = await core.readers.read(caller.uin, 'torrent', bytes).catch(() => {
           throw new Refusal(resultCodes.torrentUnreadable);
         });
         if (torrent === 'unsafe') throw new Refusal(resultCodes.torrentPathUnsafe);
@@ -74,7 +75,7 @@ export function startOffline(core: ServiceCore): ServicePart {
           return {};
         }
         if (!/^magnet:/i.test(link)) throw new Refusal(resultCodes.linkNotSupported);
-        const torrent = await resolveMagnet(core, context.drive, link, shelfFolder);
+        const torrent = await resolveMagnet(core, context.caller.uin, link, shelfFolder);
         const key = await shelf.put(torrent);
         const offered = offer(torrent, key);
         if (offered.file_list.length > 1) return offered;

@@ -3,7 +3,7 @@ import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
-import { checkDiskRoom } from '../transfer/diskRoom';
+import { checkDiskRoom, lacksDiskRoom } from '../transfer/diskRoom';
 
 const ORDER_FILE = 'order';
 
@@ -65,6 +65,7 @@ export async function runTorrentProgram(run: TorrentRun): Promise<void> {
   program.stdout.setEncoding('utf8').on('data', (text: string) => {
     const [, done, total] = /^\[#\w+ (\d+)B\/(\d+)B/m.exec(text) ?? [];
     if (Number(total)) onProgress?.(Number(done) / Number(total));
+    if (lacksDiskRoom(folder, 0)) program.kill('SIGKILL');
   });
   const code = await new Promise<number | null>((resolve, reject) => {
     program.on('close', resolve);
@@ -75,6 +76,6 @@ export async function runTorrentProgram(run: TorrentRun): Promise<void> {
   });
   signal.throwIfAborted();
   if (code === 0) return;
-  await checkDiskRoom(folder, 0);
+  checkDiskRoom(folder, 0);
   throw new Refusal(resultCodes.torrentWithoutSource);
 }

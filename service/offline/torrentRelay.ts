@@ -102,7 +102,8 @@ class TorrentRelay {
       await Promise.all(peers.map((peer) => this.openGate(peer)));
     });
     await Promise.any(asked).catch(() => {});
-    const ports = [...this.gates.values()].map((gate) => (gate.address() as AddressInfo).port);
+    const open = [...this.gates.values()].filter((gate) => gate.listening);
+    const ports = open.map((gate) => (gate.address() as AddressInfo).port);
     return answerWithPorts(ports, INTERVAL);
   }
 
@@ -121,9 +122,10 @@ class TorrentRelay {
     if (this.gates.has(name) || this.gates.size >= MOST_PEERS || this.closing.signal.aborted)
       return;
     const gate = createGate((near) => this.join(near, this.outside.connect(host, port)));
+    // It counts from now on: a tracker may name thousands at once.
+    this.gates.set(name, gate);
     gate.listen(0, HERE);
     await once(gate, 'listening');
-    this.gates.set(name, gate);
     if (this.closing.signal.aborted) gate.close();
   }
 

@@ -3,6 +3,8 @@ import { HttpError } from '../http/bodies';
 
 const LONGEST_HEAD = 8 * 1024;
 const MOST_PARTS = 100;
+/** What the standard allows. A long one takes much longer to look for. */
+const LONGEST_BOUNDARY = 70;
 
 export interface FormPart {
   name: string;
@@ -16,7 +18,8 @@ export async function* formChunks(
   most: number,
 ): AsyncGenerator<[FormPart, Buffer]> {
   const [, boundary] = /boundary="?([^";]+)/.exec(request.headers['content-type'] ?? '') ?? [];
-  if (!boundary) throw new HttpError(400, 'A multipart form is expected');
+  if (!boundary || boundary.length > LONGEST_BOUNDARY)
+    throw new HttpError(400, 'A multipart form is expected');
   const delimiter = Buffer.from(`\r\n--${boundary}`);
   let pending = Buffer.from('\r\n');
   let part: FormPart | undefined;

@@ -8,16 +8,23 @@ import { browserTicket } from '../pages/webSignIn';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
+import { checkDiskRoom } from '../transfer/diskRoom';
 import { formChunks, type FormPart } from './formParts';
 import { NOT_SIGNED_IN } from './sliceRoad';
 
-/** Its folder, and so its quota, is known only after the file; and a page waits three minutes. */
+/** A page waits three minutes. */
 const LARGEST_FORM = 4 * 1024 ** 3;
 const LONGEST_KEY = 256;
+
+interface ArrivingForm {
+  uin: number;
+  size: number;
+}
 
 /** `POST /diffsync/`: one whole file by a plain form, answered by a page for a hidden frame. */
 export class FormRoad {
   private readonly folder: string;
+  private readonly arriving = new Set<ArrivingForm>();
 
   constructor(private readonly core: ServiceCore) {
     this.folder = join(core.dataFolder, 'forms');
@@ -46,24 +53,45 @@ export class FormRoad {
     if (!ticket) throw new Refusal(NOT_SIGNED_IN);
     const caller = { uin: ticket.uin, session: ticket.session, proof: {} };
     const path = join(this.folder, newKey());
+    const room = this.mostRoomOf(ticket.uin);
+    const form = { uin: ticket.uin, size: 0 };
+    const check = (bytes: number) => {
+      form.size += bytes;
+      const own = [...this.arriving].filter(({ uin }) => uin === ticket.uin);
+      const size = own.reduce((sum, each) => sum + each.size, 0);
+      if (size > room) throw new Refusal(resultCodes.noSpaceLeft);
+      checkDiskRoom(this.folder, bytes);
+    };
+    this.arriving.add(form);
     try {
-      await intake.take({ store, rights, caller }, { path, ...(await receive(request, path)) });
+      const file = await receive(request, path, check).finally(() => this.arriving.delete(form));
+      await intake.take({ store, rights, caller }, { path, ...file });
     } finally {
       await rm(path, { force: true });
     }
   }
+
+  /** The form names its folder, and so the quota, only after the file. It has to fit somewhere. */
+  private mostRoomOf(uin: number): number {
+    const { spaces, groups, teams } = this.core.store;
+    const joined = [...groups.ofMember(uin), ...teams.ofMember(uin)].map(({ space }) => space);
+    const room = [spaces.driveOf(uin).id, ...joined].map((space) => spaces.freeBytes(space));
+    return Math.max(...room);
+  }
 }
 
-/** Writes the form's first file to the path. */
-async function receive(request: IncomingMessage, path: string) {
+/** Writes the form's first file to the path. `check` refuses what has no room. */
+async function receive(request: IncomingMessage, path: string, check: (bytes: number) => void) {
   const file = await open(path, 'ax', 0o600);
   let filePart: FormPart | undefined;
   let folderKey = '';
   try {
     for await (const [part, chunk] of formChunks(request, LARGEST_FORM)) {
       if (part.filename) filePart ??= part;
-      if (part === filePart) await file.appendFile(chunk);
-      else if (part.name === 'pdir')
+      if (part === filePart) {
+        check(chunk.length);
+        await file.appendFile(chunk);
+      } else if (part.name === 'pdir')
         folderKey = (folderKey + chunk.toString()).slice(0, LONGEST_KEY);
     }
     await file.sync();

@@ -1,5 +1,9 @@
 import { hash, randomBytes } from 'node:crypto';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { once } from 'node:events';
+import { request as httpRequest, type IncomingMessage } from 'node:http';
+import { text } from 'node:stream/consumers';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
+import { resultCodes } from '@protocol';
 import { browserCookie, post, startTestService, type TestService, type TestUser } from '../testing';
 
 const PIECE = 512 * 1024;
@@ -65,5 +69,21 @@ it('has no fault of its own over odd commands and endless forms', async () => {
   const parts = '--x\r\n\r\n\r\n'.repeat(101);
   const address = `${service.address}/vantorup_v2/zyvo?cmd=247121`;
   expect((await post(address, `${parts}--x--`, form)).status).toBe(400);
+  const boundary = 'x'.repeat(71);
+  const long = { 'content-type': `multipart/form-data; boundary=${boundary}` };
+  expect((await post(address, `--${boundary}--`, long)).status).toBe(400);
   expect(faults).toEqual([]);
+});
+
+it('refuses the file of a form as soon as it has no room, and not only at its end', async () => {
+  const setQuota = service.store.database.prepare('UPDATE accounts SET total_space = ?');
+  setQuota.run(PIECE);
+  onTestFinished(() => void setQuota.run(1e9));
+  const headers = { ...form, cookie };
+  const request = httpRequest(`${service.address}/diffsync/`, { method: 'POST', headers });
+  onTestFinished(() => void request.destroy());
+  request.write('--x\r\ncontent-disposition: form-data; name="f"; filename="a"\r\n\r\n');
+  request.write(Buffer.alloc(2 * PIECE));
+  const [answer] = (await once(request, 'response')) as [IncomingMessage];
+  expect(await text(answer)).toContain(`ret: ${resultCodes.noSpaceLeft}`);
 });

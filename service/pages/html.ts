@@ -1,8 +1,11 @@
 import { hash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
+import type { Readable } from 'node:stream';
 import { pagesOriginOf } from '@base/settings';
 import { textFont } from '@base/textFont';
-import { answer } from '../http/bodies';
+import { answer, answerAround } from '../http/bodies';
+
+export const PAGE_TYPE = 'text/html; charset=utf-8';
 
 /** Markup that is safe to put into a page; only `html` and `join` make it. */
 export class Markup {
@@ -18,6 +21,12 @@ export function html(parts: TemplateStringsArray, ...values: (string | Markup)[]
 export function join(parts: Markup[]): Markup {
   return new Markup(parts.map((part) => part.text).join(''));
 }
+
+/** Safe markup of any length, which is never in the memory as a whole. */
+export type LongMarkup = Readable;
+
+/** The place of `LongMarkup` in a page. No text from outside can hold it. */
+export const LATER = new Markup('<!-- later -->');
 
 /** What a page brings beside its body. Both texts are the service's own, never from outside. */
 export interface PageExtras {
@@ -35,6 +44,33 @@ export function answerPage(
   framedBy = "'none'",
   extras?: PageExtras,
 ): void {
+  const { page, headers } = wholePage(title, body, framedBy, extras);
+  answer(response, status, PAGE_TYPE, Buffer.from(page.text), headers);
+}
+
+/** The same for a body in which `LATER` stands. */
+export function answerLongPage(
+  response: ServerResponse,
+  title: string,
+  body: Markup,
+  later: LongMarkup,
+  extras: PageExtras,
+): Promise<void> {
+  const { page, headers } = wholePage(title, body, "'none'", extras);
+  return sendLongPage(response, page, later, headers);
+}
+
+export function sendLongPage(
+  response: ServerResponse,
+  page: Markup,
+  later: LongMarkup,
+  headers: Record<string, string>,
+): Promise<void> {
+  const [start = '', end = ''] = page.text.split(LATER.text);
+  return answerAround(response, PAGE_TYPE, [start, end], later, headers);
+}
+
+function wholePage(title: string, body: Markup, framedBy: string, extras?: PageExtras) {
   const page = html`<!doctype html>
     <html lang="zh-CN">
       <meta charset="utf-8" />
@@ -103,11 +139,12 @@ export function answerPage(
       ${new Markup(extras?.script ? `<script>${extras.script}</script>` : '')}
     </html>`;
   const scripts = extras?.script ? `'sha256-${hash('sha256', extras.script, 'base64')}'` : "'none'";
-  answer(response, status, 'text/html; charset=utf-8', Buffer.from(page.text), {
+  const headers = {
     'content-security-policy': `default-src 'none'; img-src 'self' data:; style-src 'unsafe-inline'; script-src ${scripts}; connect-src 'self'; frame-ancestors ${framedBy}`,
     // Without a referrer a form names no origin, and is refused.
     'referrer-policy': extras ? 'same-origin' : 'no-referrer',
-  });
+  };
+  return { page, headers };
 }
 
 /** For `framedBy`: the service's pages and the client's. */

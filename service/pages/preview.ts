@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { archivePage } from '../archives/archivePage';
 import { contentOf } from '../archives/listings';
+import { askerOf } from '../asker';
 import { requireFile } from '../commands/access';
 import type { CommandContext, Commands } from '../commands/command';
 import type { ServiceCore } from '../part';
@@ -38,7 +39,7 @@ export class Previewer {
     const access = this.access(request, url);
     const visit = { request, response, url, isFramed: true, watermark: this.watermark(access) };
     if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
-    await showDocument(this.core, visit, { ...access, space: access.file.space });
+    await showDocument(this.core, askerOf(access.caller.uin, request), visit, access);
   }
 
   async showArchive(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
@@ -46,7 +47,7 @@ export class Previewer {
     const visit = { request, response, url, isFramed: true, watermark: this.watermark(access) };
     if (!access) return showNotice(visit, 403, '预览地址已失效，请重新打开');
     try {
-      const content = await contentOf(this.core, { ...access.file, sha: access.sha });
+      const content = await contentOf(this.core, askerOf(access.caller.uin, request), access.sha);
       answerViewerPage(visit, 200, access.name, archivePage(access.name, content));
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;

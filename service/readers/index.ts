@@ -1,10 +1,11 @@
-import { Turns } from '@base/turns';
+import type { Asker } from '../asker';
+import { FairTurns } from '../fairTurns';
 import { ReaderProcess } from './readerProcess';
 import { readings, type Limits, type ReadingName, type ResultOf, type ValuesOf } from './readings';
 
 export { Unreadable } from './readerProcess';
 
-const MOST_READERS = 4;
+const MOST_READERS = 5;
 const IDLE_TIME = 30_000;
 
 export interface Follower {
@@ -19,8 +20,7 @@ export interface Follower {
  * neither be stopped nor held to a size.
  */
 export class Readers {
-  private readonly turns = new Turns(MOST_READERS);
-  private readonly turnsOfSpaces = new Map<number, Turns>();
+  private readonly turns = new FairTurns(MOST_READERS);
   private readonly busy = new Set<ReaderProcess>();
   private readonly idle = new Map<ReaderProcess, NodeJS.Timeout>();
   isClosed = false;
@@ -28,27 +28,21 @@ export class Readers {
   /** `limits` hold in place of each reading's own. */
   constructor(private readonly limits: Partial<Limits> = {}) {}
 
-  /**
-   * Rejects with `Unreadable` when the content is at fault. The files of one space never take all
-   * readers.
-   */
+  /** Rejects with `Unreadable` when the content is at fault. */
   read<Name extends ReadingName>(
-    space: number,
+    asker: Asker,
     name: Name,
     ...values: ValuesOf<Name>
   ): Promise<ResultOf<Name>> {
-    const own = this.turnsOfSpaces.get(space) ?? new Turns(MOST_READERS - 1);
-    this.turnsOfSpaces.set(space, own);
     const limits = { ...readings[name].limits, ...this.limits };
-    const read = async () => {
+    return this.turns.run(asker, async () => {
       const reader = this.take();
       try {
         return (await reader.read({ name, values, limits })) as ResultOf<Name>;
       } finally {
         this.giveBack(reader);
       }
-    };
-    return own.run(() => this.turns.run(read));
+    });
   }
 
   /**

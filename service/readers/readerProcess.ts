@@ -25,7 +25,7 @@ export class ReaderProcess {
 
   constructor() {
     const { script, argv } = workerScript('reader');
-    this.child = fork(script, argv, {
+    this.child = fork(script, [...argv, String(process.pid)], {
       execArgv: [],
       serialization: 'advanced',
       stdio: ['ignore', 'ignore', 'inherit', 'ipc'],

@@ -2,6 +2,8 @@ import { Worker } from 'node:worker_threads';
 import { readings, type Order, type Report } from './readings';
 
 const MEGABYTE = 1024 * 1024;
+/** It may be gone before this process has come so far as to ask for its parent. */
+const service = Number(process.argv.at(-1));
 /** This process with the programs that it has started: nobody else may be left to end them. */
 const ownGroup = process.platform === 'win32' ? process.pid : -process.pid;
 
@@ -11,10 +13,9 @@ const ownGroup = process.platform === 'win32' ? process.pid : -process.pid;
  */
 const watch = `
   const { workerData: limit } = require('node:worker_threads');
-  const service = process.ppid;
   setInterval(() => {
     const isTooLarge = limit[0] > 0 && process.memoryUsage.rss() > limit[0] * ${MEGABYTE};
-    if (isTooLarge || process.ppid !== service) process.kill(${ownGroup}, 'SIGKILL');
+    if (isTooLarge || process.ppid !== ${service}) process.kill(${ownGroup}, 'SIGKILL');
   }, 20);
 `;
 const memoryLimit = new Int32Array(new SharedArrayBuffer(4));
@@ -22,7 +23,12 @@ const watcher = new Worker(watch, { eval: true, workerData: memoryLimit });
 const isWatched = new Promise((resolve) => watcher.once('online', resolve));
 
 process.on('message', (order: Order) => void carryOut(order));
-process.on('disconnect', () => process.kill(ownGroup, 'SIGKILL'));
+process.on('disconnect', end);
+if (!process.connected) end();
+
+function end(): void {
+  process.kill(ownGroup, 'SIGKILL');
+}
 
 async function carryOut({ name, values, limits }: Order): Promise<void> {
   const read = (await readings[name].load()) as (...values: unknown[]) => unknown;

@@ -1,4 +1,5 @@
-import { execFileSync, fork } from 'node:child_process';
+import { execFileSync, fork, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import {
   closeSync,
   constants,
@@ -74,7 +75,7 @@ it("keeps a reader for others while one space's files hang, and blames no file w
 it('leaves no program behind when its service is gone', async () => {
   const film = endlessFile('film');
   const { script, argv } = workerScript('reader');
-  const reader = fork(script, argv, { execArgv: [], detached: true });
+  const reader = fork(script, [...argv, String(process.pid)], { execArgv: [], detached: true });
   reader.send({ name: 'smallPicture', values: [film, true, 64], limits: { megabytes: 1024 } });
   const patience = { timeout: 60_000, interval: 100 };
   // The pipe can be opened, and written to, only while the video tool reads it.
@@ -85,6 +86,18 @@ it('leaves no program behind when its service is gone', async () => {
   onTestFinished(() => closeSync(pipe));
   reader.disconnect();
   await vi.waitFor(() => expect(() => writeSync(pipe, ' ')).toThrow('EPIPE'), patience);
+});
+
+it('leaves no reader behind that was just being started when the service was killed', async () => {
+  const { script, argv } = workerScript('reader');
+  const service = `
+    require('node:child_process').fork(new URL(${JSON.stringify(script.href)}),
+      [...${JSON.stringify(argv)}, String(process.pid)],
+      { execArgv: [], detached: true, stdio: ['ignore', 'ignore', 'inherit', 'ipc'] });
+    process.kill(process.pid, 'SIGKILL');`;
+  const { stderr } = spawn(process.execPath, ['-e', service]);
+  // The reader holds the other end of this pipe for as long as it lives.
+  await once(stderr.resume(), 'end');
 });
 
 it('draws no drawing that calls itself a picture', async () => {

@@ -51,7 +51,7 @@ export const readings = {
   },
   noteMarkup: {
     limits: usual,
-    load: async () => (await import('../notes/noteMarkup')).noteMarkup,
+    load: async () => (await import('../notes/writeNoteMarkup')).writeNoteMarkup,
   },
   pictureTags: {
     limits: usual,
@@ -60,6 +60,10 @@ export const readings = {
   pictureText: {
     limits: { ...usual, milliseconds: 120_000 },
     load: async () => (await import('../contents/pictureText')).pictureText,
+  },
+  qrPicture: {
+    limits: usual,
+    load: async () => (await import('../contents/qrPicture')).qrPicture,
   },
   smallPicture: {
     limits: usual,

@@ -36,7 +36,7 @@ export function passwordCommands({ safeboxes, safeKeys, tokens, recovery }: Part
   async function hashOfNew(uin: number, safeKey: string | undefined): Promise<string> {
     const digest = await safeKeys.digestIn(safeKey, uin);
     if (!digest) throw new Refusal(resultCodes.badRequest);
-    return hashPassword(digest);
+    return hashPassword(digest, uin);
   }
 
   function withToken({ caller }: CommandContext, verdict: Verdict) {

@@ -60,7 +60,8 @@ export class Recovery {
     const pair = answerPair(strategy.items);
     if (!pair) throw new Refusal(resultCodes.badRequest);
     const [first_question, second_question] = pair.map(({ ques_id }) => ques_id);
-    return { first_question, second_question, answers: await hashPassword(secretOf(pair)) };
+    const answers = await hashPassword(secretOf(pair), uin);
+    return { first_question, second_question, answers };
   }
 
   keep(uin: number, method: Partial<Methods>): void {

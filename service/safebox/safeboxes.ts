@@ -74,7 +74,7 @@ export class Safeboxes {
     const left = this.triesLeft(uin) - 1;
     this.setWrongTries(uin, TRIES_A_DAY - left);
     const judged = hash();
-    const isCorrect = (await passwordMatches(guess, judged)) && hash() === judged;
+    const isCorrect = (await passwordMatches(guess, judged, uin)) && hash() === judged;
     if (isCorrect) this.setWrongTries(uin, 0);
     return { is_correct: isCorrect, fail_retry_count: isCorrect ? TRIES_A_DAY : left };
   }

@@ -3,6 +3,8 @@ import { Unreadable } from '../readers';
 import type { PictureField } from '../store/pictureWords';
 import { lacksTextRecognition } from './textRecognition';
 
+/** Nobody asks for it, so it takes turns of its own. */
+const BACKGROUND = 'pictures';
 const readingOf = { tags: 'pictureTags', text: 'pictureText' } as const;
 
 /**
@@ -74,9 +76,9 @@ export class PictureReading {
     while (!this.isClosed && pictureWords.latestFile() === latest) {
       const picture = pictureWords.nextUnread(field);
       if (!picture) return;
-      const { sha, space } = picture;
+      const { sha } = picture;
       try {
-        const words = await readers.read(space, readingOf[field], blobs.path(sha));
+        const words = await readers.read(BACKGROUND, readingOf[field], blobs.path(sha));
         if (words === undefined) return this.missProgram();
         await commits.run(() => pictureWords.save(field, sha, words));
       } catch (error) {

@@ -157,7 +157,10 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
 
       async ZyvoShareCompressedFileListGet(context, request) {
         const { file_id } = request.file_preview_compressed_file_list_get_msgreq ?? {};
-        const listing = await archives.list(await findArchive(context, request, file_id));
+        const listing = await archives.list(
+          context.caller.uin,
+          await findArchive(context, request, file_id),
+        );
         return { file_preview_compressed_file_list_get_msgrsp: listing };
       },
 
@@ -165,6 +168,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
         const wanted = request.file_preview_compressed_file_progress_query_msgreq;
         if (wanted?.task_id !== LISTING_TASK) throw new Refusal(resultCodes.archiveTaskGone);
         const progress = await archives.progress(
+          context.caller.uin,
           await findArchive(context, request, wanted.file_id),
         );
         return { file_preview_compressed_file_progress_query_msgrsp: progress };

@@ -3,7 +3,7 @@ import { requireFolder } from '../commands/access';
 import type { ItemBatch } from '../commands/changes';
 import type { Actor } from '../commands/command';
 import { checkCopyFits, copyItems } from '../commands/copyItems';
-import { copyNotes } from '../notes/noteCommands';
+import { copyNote } from '../notes/noteCommands';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { Caller, Item } from '../rights';
@@ -25,7 +25,10 @@ interface SaveOrder {
   target: string;
 }
 
-/** So many of the items are done with: folders first, then files, and all notes as the last one. */
+/**
+ * So many of the items are done with, folders before files. The notes follow in the order of their
+ * ids: then it is the number of items and the id of the last one.
+ */
 type Saved = number;
 
 /** Copies all that a link holds into a guest's folder, as a long task. */
@@ -34,7 +37,7 @@ export class Saving {
 
   constructor({ tasks }: ServiceCore) {
     this.tasks = tasks.define<SaveOrder, Saved>('save-share', {
-      parallel: 2,
+      parallel: 3,
       keptFor: DAY,
       run: save,
     });
@@ -78,14 +81,22 @@ async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
   const { dir_list, file_list } = await store.commits.inSlices(until(signal, copying));
   const refused = [...dir_list, ...file_list].find(({ retcode }) => retcode);
   if (refused) throw new Refusal(refused.retcode!, refused.retmsg);
-  if (!input.hasNotes) return;
-  await store.commits.run(() => {
-    if ((task.state ?? 0) > keys.length) return;
-    const notes = store.notes.ofShare(input.share);
-    if (notes.length === 0) throw new Refusal(resultCodes.shareGone);
-    copyNotes(task, notes);
-    task.note(keys.length + 1);
-  });
+  if (input.hasNotes) await store.commits.inSlices(until(signal, saveNotes(task, keys.length)));
+}
+
+/** One after the other, as each may be long. `before`: the number of items that came first. */
+function* saveNotes(task: RunningTask<SaveOrder, Saved>, before: number): Steps {
+  const { notes } = task.store;
+  const ids = notes.ofShare(task.input.share);
+  const done = task.state ?? 0;
+  if (ids.length === 0 && done <= before) throw new Refusal(resultCodes.shareGone);
+  for (const id of ids.filter((each) => before + each > done)) {
+    const note = notes.byId(id);
+    if (note?.clear_time !== null) continue;
+    copyNote(task, note);
+    task.note(before + id);
+    yield;
+  }
 }
 
 function keysOf({ folders, files }: SaveOrder): string[] {

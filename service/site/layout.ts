@@ -1,4 +1,12 @@
-import { answerPage, html, ownPages, type Markup } from '../pages/html';
+import {
+  answerLongPage,
+  answerPage,
+  html,
+  ownPages,
+  type LongMarkup,
+  type Markup,
+  type PageExtras,
+} from '../pages/html';
 import { GUARD_FORMS, HIDE_CALLS } from './panelForms';
 import { siteStyle } from './style';
 import type { Visit } from './visit';
@@ -17,13 +25,29 @@ export function showPage(
   body: Markup,
   options: PageOptions = {},
 ): void {
+  const [page, extras] = sitePage(body, options);
+  answerPage(visit.response, options.status ?? 200, title, page, "'none'", extras);
+}
+
+/** The same for a body in which `LATER` stands. */
+export function showLongPage(
+  visit: Visit,
+  title: string,
+  body: Markup,
+  later: LongMarkup,
+  options: PageOptions,
+): Promise<void> {
+  const [page, extras] = sitePage(body, options);
+  return answerLongPage(visit.response, title, page, later, extras);
+}
+
+function sitePage(body: Markup, options: PageOptions): [Markup, PageExtras] {
   const page = html`<meta name="viewport" content="width=device-width" />
     <header class="brand">
       <a href="/disk"><i aria-hidden="true">Z</i>MorvaneZyvo</a>
     </header>
     <main>${body}</main>`;
-  const extras = { style: siteStyle + (options.style ?? ''), script: options.script };
-  answerPage(visit.response, options.status ?? 200, title, page, "'none'", extras);
+  return [page, { style: siteStyle + (options.style ?? ''), script: options.script }];
 }
 
 /** A page that fills a frame or a small window of the client. */

@@ -1,4 +1,5 @@
 import { SignInError } from '../accounts/signIn';
+import { networkOf } from '../http/networkOf';
 import { html, type Markup } from '../pages/html';
 import { signInBrowser, trustedAddress } from '../pages/webSignIn';
 import { problemLine, showPage } from './layout';
@@ -9,12 +10,13 @@ export const registrationRoutes: Routes = {
   'GET /register': (visit) => showForm(visit),
 
   async 'POST /register'(visit) {
-    const { core, form, url, response } = visit;
+    const { core, form, url, request, response } = visit;
     const [name, password, nickname] = ['account', 'password', 'nickname'].map((field) =>
       (form.get(field) ?? '').trim(),
     );
     try {
-      const { web_st } = await core.signIn.register('kesh', name, password, nickname);
+      const place = { network: networkOf(request) };
+      const { web_st } = await core.signIn.register('kesh', name, password, nickname, place);
       signInBrowser(core, response, core.store.tickets.find('web', web_st)!);
     } catch (error) {
       if (error instanceof SignInError) return showForm(visit, error.message);

@@ -87,10 +87,13 @@ export class Notes {
     return this.countWhere(deleted, { uin });
   }
 
-  /** Those of a share link that are not deleted. */
-  ofShare(share: number): Note[] {
-    const shared = 'SELECT note FROM share_items WHERE share = @share';
-    return this.select(`id IN (${shared}) AND clear_time IS NULL ORDER BY id`, { share });
+  /** The ids of those of a share link that are not deleted. */
+  ofShare(share: number): number[] {
+    const shared = 'SELECT note FROM share_items WHERE share = ?';
+    return this.database
+      .prepare(`SELECT id FROM notes WHERE id IN (${shared}) AND clear_time IS NULL ORDER BY id`)
+      .pluck()
+      .all(share) as number[];
   }
 
   /** The latest notes that hold the keyword in that column, whatever the case of its letters. */

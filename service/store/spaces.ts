@@ -1,5 +1,6 @@
 import type { Database } from './database';
 import { newKey } from './keys';
+import { NoteBytes } from './noteBytes';
 
 /** A tree of folders with an owner: a drive, a safebox, a group or a team. Its kind has a `SpaceRule`. */
 export interface Space {
@@ -17,10 +18,14 @@ export interface Space {
 }
 
 export class Spaces {
+  private readonly noteBytes: NoteBytes;
+
   constructor(
     private readonly database: Database,
     private readonly now: () => number,
-  ) {}
+  ) {
+    this.noteBytes = new NoteBytes(database);
+  }
 
   byId(id: number): Space | undefined {
     return this.database.prepare<[number], Space>('SELECT * FROM spaces WHERE id = ?').get(id);
@@ -52,7 +57,8 @@ export class Spaces {
 
   /** Bytes that still fit into the space, when all uploads that are under way have come. */
   freeBytes(id: number): number {
-    return this.database
+    const { owner, total_space: ownTotal } = this.byId(id)!;
+    const bytes = this.database
       .prepare(
         `WITH target AS (SELECT * FROM spaces WHERE id = @id),
            charged AS (SELECT spaces.id, spaces.used_space FROM target JOIN spaces USING (owner)
@@ -65,6 +71,7 @@ export class Spaces {
       )
       .pluck()
       .get({ id, now: this.now() }) as number;
+    return ownTotal === null ? bytes - this.noteBytes.of(owner) : bytes;
   }
 
   /** Whether the files of both spaces count against the same quota. */
@@ -73,14 +80,15 @@ export class Spaces {
     return one.owner === other.owner && one.total_space === null && other.total_space === null;
   }
 
-  /** Bytes that count against the account's space, the recycle bin included. */
+  /** Bytes of files and notes that count against the account's space, the recycle bins included. */
   usedBy(uin: number): number {
-    return this.database
+    const bytes = this.database
       .prepare<[number]>(
         'SELECT coalesce(sum(used_space), 0) FROM spaces WHERE owner = ? AND total_space IS NULL',
       )
       .pluck()
       .get(uin) as number;
+    return bytes + this.noteBytes.of(uin);
   }
 
   countItems(id: number): { folders: number; files: number } {

@@ -48,15 +48,27 @@ export class Tasks {
       .all(kind, uin);
   }
 
-  /** The oldest open task that isn't running; accounts that have none running come first. */
-  next(kind: string, running: number[]): StoredTask | undefined {
+  /**
+   * The oldest open task that isn't running, but of none of the accounts `without`. Accounts that have
+   * none running come first, and `late` tasks last.
+   */
+  next(
+    kind: string,
+    running: number[],
+    late: number[] = [],
+    without: number[] = [],
+  ): StoredTask | undefined {
+    const [runs, rests, left] = [running, late, without].map((list) => JSON.stringify(list));
     return this.database
-      .prepare<unknown[], StoredTask>(
-        `WITH running AS (SELECT id, uin FROM tasks WHERE id IN (SELECT value FROM json_each(?)))
-         SELECT * FROM tasks WHERE kind = ? AND status = 'open' AND id NOT IN (SELECT id FROM running)
-         ORDER BY uin IN (SELECT uin FROM running), id LIMIT 1`,
+      .prepare<object, StoredTask>(
+        `WITH running AS (SELECT id, uin FROM tasks WHERE id IN (SELECT value FROM json_each(@runs)))
+         SELECT * FROM tasks WHERE kind = @kind AND status = 'open'
+           AND id NOT IN (SELECT id FROM running)
+           AND uin NOT IN (SELECT value FROM json_each(@left))
+         ORDER BY uin IN (SELECT uin FROM running),
+           id IN (SELECT value FROM json_each(@rests)), id LIMIT 1`,
       )
-      .get(JSON.stringify(running), kind);
+      .get({ kind, runs, rests, left });
   }
 
   setStarts(id: number, starts: number): void {

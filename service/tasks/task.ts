@@ -3,8 +3,10 @@ import type { TaskStatus } from '../store/tasks';
 
 /** One kind of work that outlasts its command. Input and state are stored as JSON, in the clear. */
 export interface TaskKind<Input, State> {
-  /** So many of them run at once. */
+  /** So many of them run at once. Nobody takes more of these places than they leave free. */
   parallel: number;
+  /** One whose progress grows by less than `least` in so many milliseconds gives way to one that waits. */
+  givesWay?: { least: number; within: number };
   /** An ended task of this age in milliseconds is forgotten; without it, only when that is asked. */
   keptFor?: number;
   /**
@@ -20,7 +22,7 @@ export interface RunningTask<Input, State> extends Actor {
   state: State | undefined;
   /** A local folder of its own, which stays until the task is done or forgotten. */
   folder: string;
-  /** Ends when the task is forgotten or the service stops; `run` must then end soon. */
+  /** Ends when the task is forgotten, gives way or the service stops; `run` must then end soon. */
   signal: AbortSignal;
   /** Shown to those who ask while it runs, in any unit; not stored. */
   progress: number;

@@ -15,7 +15,10 @@ const MOMENT = 1000;
 export type TaskGround = Pick<ServiceCore, 'store' | 'rights' | 'dataFolder' | 'log'>;
 
 interface Run {
+  uin: number;
   task: { progress: number };
+  /** The progress at the last look. */
+  seen?: number;
   stop: AbortController;
   ended: Promise<void>;
 }
@@ -27,6 +30,9 @@ interface Run {
 export class TaskQueue<Input, State> {
   private readonly folder: string;
   private readonly runs = new Map<number, Run>();
+  /** Those that have given way come after the others. */
+  private readonly rested = new Set<number>();
+  private watch?: NodeJS.Timeout;
   private isOpen = false;
 
   constructor(
@@ -87,6 +93,9 @@ export class TaskQueue<Input, State> {
     this.isOpen = true;
     this.soon(() => this.fill());
     this.tidy();
+    const { givesWay } = this.kind;
+    if (givesWay) this.watch = setInterval(() => this.makePlace(givesWay.least), givesWay.within);
+    this.watch?.unref();
   }
 
   tidy(): void {
@@ -101,6 +110,7 @@ export class TaskQueue<Input, State> {
   /** Running tasks are stopped, and go on at the next start. */
   async close(): Promise<void> {
     this.isOpen = false;
+    clearInterval(this.watch);
     const runs = [...this.runs];
     for (const [id, { stop }] of runs) {
       this.ground.store.tasks.setStarts(id, 0);
@@ -118,17 +128,48 @@ export class TaskQueue<Input, State> {
   }
 
   private fill(): void {
-    const { tasks } = this.ground.store;
-    while (this.runs.size < this.kind.parallel) {
-      const next = tasks.next(this.name, [...this.runs.keys()]);
+    for (;;) {
+      const free = this.kind.parallel - this.runs.size;
+      const busy = [...this.runs.values()]
+        .map(({ uin }) => uin)
+        .filter((uin) => this.countOf(uin) >= free);
+      const next = free > 0 ? this.next(busy) : undefined;
       if (!next) return;
       if (next.starts >= MOST_STARTS) this.fail(next.id, new Refusal(resultCodes.serviceFault));
       else this.begin(next);
     }
   }
 
+  private next(without: number[] = []): StoredTask | undefined {
+    const running = [...this.runs.keys()];
+    return this.ground.store.tasks.next(this.name, running, [...this.rested], without);
+  }
+
+  private countOf(uin: number): number {
+    return [...this.runs.values()].filter((run) => run.uin === uin).length;
+  }
+
+  /** Stops one that hardly moves, if that lets another begin. */
+  private makePlace(least: number): void {
+    const slow: [number, Run][] = [];
+    for (const [id, run] of this.runs) {
+      const { progress } = run.task;
+      if (run.seen !== undefined && progress < run.seen + least) slow.push([id, run]);
+      run.seen = progress;
+    }
+    const next = this.next();
+    if (!next) return;
+    const isFirst = this.countOf(next.uin) === 0;
+    const [id, run] = slow.find(([, { uin }]) => isFirst || uin === next.uin) ?? [];
+    if (!id || !run) return;
+    this.rested.add(id);
+    this.ground.store.tasks.setStarts(id, 0);
+    run.stop.abort();
+  }
+
   private begin(stored: StoredTask): void {
-    const { id } = stored;
+    const { id, uin } = stored;
+    this.rested.delete(id);
     const { store, rights } = this.ground;
     const { input, state } = this.recordOf(stored);
     const stop = new AbortController();
@@ -149,7 +190,7 @@ export class TaskQueue<Input, State> {
     };
     store.tasks.setStarts(id, stored.starts + 1);
     const ended = this.run(id, task).catch((error) => this.report(error));
-    this.runs.set(id, { task, stop, ended });
+    this.runs.set(id, { uin, task, stop, ended });
   }
 
   private async run(id: number, task: RunningTask<Input, State>): Promise<void> {

@@ -16,6 +16,9 @@ let service: TestService;
 let user: TestUser;
 let caller: Caller;
 let queue: TaskQueue<string[], number>;
+let crawling: TaskQueue<string, never>;
+/** What has begun in it. */
+let begun: string[];
 /** The tasks that have come to the name "pause", at which they wait until they are stopped. */
 let paused: Writing[];
 let pauses: boolean;
@@ -38,9 +41,18 @@ async function write(core: ServiceCore, task: Writing): Promise<void> {
 
 async function start(dataFolder?: string): Promise<void> {
   paused = [];
+  begun = [];
   service = await startTestService({
     dataFolder,
     moreParts(core) {
+      crawling = core.tasks.define('crawling', {
+        parallel: 2,
+        givesWay: { least: 1, within: 100 },
+        async run({ input, signal }) {
+          begun.push(input);
+          if (input !== 'quick') await once(signal, 'abort');
+        },
+      });
       queue = core.tasks.define('writing', { parallel: 2, run: (task) => write(core, task) });
       return [];
     },
@@ -121,6 +133,15 @@ it("runs only so many at once, and doesn't let one account take all turns", asyn
   for (const starter of [caller, caller, other]) queue.start(starter, ['pause']);
   await until(() => paused.length >= 2);
   expect(paused.map((task) => task.caller.uin).sort()).toEqual([caller.uin, other.uin].sort());
+});
+
+it('lets a task that hardly moves give way to one that waits, and go on afterwards', async () => {
+  const others = [await service.addUser('second'), await service.addUser('third')];
+  crawling.start(caller, 'slow');
+  crawling.start({ ...caller, uin: others[0].tickets.uin }, 'slower');
+  crawling.start({ ...caller, uin: others[1].tickets.uin }, 'quick');
+  await until(() => begun.length === 4);
+  expect(begun).toEqual(['slow', 'slower', 'quick', 'slow']);
 });
 
 it('forgets no task over a clock that leaps ahead', async () => {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } fr
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { flushFolderNow } from '@base/diskFlush';
+import { checkDiskRoom } from './diskRoom';
 
 const shaPattern = /^[0-9a-f]{40}$/;
 
@@ -17,6 +18,11 @@ export class BlobStore {
   path(sha: string): string {
     if (!shaPattern.test(sha)) throw new Error('A content is named by its SHA-1');
     return join(this.folder, sha.slice(0, 2), sha);
+  }
+
+  /** Refuses what the disk can't take. */
+  checkDiskRoom(bytes: number): void {
+    checkDiskRoom(dirname(this.folder), bytes);
   }
 
   /** Takes a complete file over. Its bytes lie on the disk before it gets its name. */
@@ -35,6 +41,7 @@ export class BlobStore {
   /** A small content, in one go. It lies on the disk before it gets its name. */
   add(content: Buffer, sha: string): void {
     const path = this.placeFor(sha);
+    this.checkDiskRoom(content.length);
     const temporary = join(this.folder, 'arriving');
     writeFileSync(temporary, content, { mode: 0o600, flush: true });
     renameSync(temporary, path);

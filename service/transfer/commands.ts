@@ -156,6 +156,7 @@ function announceUpload(
   const resumed = store.uploads.resume(wanted, LIFETIME_OF_UPLOADS);
   if (resumed) return announcement(context, resumed);
   checkSpace(context, folder, size);
+  blobs.checkDiskRoom(size);
   return announcement(context, store.uploads.begin(wanted, LIFETIME_OF_UPLOADS));
 }
 

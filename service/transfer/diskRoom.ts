@@ -1,12 +1,17 @@
-import { statfs } from 'node:fs/promises';
+import { statfsSync } from 'node:fs';
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 
-/** The service itself must be able to go on writing. */
+/** Kept for the database: a full disk ends uploads, and nobody's notes. */
 const RESERVE = 1024 ** 3 / 4;
 
-/** Refuses more bytes than the disk of the folder can take. */
-export async function checkDiskRoom(folder: string, bytes: number): Promise<void> {
-  const { bavail, bsize } = await statfs(folder);
-  if (bytes > bavail * bsize - RESERVE) throw new Refusal(resultCodes.noSpaceLeft);
+/** Whether so many bytes more would take the disk's last room. Asking costs less than writing a block. */
+export function lacksDiskRoom(folder: string, bytes: number): boolean {
+  const { bavail, bsize } = statfsSync(folder);
+  return bytes > bavail * bsize - RESERVE;
+}
+
+/** Whatever writes contents asks before, and while it goes on: others write as well. */
+export function checkDiskRoom(folder: string, bytes: number): void {
+  if (lacksDiskRoom(folder, bytes)) throw new Refusal(resultCodes.noSpaceLeft);
 }

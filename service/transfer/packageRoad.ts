@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { HttpError } from '../http/bodies';
+import { forgiveLeaving, HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import type { Caller } from '../rights';
 import { checkCookie, LIFETIME_OF_KEYS } from './downloadRoad';
@@ -62,7 +62,5 @@ export async function sendArchive(
     'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
     'cache-control': 'no-store',
   });
-  await pipeline(archive, response).catch((error: NodeJS.ErrnoException) => {
-    if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') throw error;
-  });
+  await pipeline(archive, response).catch(forgiveLeaving);
 }

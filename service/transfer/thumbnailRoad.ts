@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { askerOf } from '../asker';
 import { HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import type { DriveFile } from '../store/files';
@@ -31,7 +32,9 @@ export class ThumbnailRoad {
       return;
     }
     const size = thumbnailSizes.find((each) => each >= wanted) ?? thumbnailSizes.at(-1)!;
-    const path = await this.thumbnails.get({ ...file, path: original }, size);
+    const { owner } = this.core.store.spaces.byId(file.space)!;
+    const asker = signed ? askerOf(signed.caller.uin, request) : owner;
+    const path = await this.thumbnails.get(asker, { ...file, path: original }, size);
     if (!path) {
       this.core.store.libraries.noteUnreadable(sha);
       throw new HttpError(404, 'There is no small picture of this file');

@@ -1,8 +1,11 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { access, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Asker } from '../asker';
+import { HttpError } from '../http/bodies';
 import { Unreadable, type Readers } from '../readers';
 import { Library } from '../store/libraries';
+import { lacksDiskRoom } from './diskRoom';
 
 export const thumbnailSizes = [64, 128, 256, 750] as const;
 
@@ -10,7 +13,6 @@ export interface ThumbnailSource {
   path: string;
   sha: string;
   library: number;
-  space: number;
 }
 
 /** Small pictures of pictures and videos, made when first wanted and kept. */
@@ -27,14 +29,14 @@ export class Thumbnails {
   }
 
   /** Path of a WebP picture that fits into a square of this size; nothing when none can be made. */
-  async get(source: ThumbnailSource, size: number): Promise<string | undefined> {
+  async get(asker: Asker, source: ThumbnailSource, size: number): Promise<string | undefined> {
     const path = join(this.folder, `${source.sha}-${size}.webp`);
     const isThere = await access(path).then(
       () => true,
       () => false,
     );
     if (isThere) return path;
-    const making = this.making.get(path) ?? this.make(source, size, path);
+    const making = this.making.get(path) ?? this.make(asker, source, size, path);
     this.making.set(path, making);
     return making.finally(() => this.making.delete(path));
   }
@@ -47,6 +49,7 @@ export class Thumbnails {
   }
 
   private async make(
+    asker: Asker,
     source: ThumbnailSource,
     size: number,
     path: string,
@@ -54,13 +57,8 @@ export class Thumbnails {
     if (this.excessive.has(source.sha)) return undefined;
     const isVideo = source.library === Library.videos;
     try {
-      const small = await this.readers.read(
-        source.space,
-        'smallPicture',
-        source.path,
-        isVideo,
-        size,
-      );
+      const small = await this.readers.read(asker, 'smallPicture', source.path, isVideo, size);
+      if (lacksDiskRoom(this.folder, small.length)) throw new HttpError(507, 'The disk is full');
       await writeFile(`${path}.new`, small, { mode: 0o600 });
       await rename(`${path}.new`, path);
       return path;

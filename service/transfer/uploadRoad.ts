@@ -12,6 +12,7 @@ import type { Upload } from '../store/uploads';
 import { endPictureUpload, endUpload } from './arrival';
 import type { BlobStore } from './blobStore';
 import { BlockBuffers } from './blockBuffers';
+import { lacksDiskRoom } from './diskRoom';
 import { IncomingFile } from './incomingFile';
 import { LateMd5 } from './lateMd5';
 
@@ -98,6 +99,8 @@ export class UploadRoad {
     const ending = this.ends.get(checkKey);
     if (ending) return ending;
     if (offset + block.length > upload.size) return refused(resultCodes.uploadMismatch);
+    if (block.length > 0 && lacksDiskRoom(this.folder, block.length))
+      return refused(resultCodes.noSpaceLeft);
     if (block.length === upload.size && !this.openFiles.has(checkKey)) {
       return this.endOnce(upload, () => this.takeWhole(upload, block));
     }

@@ -1,13 +1,23 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import type { Asker } from '../asker';
 import { answer } from '../http/bodies';
-import { html, Markup, ownPages, shownName } from '../pages/html';
+import {
+  html,
+  LATER,
+  ownPages,
+  PAGE_TYPE,
+  sendLongPage,
+  shownName,
+  type LongMarkup,
+  type Markup,
+} from '../pages/html';
 import type { ServiceCore } from '../part';
 import { Unreadable } from '../readers';
 import type { DriveFile } from '../store/files';
 import { extensionOf } from '../store/libraries';
 import { sendContent } from '../transfer/sendContent';
 import { ASSETS } from './assets';
-import type { Shown } from './markup';
+import type { NotShown } from './markup';
 import { watermarkLayer } from './watermark';
 
 export interface Visit {
@@ -22,7 +32,7 @@ export interface Visit {
   watermark?: string;
 }
 
-type Document = Pick<DriveFile, 'name' | 'sha' | 'space'>;
+type Document = Pick<DriveFile, 'name' | 'sha'>;
 
 /** With this in its query, the address of a document's page gives the file itself. */
 const CONTENT = 'content';
@@ -44,7 +54,12 @@ const policy = [
 ].join('; ');
 
 /** The page of a document that the visitor may read: the caller has checked that. */
-export async function showDocument(core: ServiceCore, visit: Visit, file: Document): Promise<void> {
+export async function showDocument(
+  core: ServiceCore,
+  asker: Asker,
+  visit: Visit,
+  file: Document,
+): Promise<void> {
   const { request, response, url } = visit;
   const { name, sha } = file;
   if (url.searchParams.has(CONTENT)) {
@@ -59,8 +74,11 @@ export async function showDocument(core: ServiceCore, visit: Visit, file: Docume
     });
   }
   const content = `${url.search || '?'}&${CONTENT}`;
-  const body = extensionOf(name) === 'pdf' ? pdfMarkup(content) : await markupOf(core, file);
-  showFile(visit, name, body, content);
+  if (extensionOf(name) === 'pdf') return showFile(visit, name, pdfMarkup(content), content);
+  const markup = await markupOf(core, asker, file);
+  if (typeof markup === 'string') return showFile(visit, name, notice(refusals[markup]), content);
+  const { page, headers } = viewerPage(visit, name, filePage(visit, name, LATER, content));
+  await sendLongPage(visit.response, page, markup, headers);
 }
 
 /** The page of a picture that the browser fetches from the address. */
@@ -70,29 +88,37 @@ export function showPicture(visit: Visit, name: string, address: string): void {
 }
 
 function showFile(visit: Visit, name: string, body: Markup, content: string): void {
+  answerViewerPage(visit, 200, name, filePage(visit, name, body, content));
+}
+
+function filePage(visit: Visit, name: string, body: Markup, content: string): Markup {
   const download = html`<a href="${content}" download="${name}">下载</a>`;
   const bar = html`<header class="bar">
     <h1>${shownName(name)}</h1>
     <span>只读</span>
     ${visit.isOnlyShown ? '' : download}
   </header>`;
-  const page = html`${visit.isFramed ? '' : bar}
+  return html`${visit.isFramed ? '' : bar}
     <main>${body}</main>`;
-  answerViewerPage(visit, 200, name, page);
 }
 
 export function showNotice(visit: Visit, status: number, text: string): void {
   answerViewerPage(visit, status, text, html`<main>${notice(text)}</main>`);
 }
 
-async function markupOf({ readers, blobs }: ServiceCore, file: Document): Promise<Markup> {
-  const shown = await readers
-    .read(file.space, 'documentMarkup', blobs.path(file.sha), extensionOf(file.name))
-    .catch((error: unknown): Shown => {
-      if (error instanceof Unreadable) return { refusal: 'unreadable' };
-      throw error;
-    });
-  return 'markup' in shown ? new Markup(shown.markup) : notice(refusals[shown.refusal]);
+async function markupOf(
+  { readers, blobs, markupFiles }: ServiceCore,
+  asker: Asker,
+  file: Document,
+): Promise<LongMarkup | NotShown> {
+  try {
+    return await markupFiles.made((target) =>
+      readers.read(asker, 'documentMarkup', target, blobs.path(file.sha), extensionOf(file.name)),
+    );
+  } catch (error) {
+    if (error instanceof Unreadable) return 'unreadable';
+    throw error;
+  }
 }
 
 function pdfMarkup(content: string): Markup {
@@ -107,7 +133,11 @@ function notice(text: string): Markup {
 }
 
 export function answerViewerPage(visit: Visit, status: number, title: string, body: Markup): void {
-  const { response, url, isFramed, watermark } = visit;
+  const { page, headers } = viewerPage(visit, title, body);
+  answer(visit.response, status, PAGE_TYPE, Buffer.from(page.text), headers);
+}
+
+function viewerPage({ url, isFramed, watermark }: Visit, title: string, body: Markup) {
   const page = html`<!doctype html>
     <html lang="zh-CN" class="${isFramed ? 'is-framed' : ''}">
       <meta charset="utf-8" />
@@ -118,8 +148,9 @@ export function answerViewerPage(visit: Visit, status: number, title: string, bo
       ${isFramed ? html`<script src="${ASSETS}keys.js"></script>` : ''} ${body}
       ${watermark ? watermarkLayer(watermark) : ''}
     </html>`;
-  answer(response, status, 'text/html; charset=utf-8', Buffer.from(page.text), {
+  const headers = {
     'content-security-policy': `${policy}; frame-ancestors ${isFramed ? ownPages(url) : "'none'"}`,
     'referrer-policy': 'no-referrer',
-  });
+  };
+  return { page, headers };
 }

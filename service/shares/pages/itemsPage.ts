@@ -1,10 +1,11 @@
+import { Readable } from 'node:stream';
 import { may } from '../../commands/access';
 import { dropPage } from '../../deliveries';
-import { html, join, shownName, type Markup } from '../../pages/html';
+import { html, join, LATER, shownName, type Markup } from '../../pages/html';
 import { sizeText } from '../../pages/sizeText';
 import { isFile, type Item } from '../../rights';
 import { fileIcon, folderIcon } from '../../site/fileTable';
-import { showPage } from '../../site/layout';
+import { showLongPage, showPage } from '../../site/layout';
 import type { DriveFile } from '../../store/files';
 import type { Folder } from '../../store/folders';
 import { extensionOf, Library } from '../../store/libraries';
@@ -22,7 +23,7 @@ const PAGE_LENGTH = 200;
 const VIEWED_KINDS = ['pdf', 'docx', 'xlsx', 'pptx', 'txt', 'md'];
 
 /** The top of a link, or one of its folders. */
-export async function showItems(visit: LinkVisit, folder?: Folder): Promise<void> {
+export function showItems(visit: LinkVisit, folder?: Folder): void | Promise<void> {
   const { share, guest, url } = visit;
   const upload = uploadArea(visit, folder);
   const manner = {
@@ -36,11 +37,12 @@ export async function showItems(visit: LinkVisit, folder?: Folder): Promise<void
   const page = Math.min(1e6, Math.max(1, Math.trunc(Number(url.searchParams.get('page'))) || 1));
   const start = (page - 1) * PAGE_LENGTH;
   const { folders, files, total } = sharedItems(guest, share, folder, start, PAGE_LENGTH);
-  const notes = folder || page > 1 ? html`` : await sharedNotes(visit);
-  const hasNotes = notes.text !== '';
-  if (total === 0 && hasNotes) {
-    return showPage(visit, share.name, html`${head(visit, saveButton(visit))} ${notes}`, manner);
-  }
+  const hasNotes = !folder && page === 1 && guest.store.notes.ofShare(share.id).length > 0;
+  const showWithNotes = (body: Markup) => {
+    const notes = Readable.from(sharedNotes(visit));
+    return showLongPage(visit, share.name, html`${body} ${LATER}`, notes, manner);
+  };
+  if (total === 0 && hasNotes) return showWithNotes(head(visit, saveButton(visit)));
   const takesBelow = !folder && !upload.text && folders.length > 0 && linkAllows(share, 'upload');
   const rows = [...folders, ...files].map((item) => itemRow(visit, item));
   const turn = (to: number, text: string) => {
@@ -58,9 +60,8 @@ export async function showItems(visit: LinkVisit, folder?: Folder): Promise<void
       <span class="quiet">共${String(total)}项</span>
       ${page > 1 ? turn(page - 1, '上一页') : ''}
       ${start + PAGE_LENGTH < total ? turn(page + 1, '下一页') : ''}
-    </p>
-    ${notes}`;
-  showPage(visit, share.name, body, manner);
+    </p>`;
+  return hasNotes ? showWithNotes(body) : showPage(visit, share.name, body, manner);
 }
 
 function head({ share, guest }: LinkVisit, actions = html``): Markup {

@@ -1,4 +1,5 @@
 import { resultCodes } from '@protocol';
+import { askerOf } from '../../asker';
 import { requireFile, requireFolder } from '../../commands/access';
 import type { DeliveryPart } from '../../deliveries';
 import { html } from '../../pages/html';
@@ -65,7 +66,7 @@ function byTaker(visit: LinkVisit): LinkVisit {
   return { ...visit, guest: taking(visit.guest, visit.share) };
 }
 
-function openFolder(visit: LinkVisit, key: string): Promise<void> {
+function openFolder(visit: LinkVisit, key: string): void | Promise<void> {
   const isSeen = linkAllows(visit.share, 'view');
   return showItems(
     visit,
@@ -83,7 +84,7 @@ function viewFile(visit: LinkVisit, key: string): void | Promise<void> {
   };
   return file.library === Library.pictures
     ? showPicture(shown, file.name, pictureAddress(visit, file))
-    : showDocument(core, shown, file);
+    : showDocument(core, askerOf(guest.caller.uin, visit.request), shown, file);
 }
 
 /** Downloads everything, or plays the file. The client learns a password only through the account. */

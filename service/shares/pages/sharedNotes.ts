@@ -1,6 +1,8 @@
 import { decodeEntities } from '../../notes/wordsOf';
-import { html, join, Markup } from '../../pages/html';
+import { askerOf } from '../../asker';
+import { html } from '../../pages/html';
 import { Unreadable } from '../../readers';
+import type { Note } from '../../store/notes';
 import type { LinkVisit } from './linkVisit';
 
 export const noteStyle = `
@@ -17,23 +19,27 @@ export const noteStyle = `
 .note blockquote { padding-left: 12px; border-left: 3px solid #e5e8ef; color: #626b79 }
 `;
 
-/** The link's notes as they are now. */
-export async function sharedNotes({ core, share, guest }: LinkVisit): Promise<Markup> {
-  const { notes, spaces } = guest.store;
-  const articles: Markup[] = [];
-  for (const note of notes.ofShare(share.id)) {
-    const space = spaces.driveOf(note.uin).id;
-    const text = await core.readers
-      .read(space, 'noteMarkup', note.type, notes.textOf(note).content)
-      .then((markup) => new Markup(markup), showUnreadable);
-    articles.push(
-      html`<article class="note" aria-label="${decodeEntities(note.title)}">${text}</article>`,
-    );
+/** The link's notes as they are now, one after the other. */
+export async function* sharedNotes(visit: LinkVisit): AsyncGenerator<string | Buffer> {
+  const { notes } = visit.guest.store;
+  for (const id of notes.ofShare(visit.share.id)) {
+    const note = notes.byId(id);
+    if (!note || note.clear_time !== null) continue;
+    yield `<article class="note" aria-label="${html`${decodeEntities(note.title)}`.text}">`;
+    yield* await markupOf(visit, note);
+    yield '</article>';
   }
-  return join(articles);
 }
 
-function showUnreadable(error: unknown): Markup {
-  if (error instanceof Unreadable) return html`<p>这篇笔记无法在网页中显示</p>`;
-  throw error;
+async function markupOf({ core, guest, request }: LinkVisit, { id }: Note) {
+  const { markupFiles, readers, store } = core;
+  const asker = askerOf(guest.caller.uin, request);
+  try {
+    return await markupFiles.made((target) =>
+      readers.read(asker, 'noteMarkup', target, store.database.name, id),
+    );
+  } catch (error) {
+    if (error instanceof Unreadable) return ['<p>这篇笔记无法在网页中显示</p>'];
+    throw error;
+  }
 }

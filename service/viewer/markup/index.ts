@@ -1,11 +1,11 @@
-import { readFile, stat } from 'node:fs/promises';
+import { readFile, stat, writeFile } from 'node:fs/promises';
 import { decodeText } from '../../contents/decodeText';
-import { html } from '../../pages/html';
+import { html, type Markup } from '../../pages/html';
 
 const LARGEST_TEXT = 4 * 1024 * 1024;
 const LONGEST_MARKUP = 48 * 1024 * 1024;
 
-export type Shown = { markup: string } | { refusal: 'too large' | 'unreadable' };
+export type NotShown = 'too large' | 'unreadable';
 
 const officeFormats = new Map([
   ['docx', async (path: string) => (await import('./wordMarkup')).wordMarkup(path)],
@@ -13,17 +13,24 @@ const officeFormats = new Map([
   ['pptx', async (path: string) => (await import('./slideMarkup')).slideMarkup(path)],
 ]);
 
-/** An office document or a text as a piece of a page, in which nothing runs and nothing is fetched. */
-export async function documentMarkup(path: string, extension: string): Promise<Shown> {
+/**
+ * Writes an office document or a text as a piece of a page, in which nothing runs and nothing is
+ * fetched. Answers why where it can't be shown.
+ */
+export async function documentMarkup(
+  target: string,
+  path: string,
+  extension: string,
+): Promise<NotShown | undefined> {
   const convert = officeFormats.get(extension);
-  if (!convert) return textMarkup(path);
-  const { text } = await convert(path);
-  return text.length > LONGEST_MARKUP ? { refusal: 'too large' } : { markup: text };
+  const markup = await (convert ? convert(path) : textMarkup(path));
+  if (typeof markup === 'string') return markup;
+  if (markup.text.length > LONGEST_MARKUP) return 'too large';
+  await writeFile(target, markup.text, { mode: 0o600 });
 }
 
-async function textMarkup(path: string): Promise<Shown> {
-  if ((await stat(path)).size > LARGEST_TEXT) return { refusal: 'too large' };
+async function textMarkup(path: string): Promise<Markup | NotShown> {
+  if ((await stat(path)).size > LARGEST_TEXT) return 'too large';
   const text = decodeText(await readFile(path));
-  if (text === undefined) return { refusal: 'unreadable' };
-  return { markup: html`<article><pre>${text}</pre></article>`.text };
+  return text === undefined ? 'unreadable' : html`<article><pre>${text}</pre></article>`;
 }

@@ -1,0 +1,35 @@
+import { mkdirSync, rmSync } from 'node:fs';
+import { open, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { HttpError } from '../http/bodies';
+import type { LongMarkup } from '../pages/html';
+import { newKey } from '../store/keys';
+import { lacksDiskRoom } from '../transfer/diskRoom';
+
+/**
+ * Markup that readers write into files and not into the service's memory: a page of it may be long,
+ * be asked for by many at once, and be taken slowly.
+ */
+export class MarkupFiles {
+  private readonly folder: string;
+
+  constructor(dataFolder: string) {
+    this.folder = join(dataFolder, 'markup');
+    rmSync(this.folder, { recursive: true, force: true });
+    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+  }
+
+  /** What `write` has put into the file; or what it answers, which says why there is nothing. */
+  async made<No = never>(
+    write: (path: string) => Promise<No | undefined>,
+  ): Promise<LongMarkup | NonNullable<No>> {
+    if (lacksDiskRoom(this.folder, 0)) throw new HttpError(507, 'The disk is full');
+    const path = join(this.folder, newKey());
+    try {
+      return (await write(path)) ?? (await open(path)).createReadStream();
+    } finally {
+      // What is open can be read to its end.
+      await rm(path, { force: true });
+    }
+  }
+}
