@@ -4,8 +4,6 @@ import { createMarkdown, diagramRule } from '@markdown';
 import { withDrawers, type Draw } from './drawing';
 import { decodeEntities } from './wordsOf';
 
-/** Further diagrams stay as they were written, or the note would not be shown at all. */
-const TIME_FOR_DRAWING = 5000;
 const DIAGRAM = /<pre class="(uml|flowchart)"(?: title="([^"]*)")?>([^<]*)<\/pre>/g;
 
 const markdown = createMarkdown().use(diagramRule);
@@ -28,16 +26,20 @@ markdown.core.ruler.push('own_places', ({ tokens, env }) => {
   }
 });
 
-/** `picture` writes the markup of one at that address. */
+/**
+ * `picture` writes the markup of one at that address. Diagrams beyond the time for drawing stay as they
+ * were written, or the note would not be shown at all.
+ */
 export async function markdownMarkup(
   text: string,
   picture: (address: string, name: string) => string,
+  timeForDrawing: number,
 ): Promise<string> {
   rules.image = (tokens, place) =>
     picture(String(tokens[place]!.attrGet('src')), tokens[place]!.content);
   const written = markdown.render(text, { docId: `note-${hash('sha1', text).slice(0, 8)}` });
   if (written.search(DIAGRAM) < 0) return written;
-  const end = Date.now() + TIME_FOR_DRAWING;
+  const end = Date.now() + timeForDrawing;
   return withDrawers(async (drawers) => {
     const drawings: string[] = [];
     for (const [asText, kind, name = '', source] of written.matchAll(DIAGRAM)) {

@@ -46,6 +46,7 @@ it('shows a Markdown note as the client does', async () => {
       '```flow\nnothing\n```',
       '|a|b|\n|-|-|\n|c||',
     ].join('\n\n'),
+    Infinity,
   );
   const [uml, flowchart] = [
     ...shown.matchAll(/<img src="data:image\/svg\+xml,([^"]*)" alt="(.*?)"/g),

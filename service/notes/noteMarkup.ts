@@ -11,9 +11,17 @@ const WEB_ADDRESS = /^https?:/i;
  * A note for strangers to read, as safe markup. Nothing of its own is passed on: it is written anew.
  * Some texts take minutes, so only readers do it.
  */
-export async function noteMarkup(type: number, content: string): Promise<string> {
+export async function noteMarkup(
+  type: number,
+  content: string,
+  timeForDrawing = 5000,
+): Promise<string> {
   if (type === NoteType.markdown) {
-    return markdownMarkup(wordsOf(type, content), (...shown) => picture(...shown).text);
+    return markdownMarkup(
+      wordsOf(type, content),
+      (...shown) => picture(...shown).text,
+      timeForDrawing,
+    );
   }
   const pieces = withInnerLists(content).split(/(<[^<>]*>)/);
   return join(

@@ -150,7 +150,7 @@ it('shows shared notes to strangers without anything that runs, until they are d
     await add('marked', {
       note_type: 6,
       item_markdown: {
-        markdown_content: `# Title&#63;\n[x](javascript:a())\n${attack}\n\n@startuml\na->b\n@enduml`,
+        markdown_content: `# Title&#63;\n[x](javascript:a())\n${attack}\n\n\`\`\`flow\na=>start\nb=>end\na->b\n\`\`\``,
       },
     }),
   ];
@@ -158,7 +158,7 @@ it('shows shared notes to strangers without anything that runs, until they are d
   const page = await (await fetch(raw_url!)).text();
   expect(page).toContain('<p><strong>1&#60;2</strong></p>');
   expect(page).toMatch(/<h1 id="[^"]*">Title\?<\/h1>/);
-  expect(page).toMatch(/<img src="data:image\/svg\+xml,[^"<]*" alt="uml diagram" \/>/);
+  expect(page).toMatch(/<img src="data:image\/svg\+xml,[^"<]*" alt="" \/>/);
   expect(page).not.toMatch(/<script|<[^<>]*(\bon[a-z]+=|javascript:)|下载全部/);
   const other = await service.addUser('noor');
   const order = { share_key, dst_pdir_key: other.mainFolder };

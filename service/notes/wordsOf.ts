@@ -17,7 +17,9 @@ export function wordsOf(type: number, content: string): string {
   const text =
     type === NoteType.markdown
       ? content
-      : content.replace(/<(?:br|\/(?:p|div|li|pre|h\d))\b[^<>]*>/gi, '\n').replace(/<[^<>]*>/g, '');
+      : content
+          .replace(/<(?:br|\/(?:p|div|li|pre|td|h\d))\b[^<>]*>/gi, '\n')
+          .replace(/<[^<>]*>/g, '');
   return decodeEntities(text);
 }
 

@@ -193,6 +193,16 @@ it('leaves the keyboard in the text behind its buttons, and when a new group com
   await page.keyboard.press('Control+s');
   await expect.poll(() => storedTexts(drive), patiently).toEqual(['abcde']);
   await expectTitles(page, ['abcde']);
+
+  const isInText = () => page.evaluate("!!document.activeElement.closest('.ql-editor')");
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Shift+Tab');
+  expect(await isInText()).toBe(false);
+  await page.keyboard.press('Tab');
+  expect(await isInText()).toBe(true);
+  await page.keyboard.press('Tab');
+  expect(await isInText()).toBe(false);
+  expect(storedTexts(drive)).toEqual(['abcde']);
 });
 
 it('goes on after a crash with unsaved text, also when another view opens the note first', async () => {

@@ -45,7 +45,10 @@ export class PictureView {
   zoom(step: number): void {
     const smallest = Math.min(SMALLEST_SCALE, this.fittingScale());
     const scale = this.scale + step;
-    this.scale = step > 0 ? Math.min(scale, this.largestScale) : Math.max(scale, Math.min(smallest, this.scale));
+    this.scale =
+      step > 0
+        ? Math.min(scale, this.largestScale)
+        : Math.max(scale, Math.min(smallest, this.scale));
     this.isHandled = true;
   }
 
