@@ -42,8 +42,8 @@ export interface DesktopModule {
   sendSync<Channel extends keyof SynchronousAnswers>(
     channel: Channel,
   ): SynchronousAnswers[Channel] | undefined;
-  /** Where a dropped or chosen file or folder lies; empty for one that the page made itself. */
-  filePath(file: File): string;
+  /** Where dropped or chosen files and folders lie; an empty text for one that the page made itself. */
+  filePaths(files: readonly File[]): Promise<string[]>;
   readonly remote: { get(name: 'ShellNotifier'): ShellNotifierBridge };
   readonly shell: SystemModule;
 }

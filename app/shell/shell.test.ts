@@ -154,25 +154,26 @@ test('a right click never opens the menu of the browser, and the shell hears of 
   expect(heard).toHaveBeenCalledWith(expect.objectContaining({ isEditable: true }));
 });
 
-test('a dropped or chosen file has its local path before the page hears of it', async () => {
+test('a page learns where a chosen file lies', async () => {
   const path = join(opened.dataFolder, '文件.txt');
   writeFileSync(path, 'content');
-  await window.evaluate(`files.onchange = () => {
-    window.chosen = [...files.files].map((file) => [file.name, desktop.filePath(file)]) }`);
+  await window.evaluate(`files.onchange = async () => {
+    window.chosen = await desktop.filePaths([new File([], 'made here'), ...files.files]) }`);
   const page = await debuggedPage('/plain/index.html');
   const session = await page.context().newCDPSession(page);
   const { result } = await session.send('Runtime.evaluate', { expression: 'files' });
   await session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId });
-  await vi.waitFor(async () =>
-    expect(await window.evaluate('window.chosen')).toEqual([['文件.txt', path]]),
-  );
+  await vi.waitFor(async () => expect(await window.evaluate('window.chosen')).toEqual(['', path]));
 });
 
-test('every one of very many dropped files has its path', async () => {
+test('a page hears of very many dropped files at once, and learns the path of every one', async () => {
   const files = Array.from({ length: 10_001 }, (_, index) => join(opened.dataFolder, `${index}`));
   await window.evaluate(`{
     document.ondragover = (event) => event.preventDefault();
-    document.ondrop = (event) => (window.dropped = [...event.dataTransfer.files].map(desktop.filePath));
+    document.ondrop = async ({ dataTransfer: { files } }) => {
+      window.dropped = files.length;
+      window.paths = await Promise.all([desktop.filePaths([...files]), desktop.filePaths([files[7]])]);
+    };
   }`);
   const page = await debuggedPage('/plain/index.html');
   const session = await page.context().newCDPSession(page);
@@ -180,10 +181,11 @@ test('every one of very many dropped files has its path', async () => {
   for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
     await session.send('Input.dispatchDragEvent', { type, x: 5, y: 5, data });
   }
+  expect(await window.evaluate('window.dropped')).toBe(files.length);
   await expect
-    .poll(() => window.evaluate('Boolean(window.dropped)'), { timeout: 100_000 })
+    .poll(() => window.evaluate('Boolean(window.paths)'), { timeout: 100_000 })
     .toBe(true);
-  expect(await window.evaluate('window.dropped')).toEqual(files);
+  expect(await window.evaluate('window.paths')).toEqual([files, [files[7]]]);
 }, 120_000);
 
 test('a message box answers the pressed button and the tick', async () => {

@@ -98,7 +98,7 @@ describe('a signed-in client', () => {
           isFile: window.remoteRequire('fs').lstatSync(file).isFile(),
           notifies: typeof remote.get('ShellNotifier').NotifyChangeStart,
           othersItem: desktop.sendSync('zv:preview:fileItem') ?? null,
-          ownFile: desktop.filePath(new File([], 'made here')),
+          ownFiles: await desktop.filePaths([new File([], 'made here')]),
         };
       },
       { url, file },
@@ -110,7 +110,7 @@ describe('a signed-in client', () => {
       isFile: true,
       notifies: 'function',
       othersItem: null,
-      ownFile: '',
+      ownFiles: [''],
     });
   });
 

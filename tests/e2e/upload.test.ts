@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import {
   accessibilityFaults,
+  chooseFiles,
   cloudTree,
   desktopForTest,
   dropPaths,
@@ -13,7 +14,6 @@ import {
   namesOnScreen,
   openDrive,
   writeTree,
-  type OpenDrive,
   type TestDesktop,
 } from './harness';
 
@@ -28,19 +28,6 @@ function localFiles(contents: Parameters<typeof writeTree>[1]): string {
 
 const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
 
-async function choose({ page, client }: OpenDrive, kind: string, names: string[]): Promise<void> {
-  await page.getByRole('button', { name: '上传', exact: true }).first().click();
-  await page.getByRole('menuitem', { name: kind, exact: true }).click();
-  const picker = await client.window('.shell');
-  for (const name of names) {
-    await picker.getByText(name, { exact: true }).click({ modifiers: ['Control'] });
-  }
-  await Promise.all([
-    picker.waitForEvent('close'),
-    picker.evaluate('choose.click()').catch(String),
-  ]);
-}
-
 it('uploads the files and the tree that the user chooses, and shows them', async () => {
   const home = localFiles({
     'letter.txt': 'Dear Mira',
@@ -54,8 +41,8 @@ it('uploads the files and the tree that the user chooses, and shows them', async
   });
   const expected = localTree(home);
   const drive = await openDrive({ environment: { HOME: home } });
-  await choose(drive, '文件', ['letter.txt', 'large.bin']);
-  await choose(drive, '文件夹', ['Work']);
+  await chooseFiles(drive, '文件', ['letter.txt', 'large.bin']);
+  await chooseFiles(drive, '文件夹', ['Work']);
   await expect.poll(() => inCloud(drive), patiently).toEqual(expected);
   await expect
     .poll(async () => (await namesOnScreen(drive.page)).sort())

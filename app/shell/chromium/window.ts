@@ -492,8 +492,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     const { session } = this.page;
     const tell = (call: string) =>
       session.post('Runtime.evaluate', { expression: `__desktop.${call}` });
-    for await (const paths of localPaths(session)) tell(`filePaths(${JSON.stringify(paths)})`);
-    tell('releaseFiles()');
+    for await (const paths of localPaths(session)) tell(`foundPaths(${JSON.stringify(paths)})`);
+    tell('answerPaths()');
   }
 
   private windowChanged(event: 'focus' | 'blur' | 'resize'): void {

@@ -5,6 +5,7 @@
  * its arguments and what every page has.
  */
 import type { Call, Delivery, Releases } from '../remote/wire';
+import type { locateFiles } from './locateFiles';
 import type { createOutbox } from './outbox';
 import type { createRemote } from './remoteObjects';
 
@@ -17,8 +18,8 @@ export interface Desktop {
   sendSync(channel: string, ...args: unknown[]): unknown;
   /** The published objects of the main process; each of their methods is a `RemoteFunction`. */
   readonly remote: { get(name: string): unknown };
-  /** Where a dropped or chosen file or folder lies; empty for one that the page made itself. */
-  filePath(file: File): string;
+  /** Where dropped or chosen files and folders lie; an empty text for one that the page made itself. */
+  filePaths(files: readonly File[]): Promise<string[]>;
 }
 
 export type MessageListener = (event: { channel: string }, ...args: never[]) => void;
@@ -62,12 +63,7 @@ export interface PageSettings {
 export interface PageParts {
   createOutbox: typeof createOutbox;
   createRemote: typeof createRemote;
-  watchFiles: (announce: () => void) => {
-    filePath: (file: File) => string;
-    held: (start: number, end: number) => File[];
-    found: (paths: string[]) => void;
-    release: () => void;
-  };
+  locateFiles: typeof locateFiles;
   watchWindow: (
     note: (note: PageNote) => void,
     accelerators: string[],
@@ -94,7 +90,7 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
     (promise, call) => note({ kind: 'post', promise, call }),
     (objects) => note({ kind: 'release', objects }),
   );
-  const files = parts.watchFiles(() => note({ kind: 'files' }));
+  const files = parts.locateFiles(() => note({ kind: 'files' }));
   const keys = parts.watchWindow(note, settings.accelerators);
 
   const receive = (delivery: Delivery): void => {
@@ -124,15 +120,15 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
       return 'error' in answer ? remote.open(answer) : answer.value;
     },
     remote: { get: (name) => remote.open(ask({ kind: 'get', name })) },
-    filePath: files.filePath,
+    filePaths: files.filePaths,
   };
   Object.defineProperty(window, 'desktop', { value: Object.freeze(desktop) });
   Object.defineProperty(window, '__desktop', {
     value: Object.freeze({
       deliver: (text: string) => (JSON.parse(text) as Delivery[]).forEach(receive),
-      files: files.held,
-      filePaths: files.found,
-      releaseFiles: files.release,
+      askedFiles: files.asked,
+      foundPaths: files.found,
+      answerPaths: files.answered,
       setAccelerators: keys.setAccelerators,
       note,
     }),

@@ -1,7 +1,7 @@
 import { installDesktop, type PageSettings } from './desktop';
 import { createOutbox } from './outbox';
+import { locateFiles } from './locateFiles';
 import { createRemote } from './remoteObjects';
-import { watchFiles } from './watchFiles';
 import { watchWindow } from './watchWindow';
 
 /**
@@ -10,7 +10,7 @@ import { watchWindow } from './watchWindow';
  */
 export function pageScript(origin: string, settings: PageSettings, preload: string): string {
   return `if (window === top && location.href.startsWith(${JSON.stringify(`${origin}/`)})) {
-${callInPage(installDesktop, JSON.stringify(settings), `{ createOutbox: ${createOutbox}, createRemote: ${createRemote}, watchFiles: ${watchFiles}, watchWindow: ${watchWindow} }`)}
+${callInPage(installDesktop, JSON.stringify(settings), `{ createOutbox: ${createOutbox}, createRemote: ${createRemote}, locateFiles: ${locateFiles}, watchWindow: ${watchWindow} }`)}
 ${preload}
 }`;
 }

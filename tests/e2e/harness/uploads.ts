@@ -3,6 +3,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import type { TestService } from '@service/testing';
+import type { OpenDrive } from './forTest';
 
 /** Every item below a folder by its path: a file's SHA-1, or "folder". */
 export type TreeDigests = Record<string, string>;
@@ -58,4 +59,24 @@ export async function dropPaths(
     await session.send('Input.dispatchDragEvent', { type, ...place, data });
   }
   await session.detach();
+}
+
+/** Uploads by the button "上传" and the dialog of that kind. `meanwhile` happens while the dialog is open. */
+export async function chooseFiles(
+  { page, client }: Pick<OpenDrive, 'page' | 'client'>,
+  kind: '文件' | '文件夹',
+  names: string[],
+  meanwhile?: () => Promise<void>,
+): Promise<void> {
+  await page.getByRole('button', { name: '上传', exact: true }).first().click();
+  await page.getByRole('menuitem', { name: kind, exact: true }).click();
+  const picker = await client.window('.shell');
+  await meanwhile?.();
+  for (const name of names) {
+    await picker.getByText(name, { exact: true }).click({ modifiers: ['Control'] });
+  }
+  await Promise.all([
+    picker.waitForEvent('close'),
+    picker.evaluate('choose.click()').catch(String),
+  ]);
 }

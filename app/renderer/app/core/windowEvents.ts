@@ -10,9 +10,10 @@ export interface WindowEvents {
   'teamOperator:action': OperationCall<TeamOperations>;
   'upload:uploadfile': [place: Place];
   'upload:uploadfolder': [place: Place];
+  /** Without a folder the user is asked for one. */
   'upload:dndUpload': [
-    destDir: FileNode,
-    paths: string[],
+    destDir: FileNode | undefined,
+    items: LocalItems,
     place: Place,
     arrived?: (item: { getRawPath(): string | undefined }) => void,
   ];
@@ -26,6 +27,13 @@ export interface WindowEvents {
   'window:beforeunload': [];
   'uievent:click': [event: MouseEvent];
   [shown: `module:${string}:active`]: [];
+}
+
+/** Files and folders of this computer: the name of one, and where all lie once that is known. */
+export interface LocalItems {
+  first: string;
+  count: number;
+  paths: string[] | Promise<string[]>;
 }
 
 /* eslint-disable @typescript-eslint/no-empty-object-type -- the operations fill both in */

@@ -64,7 +64,8 @@ export function localFilesUpload(
   place: Place,
   done: (path?: string) => void,
 ): void {
-  emitter.emit('upload:dndUpload', target, paths, place, (node) => done(node.getRawPath()));
+  const items = { first: paths[0] ?? '', count: paths.length, paths };
+  emitter.emit('upload:dndUpload', target, items, place, (node) => done(node.getRawPath()));
 }
 
 /** For logs. A name would still stand there after its item has gone into the safebox. */

@@ -2,9 +2,9 @@ import type { Directive } from 'vue';
 import { emitter } from '@core/emitter';
 import { here, type Place } from '@core/place';
 import type { DragdropBinding } from '@kit';
-import { mapInSteps } from '@shared/base/inSteps';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf } from '@shared/spaces';
+import { takesItems } from '../upload/destinations';
 import { showDragPointer } from './dragPointer';
 import { clearHighlight, highlight } from './highlight';
 
@@ -12,6 +12,10 @@ import { clearHighlight, highlight } from './highlight';
 const OWN_ITEMS = 'application/x-zyvo-items';
 /** A folder's row takes a drop in this share of the window's width; beyond it the open folder does. */
 const ROW_SHARE = 0.6;
+
+/** These have no folders: the user is asked where files go that are dropped on them. */
+const LIBRARIES = ['doc', 'photo', 'video', 'time'];
+const ASK = 'ask';
 
 let draggedItems: readonly FileNode[] = [];
 const bindings = new WeakMap<HTMLElement, DragdropBinding>();
@@ -87,14 +91,14 @@ function drop(event: DragEvent, binding: DragdropBinding): void {
   const items = [...draggedItems];
   endDrag();
   if (!target) return;
-  if (carries(event, OWN_ITEMS)) {
+  if (target !== ASK && carries(event, OWN_ITEMS)) {
     emitter.emit('operator:action', 'moveTo', items, target, { ...place, isDropped: true });
     return;
   }
-  const desktop = window.remoteRequire('desktop');
-  void mapInSteps([...event.dataTransfer!.files], (file) => desktop.filePath(file)).then((paths) =>
-    emitter.emit('upload:dndUpload', target, paths.filter(Boolean), place),
-  );
+  const files = [...event.dataTransfer!.files];
+  const paths = window.remoteRequire('desktop').filePaths(files);
+  const dropped = { first: files[0]?.name ?? '', count: files.length, paths };
+  emitter.emit('upload:dndUpload', target === ASK ? undefined : target, dropped, place);
 }
 
 /** The folder that would take the drop. */
@@ -102,7 +106,9 @@ function targetOf(
   event: DragEvent,
   binding: DragdropBinding,
   place = here(),
-): FileNode | undefined {
+): FileNode | typeof ASK | undefined {
+  const bringsFiles = carries(event, 'Files') && !carries(event, OWN_ITEMS);
+  if (bringsFiles && LIBRARIES.includes(place.mod) && !binding.isShortcut) return ASK;
   if (!place.folder) return undefined;
   const item = binding.item?.();
   const isInReach =
@@ -111,23 +117,19 @@ function targetOf(
   if (binding.isShortcut && !folder) return undefined;
   if (!carries(event, OWN_ITEMS)) {
     const target = folder ?? place.folder;
-    return carries(event, 'Files') && target && takesItems(target) ? target : undefined;
+    return bringsFiles && takesItems(target, place) ? target : undefined;
   }
   return folder && mayMoveInto(folder, place) ? folder : undefined;
 }
 
-function mayMoveInto(folder: FileNode, { mod, team }: Place): boolean {
+function mayMoveInto(folder: FileNode, place: Place): boolean {
   const [first] = draggedItems;
+  const { mod, team } = place;
   const space = first && spaceOf(mod, first, team?.getTeamUin());
   if (!space?.move || space.objectionTo?.(folder, '移动到', draggedItems)) return false;
   if (first.isBelongTeam() && !draggedItems.every((item) => item.hasTeamAuth('COPY_MOVE')))
     return false;
   return first.getPdirKey() !== folder.getId() && !draggedItems.includes(folder);
-}
-
-/** Files from outside: in a team only by those who may add to a folder, and never at the top. */
-function takesItems(folder: FileNode): boolean {
-  return !folder.isBelongTeam() || (!folder.isRoot() && folder.hasTeamAuth('UPLOAD'));
 }
 
 function carries(event: DragEvent, type: string): boolean {

@@ -49,6 +49,7 @@ interface State {
   /** The tasks of earlier runs are back. */
   isRestored: boolean;
   uploadTaskQueue: zvTaskQueue | null;
+  wishQueue: zvTaskQueue | null;
   downloadTaskQueue: zvTaskQueue | null;
   offlineTaskQueue: Raw<OfflineTaskQueue>;
   privilege: Privileges | null;
@@ -95,6 +96,7 @@ const managerModule = defineModule({
     taskRootNode: markRaw(new TaskRootNode()),
     isRestored: false,
     uploadTaskQueue: null,
+    wishQueue: null,
     downloadTaskQueue: null,
     offlineTaskQueue: markRaw(new OfflineTaskQueue()),
     privilege: null,
@@ -121,6 +123,7 @@ const managerModule = defineModule({
   mutations: {
     init(state) {
       state.uploadTaskQueue = markRaw(zvUploader.taskQueue);
+      state.wishQueue = markRaw(zvUploader.wishQueue);
       state.downloadTaskQueue = markRaw(zvDownload.taskQueue);
       for (const queue of queuesOf(state)) queue.$on('refresh', () => redraw(state));
       state.uploadTaskQueue.$on('statechange', showSpaceAtRest);
@@ -158,8 +161,10 @@ const managerModule = defineModule({
     saveRecordList() {
       void taskRecorder.flush();
     },
-    closeRecordList() {
+    closeRecordList(state) {
       taskRecorder.close();
+      // What became a task now would come a second time after the next start.
+      state.wishQueue?.pause();
     },
   },
   actions: {
@@ -263,6 +268,14 @@ const managerModule = defineModule({
       remove(state, await tracesOf(hidden, state.taskRootNode.getAllTasks()));
     },
     removeTask: ({ state }, task: ListedTask) => removeOne(state, task),
+    /** Its tasks stand in its place. Its row goes only when theirs are there, so that no crash costs any. */
+    async endWish({ state }, wish: WindowTask) {
+      state.taskRootNode.removeTasks([wish]);
+      wish.holder?.release();
+      redraw(state);
+      await taskRecorder.flush();
+      taskRecorder.forget([wish]);
+    },
     cancelTask({ state }, task: ListedTask) {
       removeOne(state, task);
       task.destroy();

@@ -1,7 +1,7 @@
 import { inSteps, type Steps } from '@shared/base/inSteps';
 import { restoreDownload, zvDownload, type DownloadTask } from '@transfer/download';
 import { taskRecorder, taskRecordService, type TaskRecord } from '@transfer/records';
-import { BelongTask, restoreUpload, zvUploader } from '@transfer/upload';
+import { BelongTask, restoreUpload, UploadWish, zvUploader } from '@transfer/upload';
 import type { ListedTask, WindowTask } from './listedTask';
 
 /**
@@ -43,7 +43,11 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
   }
   // Only now, so that none gets on before the list records it.
   const isDownload = (task: WindowTask) => task.getBizType() === 'download';
+  const isWish = (task: WindowTask) => task instanceof UploadWish;
   zvDownload.addTask(tasks.filter(isDownload) as DownloadTask[]);
-  zvUploader.addTask(tasks.filter((task) => !isDownload(task) && !(task instanceof BelongTask)));
+  zvUploader.addTask(
+    tasks.filter((task) => !isDownload(task) && !isWish(task) && !(task instanceof BelongTask)),
+  );
+  zvUploader.wishQueue.addTasks(tasks.filter(isWish));
   return tasks;
 }

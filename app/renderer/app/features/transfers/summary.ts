@@ -14,6 +14,8 @@ export type ManagerState =
 
 export interface Transfers {
   uploadTaskQueue: zvTaskQueue | null;
+  /** What is still being read, on its way to the uploads. */
+  wishQueue: zvTaskQueue | null;
   downloadTaskQueue: zvTaskQueue | null;
   offlineTaskQueue: OfflineTaskQueue;
   safeboxTaskNode: ParentTask | null;
@@ -23,8 +25,9 @@ export interface Transfers {
 const MOST_COUNTED = 999;
 
 /** Those of this window's own transfers. */
-export function queuesOf({ uploadTaskQueue, downloadTaskQueue }: Transfers): zvTaskQueue[] {
-  return [uploadTaskQueue, downloadTaskQueue].filter((queue) => queue !== null);
+export function queuesOf(transfers: Transfers): zvTaskQueue[] {
+  const { uploadTaskQueue, wishQueue, downloadTaskQueue } = transfers;
+  return [uploadTaskQueue, wishQueue, downloadTaskQueue].filter((queue) => queue !== null);
 }
 
 /** All transfers in one word. */
@@ -35,6 +38,7 @@ export function managerStateOf(transfers: Transfers): ManagerState {
   const hasBegun = uploads && uploads.getProcessingCount() + uploads.getDoneCount() > 0;
   if ((isUploading && !hasBegun) || group === 'readying') return 'uploadReadying';
   if (isUploading || group === 'process') return 'uploading';
+  if (transfers.wishQueue?.getState() === 'running') return 'uploadReadying';
   if (downloads?.getState() === 'running') return 'downloading';
   const offline = transfers.offlineTaskQueue.getState();
   if (offline === 'running') return 'offlineDownloading';

@@ -1,6 +1,7 @@
 import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { FileNode } from '@shared/model/fileNode';
+import { groupOf } from '@shared/model/shareDirNode';
 
 /** The top of the drive, as a tree of its own. */
 export function newDriveRoot(): FileNode {
@@ -18,4 +19,10 @@ export function mayUpload(place?: Place): boolean {
   if (store.state.userInfo.space_clean_info?.user_status !== 1) return true;
   void store.dispatch('userInfo/showSpaceDialog', { isShow: true, isFromActionForbidden: true });
   return false;
+}
+
+/** In a team only those who may add to a folder, and nobody to the top; nor does the list of groups. */
+export function takesItems(folder: FileNode, { mod }: Place): boolean {
+  if (mod === 'sharedir') return Boolean(groupOf(folder));
+  return !folder.isBelongTeam() || (!folder.isRoot() && folder.hasTeamAuth('UPLOAD'));
 }

@@ -16,13 +16,13 @@ export async function submit(
   destDir: FileNode,
   nodes: LocalFileNode[],
   { category, extraInfo }: Space['uploadContext'],
-  options: SubmitOptions = {},
+  { wish, ...options }: SubmitOptions & { wish?: string } = {},
 ): Promise<UploadTask[]> {
   if (nodes.length === 0) return [];
   for (const node of nodes) node.setCategory(category);
   const belongInfo = category === 'safebox' ? ({ name: 'safebox' } as const) : undefined;
   const submitted = await zvUploader
-    .submitUpload(destDir, nodes, { ...options, belongInfo, extraInfo })
+    .submitUpload(destDir, nodes, { ...options, belongInfo, extraInfo: { ...extraInfo, wish } })
     .catch((reason: unknown): UploadTask[] => {
       logger.log('nothing was submitted', reason);
       return [];

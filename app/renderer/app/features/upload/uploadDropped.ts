@@ -1,21 +1,21 @@
 import type { Place } from '@core/place';
+import type { LocalItems } from '@core/windowEvents';
 import type { FileNode } from '@shared/model/fileNode';
-import { zvLimit, zvToast } from '@shared/ui';
-import { sortPaths, zvUploader, type Finished } from '@transfer/upload';
+import { driveSpace, spaceOf } from '@shared/spaces';
+import type { Finished } from '@transfer/upload';
+import { addWish, itemsText } from './carryOut';
 import { mayUpload } from './destinations';
 
-/** Files and folders of this computer were dropped on, or pasted into, a folder . */
-export async function uploadDropped(
-  destDir: FileNode,
-  paths: string[],
+/** Files and folders of this computer were dropped on, or pasted into, a folder, or a view without any. */
+export function uploadDropped(
+  destDir: FileNode | undefined,
+  { first, count, paths }: LocalItems,
   place: Place,
-  done?: Finished,
-) {
-  const { folders, files } = await sortPaths(paths);
-  const first = folders[0] ?? files[0];
-  if (first === undefined || !mayUpload(place)) return;
-  const name = zvLimit(first.split(/[\\/]/).at(-1)!);
-  const count = folders.length + files.length;
-  zvToast.info(count > 1 ? `开始上传 ${name}等 ${count}个文件(夹)` : `开始上传 ${name}`);
-  await zvUploader.dndUpload(destDir, { folders, files }, place, done);
+  finished?: Finished,
+): void {
+  if (!mayUpload(place)) return;
+  const space = destDir ? spaceOf(place.mod, destDir, place.team?.getTeamUin()) : driveSpace;
+  const { uploadContext } = space;
+  const name = itemsText(first, count);
+  addWish({ name, paths, destDir, uploadContext, finished, isAnnounced: true });
 }

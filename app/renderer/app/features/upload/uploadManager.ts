@@ -1,26 +1,20 @@
 import { emitter } from '@core/emitter';
 import { updateMainStore } from '@core/mainStore';
 import type { Place } from '@core/place';
-import { store } from '@core/store';
+import { guardWork } from '@core/unsavedWork';
 import { zvProgress } from '@kit/progress';
-import type { FileNode } from '@shared/model/fileNode';
 import { driveSpace, spaceOf } from '@shared/spaces';
-import { openDialog } from '@shared/ui';
 import {
-  buildShellSelectedPaths,
   receiveUploadProgress,
   UPLOAD_CATEGORIES,
   zvUploader,
-  type Finished,
   type LocalFileNode,
 } from '@transfer/upload';
-import { addBatchTasks } from './batchStatistics';
-import { mayUpload, newDriveRoot } from './destinations';
+import { addWish, carryOut, itemsText, unreadWishes } from './carryOut';
+import { mayUpload } from './destinations';
 import { processors } from './processors';
-import { submit } from './submit';
 import { uploadBack } from './uploadBack';
 import { uploadDropped } from './uploadDropped';
-import ZvUploadBox from './ZvUploadBox.vue';
 
 /** Once, before any upload is restored. What the user asked for until now is carried out. */
 export function initUpload(): void {
@@ -31,15 +25,9 @@ export function initUpload(): void {
     },
     afterSelect(dirs, files, place) {
       zvProgress.hide();
-      const nodes = [...dirs, ...files];
-      void (place.folder ? upload(nodes, place.folder, place) : uploadToChosenFolder(nodes));
+      uploadChosen([...dirs, ...files], place);
     },
-    afterDnd: (destDir, dirs, files, place, done) =>
-      void upload([...dirs, ...files], destDir, place, done),
-    afterShellSelectFiles(nodes) {
-      zvProgress.hide();
-      void uploadToChosenFolder(nodes);
-    },
+    carryOut,
     afterNativeOpen: (destDir, _dirs, files, options) => uploadBack(destDir, files, options),
   });
   for (const category of UPLOAD_CATEGORIES) {
@@ -51,28 +39,27 @@ export function initUpload(): void {
   emitter.on('upload:uploadfolder', (place) => {
     if (mayUpload(place)) zvUploader.uploadFolder(place);
   });
-  emitter.on('upload:dndUpload', (...drop) => void uploadDropped(...drop));
-  emitter.on('upload:shellUpload', (paths) => void buildShellSelectedPaths(paths));
+  emitter.on('upload:dndUpload', uploadDropped);
+  emitter.on('upload:shellUpload', uploadForFileManager);
+  guardWork(unreadWishes);
   updateMainStore({ manager: { ready: true } });
 }
 
-async function upload(
-  nodes: LocalFileNode[],
-  folder: FileNode,
-  { mod, team }: Place,
-  finished?: Finished,
-): Promise<void> {
-  const { uploadContext } = spaceOf(mod, folder, team?.getTeamUin());
-  await submit(folder, nodes, uploadContext, { finished });
+/** The place is that of the click: the dialog may have been open for long, and a safebox be locked by now. */
+function uploadChosen(nodes: LocalFileNode[], { mod, folder, team }: Place): void {
+  if (nodes.length === 0) return;
+  const space = folder ? spaceOf(mod, folder, team?.getTeamUin()) : driveSpace;
+  addWish({
+    name: itemsText(nodes[0]!.getName(), nodes.length),
+    paths: nodes.map((node) => node.getRawPath()!),
+    nodes,
+    destDir: folder,
+    uploadContext: space.uploadContext,
+  });
 }
 
-async function uploadToChosenFolder(fileNodes: LocalFileNode[]): Promise<void> {
-  if (fileNodes.length === 0) return;
-  const folder = await openDialog(ZvUploadBox, (finish: (folder?: FileNode) => void) => ({
-    rootNode: newDriveRoot(),
-    onSubmit: finish,
-    onClose: finish,
-    onCreateDir: (dirInfo, pdirKey) => store.view('disk').commit('createDir', { dirInfo, pdirKey }),
-  })).answer;
-  if (folder) addBatchTasks(await submit(folder, fileNodes, driveSpace.uploadContext));
+function uploadForFileManager(paths: string[]): void {
+  if (paths.length === 0 || !mayUpload()) return;
+  const name = itemsText(paths[0]!, paths.length);
+  addWish({ name, paths, uploadContext: driveSpace.uploadContext, isWhole: true });
 }

@@ -9,7 +9,7 @@ import { FileTask, LocalFileNode, uploadEngine } from '@transfer/upload';
  * on this computer goes by a temporary copy. Rejects when that can't be written.
  */
 export async function uploadNotePicture(picture: File): Promise<void> {
-  const ownPath = window.remoteRequire('desktop').filePath(picture);
+  const [ownPath] = await window.remoteRequire('desktop').filePaths([picture]);
   const filename = ownPath ? picture.name : nameOfCopy(picture);
   const path = ownPath || (await bridge().fs.writeTempFile(filename, await base64Of(picture)));
   const fileNode = new LocalFileNode({

@@ -71,6 +71,7 @@ class TaskRecorder {
 
   /** Their rows go, and whatever the tasks still do writes none again. */
   forget(tasks: readonly RecordedTask[]): void {
+    if (this.isClosed) return;
     const followed = tasks.filter((task) => this.follows(task));
     for (const task of followed) task.follower = undefined;
     if (followed.length > 0) this.awaitLater(this.rows.forget(followed));

@@ -15,6 +15,8 @@ export interface ExtraInfo {
   nickName?: string;
   uploadUin?: number;
   team_uin?: number;
+  /** The key of the wish that it came by: after a crash its other items are still to follow. */
+  wish?: string;
 }
 
 export interface TaskOptions extends BatchInfo {

@@ -2,11 +2,12 @@
 export { BelongTask } from './belongTask';
 export { FileTask } from './fileTask';
 export { LocalFileNode, UPLOAD_CATEGORIES, type UploadCategory } from './localFileNode';
-export { buildShellSelectedPaths } from './localSelection';
+export { readItems } from './localSelection';
 export { sortPaths } from './lookUp';
 export type { UploadFileRecord, UploadFolderRecord, UploadGroupRecord } from './records';
 export { restoreUpload } from './restoreUpload';
 export { TreeTask, type UploadTask } from './treeTask';
 export { receiveUploadProgress, uploadEngine } from './uploadEngine';
 export type { Finished, NativeOpenOptions, UploadProcessor } from './uploadRegistry';
+export { UploadWish, type WishOptions } from './uploadWish';
 export { zvUploader, type SubmitOptions } from './zvUploader';

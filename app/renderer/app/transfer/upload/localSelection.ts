@@ -15,9 +15,10 @@ import {
   pickFolders,
   sortPaths,
   type FolderContent,
+  type SortedPaths,
 } from './lookUp';
 import type { UploadTask } from './treeTask';
-import { uploadRegistry, type Finished, type NativeOpenOptions } from './uploadRegistry';
+import { uploadRegistry, type NativeOpenOptions } from './uploadRegistry';
 
 const EMPTY_FOLDER = '选择上传的文件夹为空';
 
@@ -50,33 +51,39 @@ export function selectFolder(place: Place): void {
     .then((roots) => hooks().afterSelect?.(roots, [], place));
 }
 
-/**
- * What was dropped or pasted in one go is one submission: one answer can hold for all names that are
- * taken, and one stops it all. What can't be read is left out, with a notice.
- */
-export async function dndUpload(
-  destDir: FileNode,
-  { folders, files }: { folders: string[]; files: string[] },
-  place: Place,
-  done?: Finished,
-): Promise<void> {
-  const none = (error: unknown): LocalFileNode[] => {
-    showToast(error);
-    return [];
-  };
-  const [fileNodes, ...roots] = await Promise.all([
-    lookUpFiles(files).then(buildFileList).catch(none),
-    ...folders.map((path) => droppedFolder(path).catch(none)),
+/** What can't be read is left out, with a notice; where all of it is needed, nothing is answered then. */
+export async function readItems(
+  { folders, files }: Pick<SortedPaths, 'folders' | 'files'>,
+  isWhole = false,
+): Promise<LocalFileNode[]> {
+  const lookUps = await Promise.allSettled([
+    ...folders.map(wholeFolder),
+    (isWhole ? lookUpFiles(files) : lookUpRest(files)).then(buildFileList),
   ]);
-  const dirNodes = roots.flat();
-  if (dirNodes.length + fileNodes.length > 0)
-    hooks().afterDnd?.(destDir, dirNodes, fileNodes, place, done);
+  const failures = lookUps.filter((lookUp) => lookUp.status === 'rejected');
+  if (isWhole && failures[0]) {
+    showAlert(failures[0].reason);
+    return [];
+  }
+  for (const { reason } of failures) showToast(reason);
+  return lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
 }
 
-async function droppedFolder(path: string): Promise<LocalFileNode[]> {
+/** One that has gone since they were sorted doesn't cost the others. */
+async function lookUpRest(files: string[]): Promise<LocalFileRecord[]> {
+  return lookUpFiles(files).catch(async (error: unknown) => {
+    const { files: rest } = await sortPaths(files);
+    if (rest.length === files.length) throw error;
+    showToast(error);
+    return lookUpRest(rest);
+  });
+}
+
+async function wholeFolder(path: string): Promise<LocalFileNode[]> {
   const content = await lookUpFolder(path);
-  if (!mayHoldFiles(content)) throw new Error(EMPTY_FOLDER);
-  return buildFileTree(content);
+  if (mayHoldFiles(content)) return buildFileTree(content);
+  zvToast.error(EMPTY_FOLDER);
+  return [];
 }
 
 /** Sends a file back that was edited on this computer. Answers the queued tasks. */
@@ -89,30 +96,6 @@ export async function nativeOpenUpload(
   for (const node of nodes) node.setName(options.name ?? node.getName());
   hooks().beforeNativeOpen?.();
   return (await hooks().afterNativeOpen?.(destDir, [], nodes, options)) ?? [];
-}
-
-/** Paths from the file manager. When one look-up fails, nothing of the request is uploaded. */
-export async function buildShellSelectedPaths(paths: string[]): Promise<void> {
-  const { folders, files } = await sortPaths(paths);
-  const lookUps = await Promise.allSettled([plainFiles(files), ...folders.map(wholeFolder)]);
-  const failed = lookUps.find((lookUp) => lookUp.status === 'rejected');
-  if (failed) showAlert(failed.reason);
-  const nodes = lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
-  hooks().afterShellSelectFiles?.(failed ? [] : nodes);
-}
-
-async function plainFiles(paths: string[]): Promise<LocalFileNode[]> {
-  if (paths.length === 0) return [];
-  const files = await lookUpFiles(paths);
-  hooks().beforeSelect?.([], files);
-  return buildFileList(files);
-}
-
-async function wholeFolder(path: string): Promise<LocalFileNode[]> {
-  const content = await lookUpFolder(path);
-  if (!mayHoldFiles(content)) return [];
-  hooks().beforeSelect?.(content.files, []);
-  return buildFileTree(content);
 }
 
 /** The system's own errors are in English and end with a path. */

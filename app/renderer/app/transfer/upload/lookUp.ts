@@ -13,6 +13,8 @@ export interface FolderContent {
   unreadable: string[];
 }
 
+export type SortedPaths = Record<'folders' | 'files' | 'missing', string[]>;
+
 /** So many paths travel in one call, so that neither the page nor the main process stands still. */
 const PART_LENGTH = 500;
 
@@ -60,13 +62,11 @@ export function mayHoldFiles({ files, unreadable }: FolderContent): boolean {
   return files.length + unreadable.length > 0;
 }
 
-/** Tells folders from all else. A path that can't be examined is left out. */
-export async function sortPaths(paths: string[]): Promise<{ folders: string[]; files: string[] }> {
+/** Tells folders from files, and both from what can't be examined. */
+export async function sortPaths(paths: string[]): Promise<SortedPaths> {
   const kinds = await askInParts(paths, (part) => bridge().fs.pathKinds(part));
-  return {
-    folders: paths.filter((_, index) => kinds[index] === 'folder'),
-    files: paths.filter((_, index) => kinds[index] === 'file'),
-  };
+  const pick = (kind: (typeof kinds)[number]) => paths.filter((_, index) => kinds[index] === kind);
+  return { folders: pick('folder'), files: pick('file'), missing: pick('missing') };
 }
 
 async function askInParts<Answer>(paths: string[], ask: (part: string[]) => Promise<Answer[]>) {

@@ -1,8 +1,10 @@
+import type { FileNode } from '@shared/model/fileNode';
 import type { ParentTask } from '../tasks';
 import type { BelongTask } from './belongTask';
 import type { FileTask } from './fileTask';
 import { packChildren } from './packedTree';
 import type { TreeTask, UploadTask } from './treeTask';
+import type { UploadWish } from './uploadWish';
 
 /** The children of a tree with more items than this are packed. */
 const LARGE_TREE = 500;
@@ -50,6 +52,34 @@ export function recordBelongTask(group: BelongTask) {
   };
 }
 
+export function recordWish(wish: UploadWish) {
+  const { destDir, isWhole } = wish.options;
+  return {
+    ...recordTask(wish),
+    wish_: { paths: wish.paths ?? null, isWhole, destDir: destDir && recordFolder(destDir) },
+  };
+}
+
+interface FolderRecord {
+  dir_key: string;
+  pdir_key: string;
+  dir_name: string;
+  auth_level?: number;
+  above?: FolderRecord;
+}
+
+/** With all above it, for its path is shown. */
+function recordFolder(folder: FileNode): FolderRecord {
+  const above = folder.getParent();
+  return {
+    dir_key: folder.getId(),
+    pdir_key: folder.getPdirKey(),
+    dir_name: folder.getName(),
+    auth_level: folder.getTeamInfo()?.auth_level,
+    above: above && recordFolder(above),
+  };
+}
+
 function recordSingleTreeTask(task: TreeTask) {
   const common = recordTask(task);
   return {
@@ -65,10 +95,10 @@ function recordChildren(parent: ParentTask): (UploadFileRecord | UploadFolderRec
   return (parent.getSubTasks() as UploadTask[]).map((child) => child.toRecord());
 }
 
-function recordTask(task: UploadTask) {
+function recordTask(task: UploadTask | UploadWish) {
   const node = task.getFileNode();
   const { ret, msg } = task.getErrorInfo();
-  const { owner, team_uin } = task.getExtraInfo() ?? {};
+  const { owner, team_uin, wish } = task.getExtraInfo() ?? {};
   return {
     id_: task.getId(),
     uniqueId_: task.getUniqueId(),
@@ -82,7 +112,7 @@ function recordTask(task: UploadTask) {
       _raw_file: { path: node.getRawPath() ?? null },
       _category: node.getCategory(),
     },
-    destDirNode_: { _id: task.getDestDirNode().getId() },
+    destDirNode_: { _id: task.getDestDirNode()?.getId() },
     name_: task.getName(),
     size_: task.getSize(),
     type_: task.getType(),
@@ -97,6 +127,7 @@ function recordTask(task: UploadTask) {
         share_root_dir_key: owner?.share_root_dir_key ?? '',
       },
       team_uin,
+      wish,
     },
   };
 }

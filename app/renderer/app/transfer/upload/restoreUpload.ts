@@ -1,5 +1,6 @@
 import type { Steps } from '@shared/base/inSteps';
 import { fields, number, text, type Fields } from '../records/storedValues';
+import { FileNode } from '@shared/model/fileNode';
 import { ALIVE_STATES, TaskState, type ExtraInfo, type TaskOptions } from '../tasks';
 import { BelongTask } from './belongTask';
 import { parseChoices, parseReplaced } from './conflicts/storedChoices';
@@ -8,18 +9,49 @@ import { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
 import { parsePacked, unpackTask } from './packedTree';
 import { TreeTask, type UploadTask } from './treeTask';
 import { uploadEngine, type UploadEngine } from './uploadEngine';
+import { UploadWish } from './uploadWish';
 
 /**
  * The task of a stored record; nothing for a record that can't be read. A file or folder waits to be
  * queued. A group comes back paused, for the safebox is locked at a start.
  */
-export function restoreUpload(
+export function* restoreUpload(
   record: unknown,
   engine: UploadEngine = uploadEngine,
-): Steps<UploadTask | BelongTask | undefined> {
+): Steps<UploadTask | BelongTask | UploadWish | undefined> {
   const stored = fields(record);
+  if (stored.wish_) return restoreWish(stored);
   const isGroup = Array.isArray(stored.childTask_);
-  return isGroup ? restoreGroup(engine, stored) : restoreTask(engine, stored, false);
+  return yield* isGroup ? restoreGroup(engine, stored) : restoreTask(engine, stored, false);
+}
+
+function restoreWish(stored: Fields): UploadWish | undefined {
+  const fileNode = buildFileNodeFromRecord(fields(stored.fileNode_), true);
+  const { paths, isWhole, destDir } = fields(stored.wish_);
+  const category = fileNode?.getCategory();
+  if (!fileNode || !category || category === 'zvNote') return undefined;
+  return new UploadWish({
+    name: fileNode.getName(),
+    paths: Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : undefined,
+    uploadContext: { category, extraInfo: extraInfoOf(fields(stored.extraInfo_)) },
+    destDir: restoreFolder(fields(destDir)),
+    isWhole: isWhole === true,
+    restored: taskOptionsOf(stored, false),
+  });
+}
+
+function restoreFolder(stored: Fields): FileNode | undefined {
+  const key = text(stored.dir_key);
+  if (!key) return undefined;
+  const folder = new FileNode({
+    dir_key: key,
+    pdir_key: text(stored.pdir_key),
+    dir_name: text(stored.dir_name),
+  });
+  const auth_level = number(stored.auth_level);
+  if (auth_level) folder.setTeamInfo({ auth_level });
+  folder.setParent(restoreFolder(fields(stored.above)));
+  return folder;
 }
 
 function* restoreGroup(engine: UploadEngine, stored: Fields): Steps<BelongTask | undefined> {
@@ -162,5 +194,6 @@ function extraInfoOf(stored: Fields): ExtraInfo {
   return {
     owner: uin && key ? { share_root_dir_uin: uin, share_root_dir_key: key } : undefined,
     team_uin: number(stored.team_uin),
+    wish: text(stored.wish),
   };
 }

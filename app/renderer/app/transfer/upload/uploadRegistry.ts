@@ -6,6 +6,7 @@ import type { Space } from '@shared/spaces';
 import type { FileTask } from './fileTask';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
 import type { TreeTask, UploadTask } from './treeTask';
+import type { UploadWish } from './uploadWish';
 
 /** Called with the node of every file and folder that has arrived. */
 export type Finished = (node: LocalFileNode) => void;
@@ -34,8 +35,8 @@ type Nodes = LocalFileNode[];
 export interface SelectionHooks {
   beforeSelect?(dirs: readonly (string | LocalFileRecord)[], files: LocalFileRecord[]): void;
   afterSelect?(dirs: Nodes, files: Nodes, place: Place): void;
-  afterDnd?(destDir: FileNode, dirs: Nodes, files: Nodes, place: Place, done?: Finished): void;
-  afterShellSelectFiles?(nodes: Nodes): void;
+  /** Makes tasks of what was dropped, pasted or chosen. */
+  carryOut?(wish: UploadWish): Promise<void>;
   beforeNativeOpen?(): void;
   /** Answers the tasks that it has queued. */
   afterNativeOpen?(

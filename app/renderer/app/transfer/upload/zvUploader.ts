@@ -10,7 +10,7 @@ import { BelongTask, type BelongInfo } from './belongTask';
 import { ConflictCheck, type ConflictOptions } from './conflicts/conflictCheck';
 import { popConflictTip } from './conflicts/popConflictTip';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
-import { dndUpload, nativeOpenUpload, selectFile, selectFolder } from './localSelection';
+import { nativeOpenUpload, selectFile, selectFolder } from './localSelection';
 import { buildTasks, type UploadTask } from './treeTask';
 import { uploadEngine } from './uploadEngine';
 import {
@@ -29,21 +29,25 @@ export interface SubmitOptions {
   /** Only without the check: every file replaces the one of its name. */
   file_exist_option?: boolean;
   finished?: Finished;
+  /** Asked once the names are compared, which may take long. */
+  mayGoOn?: () => Promise<boolean>;
   /** What the tasks need to know of their space. */
   extraInfo?: ExtraInfo;
 }
 
 const taskQueue = new zvTaskQueue({ pendingCount: 4, runningCount: 2 });
+/** None waits for another: what was given is read at once. */
+const wishQueue = new zvTaskQueue({ pendingCount: Infinity, runningCount: 0 });
 
 /** The one object through which the window starts uploads. */
 export const zvUploader = {
   taskQueue,
+  wishQueue,
   config: (hooks: SelectionHooks): void => uploadRegistry.setConfig(hooks),
   addProcessor: (name: UploadCategory, processor: UploadProcessor): void =>
     uploadRegistry.addProcessor(name, processor),
   uploadFile: selectFile,
   uploadFolder: selectFolder,
-  dndUpload,
   nativeOpenUpload,
   submitUpload,
   addTask(added: zvTask | zvTask[]): void {
@@ -68,9 +72,10 @@ async function submitUpload(
   const options: ConflictOptions = bIgnoreConflictCheck
     ? { cancelQueue: new Set(), rewriteQueue: new Set(file_exist_option ? fileNodes : []) }
     : await settleConflicts(destDir, fileNodes, given);
+  if (given.mayGoOn && !(await given.mayGoOn())) throw new Error('cancelled meanwhile');
   const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
+  for (const task of tasks) task.setExtraInfo(extraInfo);
   if (!belongInfo) {
-    for (const task of tasks) task.setExtraInfo(extraInfo);
     zvUploader.addTask(tasks);
     return tasks;
   }

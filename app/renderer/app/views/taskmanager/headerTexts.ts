@@ -17,12 +17,13 @@ export interface HeaderTexts {
 export function headerTexts(overall: ManagerState, manager: Manager, root: RootState): HeaderTexts {
   const {
     uploadTaskQueue: uploads,
+    wishQueue: wishes,
     downloadTaskQueue: downloads,
     offlineTaskQueue: offline,
     safeboxTaskNode: group,
   } = manager;
   const sum = (count: (source: Pick<zvTaskQueue, Counter>) => number) =>
-    [uploads, downloads, offline, group].reduce(
+    [uploads, wishes, downloads, offline, group].reduce(
       (total, source) => total + (source ? count(source) : 0),
       0,
     );

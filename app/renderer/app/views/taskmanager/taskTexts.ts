@@ -1,6 +1,7 @@
 import { isOffline, type ListedTask } from '@features/transfers';
 import { format } from '@shared/base/format';
 import { FolderTask, ParentTask, TaskState } from '@transfer/tasks';
+import { UploadWish } from '@transfer/upload';
 
 /** What a task's row says of its state. */
 export function statusText(task: ListedTask): string {
@@ -11,6 +12,7 @@ export function statusText(task: ListedTask): string {
       return `等待${verb}`;
     case TaskState.PENDING:
       if (isDownload || task.hasSubTask()) return '';
+      if (task instanceof UploadWish) return task.paths ? '准备上传' : '正在读取';
       return `扫描中...${Math.floor(task.getScanProcessedPercent() * 100)}%`;
     case TaskState.READY:
       return `准备${verb}`;

@@ -1,0 +1,60 @@
+import { pause } from '@shared/base/pause';
+import { bridge } from '@shared/bridge';
+import { zvConfirm } from '@shared/ui';
+import { store } from './store';
+
+export interface UnsavedWork {
+  /** It is watched. */
+  isThere(): boolean;
+  save(): Promise<unknown>;
+}
+
+/** A save that takes longer holds no reload up without a word. */
+const LONGEST_SAVE = 10_000;
+
+const works: UnsavedWork[] = [];
+const isUnsaved = () => works.some((work) => work.isThere());
+const save = () => Promise.allSettled(works.map((work) => work.save()));
+
+/** What would be lost with the page: it is saved before the client quits or the page is loaded anew. */
+export function guardWork(work: UnsavedWork): void {
+  if (works.push(work) === 1) {
+    guardQuit();
+    guardReload();
+  }
+  store.watch(work.isThere, () => bridge().emit('zv:unsavedWork', isUnsaved()));
+}
+
+function guardQuit(): void {
+  const main = bridge();
+  main.on('zv:saveWork', () => void save().then(() => main.emit('zv:workSaved', !isUnsaved())));
+}
+
+function guardReload(): void {
+  const { navigation } = window as unknown as { navigation: EventTarget };
+  let isGivenUp = false;
+
+  function reloadAnyway(): void {
+    isGivenUp = true;
+    bridge().emit('zv:unsavedWork', false);
+    location.reload();
+  }
+
+  async function saveAndReload(): Promise<void> {
+    await Promise.race([save(), pause(LONGEST_SAVE)]);
+    if (!isUnsaved()) return location.reload();
+    zvConfirm.alert({
+      title: '提示',
+      msg: '您可能有数据没有保存',
+      okBtnText: '仍然刷新',
+      ok: reloadAnyway,
+    });
+  }
+
+  navigation.addEventListener('navigate', (event) => {
+    const { navigationType } = event as Event & { navigationType: string };
+    if (navigationType !== 'reload' || isGivenUp || !isUnsaved()) return;
+    event.preventDefault();
+    void saveAndReload();
+  });
+}

@@ -1,0 +1,77 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { store } from '@core/store';
+import { startTestWindow } from '@core/testWindow';
+import { inSteps } from '@shared/base/inSteps';
+import { FileNode } from '@shared/model/fileNode';
+import {
+  restoreUpload,
+  UPLOAD_CATEGORIES,
+  UploadWish,
+  zvUploader,
+  type UploadTask,
+} from '@transfer/upload';
+import { registerManager } from '../transfers';
+import { addWish, carryOut } from './carryOut';
+import { processors } from './processors';
+
+const nameOf = (path: string) => path.split('/').at(-1)!;
+const owner = { share_root_dir_uin: 7, share_root_dir_key: 'group' };
+const uploadContext = { category: 'sharedir', extraInfo: { owner } } as const;
+
+function openFolder(): FileNode {
+  const folder = new FileNode({ dir_key: 'open', pdir_key: 'above', dir_name: 'Open' });
+  folder.setParent(new FileNode({ dir_key: 'above', dir_name: 'Trip' }));
+  return folder;
+}
+
+/** The wish as the next run of the window finds it. */
+async function afterCrash(wish: UploadWish): Promise<UploadWish> {
+  const restored = await inSteps(restoreUpload(structuredClone(wish.toRecord())));
+  store.commit('manager/addTasks', [restored as UploadWish]);
+  zvUploader.wishQueue.addTask(restored as UploadWish);
+  return restored as UploadWish;
+}
+
+const listed = () => store.state.manager!.taskRootNode.getAllTasks() as unknown as UploadTask[];
+
+beforeAll(() => {
+  zvUploader.config({ carryOut });
+  for (const name of UPLOAD_CATEGORIES) zvUploader.addProcessor(name, processors[name]);
+});
+
+beforeEach(() => {
+  startTestWindow({
+    'fs.pathKinds': async (paths: string[]) => paths.map(() => 'file'),
+    'fs.selectDndFile': (paths: string[], tell: (error: null, files: string) => void) =>
+      tell(null, JSON.stringify(paths.map((path) => ({ path, name: nameOf(path), size: 5 })))),
+    'fs.fileLookup_': () => new Promise(() => {}),
+    'sdk.disk.fetchDirFileListAll': async () => ({}),
+  });
+  registerManager();
+});
+
+it('goes on after a crash with what has no task yet, in the same place', async () => {
+  const destDir = openFolder();
+  addWish({ name: 'all', paths: ['/T/a', '/T/b'], destDir, uploadContext });
+  const wish = listed()[0] as unknown as UploadWish;
+  await expect.poll(() => listed().map((task) => task.getName())).toEqual(['a', 'b']);
+  const [first, second] = listed();
+  await store.dispatch('manager/removeTask', second!);
+  await afterCrash(wish);
+  await expect.poll(() => listed().map((task) => task.getName())).toEqual(['a', 'b']);
+  const again = listed()[1]!;
+  expect([listed()[0], again.getDestPathText()]).toEqual([first, 'Trip/Open']);
+  expect(again.toRecord()).toMatchObject({
+    fileNode_: { _pdir_key: 'open', _ppdir_key: 'above', _category: 'sharedir' },
+    extraInfo_: first!.toRecord().extraInfo_,
+  });
+});
+
+it('tells the user of files whose places were unknown at a crash', async () => {
+  const unread = new UploadWish({ name: 'all', paths: new Promise(() => {}), uploadContext });
+  const lost = await afterCrash(unread);
+  await expect.poll(() => lost.getState()).toBe('error');
+  expect(lost.getErrorInfo().msg).toContain('请重新添加');
+});

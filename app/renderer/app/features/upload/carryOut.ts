@@ -1,0 +1,100 @@
+import { store } from '@core/store';
+import type { UnsavedWork } from '@core/unsavedWork';
+import { zvProgress } from '@kit/progress';
+import type { FileNode } from '@shared/model/fileNode';
+import { openDialog, zvLimit, zvToast } from '@shared/ui';
+import { taskRecorder } from '@transfer/records';
+import { readItems, sortPaths, UploadWish, zvUploader, type WishOptions } from '@transfer/upload';
+import { addBatchTasks } from './batchStatistics';
+import { newDriveRoot } from './destinations';
+import { submit } from './submit';
+import ZvUploadBox from './ZvUploadBox.vue';
+
+/** From now on it is listed, and nothing but the user ends it before it is tasks of its own. */
+export function addWish(options: WishOptions): void {
+  const wish = new UploadWish(options);
+  store.commitIfLoaded('manager/addTasks', [wish]);
+  zvUploader.wishQueue.addTask(wish);
+}
+
+/** Turns a wish into tasks. The user hears that it begins once it would outlive the client. */
+export async function carryOut(wish: UploadWish): Promise<void> {
+  const { destDir, nodes, isAnnounced, isWhole, finished, uploadContext } = wish.options;
+  const begun = pathsBegun(wish);
+  const paths = (await wish.findPaths()).filter((path) => path && !begun.has(path));
+  const { missing, ...sorted } = await sortPaths(paths);
+  const known = [...sorted.folders, ...sorted.files];
+  if (missing[0]) zvToast.error(`${itemsText(missing[0], missing.length)} 已不在原处，未上传`);
+  if (known[0]) {
+    wish.setName(itemsText(known[0], known.length));
+    await taskRecorder.recordNow(wish);
+    if (isAnnounced && !wish.isStop()) zvToast.info(`开始上传 ${wish.getName()}`);
+    // Somebody waits for the question where to put it.
+    if (!destDir && sorted.folders.length > 0) zvProgress.show('正在分析文件夹');
+    const items = nodes ?? (await readItems(sorted, isWhole).finally(() => zvProgress.hide()));
+    const folder = items.length > 0 ? (destDir ?? (await chooseFolder(wish))) : undefined;
+    if (folder && (await wish.mayGoOn())) {
+      const tasks = await submit(folder, items, uploadContext, {
+        finished,
+        mayGoOn: () => wish.mayGoOn(),
+        wish: wish.uniqueId_,
+      });
+      if (!destDir) addBatchTasks(tasks);
+    }
+  }
+  store.dispatchIfLoaded('manager/endWish', wish);
+}
+
+/** As long as nobody knows where the items lie, they would be lost with the page. */
+export const unreadWishes: UnsavedWork = {
+  isThere: () => store.state.manager!.revision >= 0 && unread().length > 0,
+  save: () =>
+    Promise.all(
+      unread().map(async (wish) => {
+        await wish.findPaths();
+        await taskRecorder.recordNow(wish);
+      }),
+    ),
+};
+
+function unread(): UploadWish[] {
+  const wishes = zvUploader.wishQueue.getAliveAndPauseTasks() as UploadWish[];
+  return wishes.filter((wish) => !wish.paths);
+}
+
+/** `first`: a name or a path. */
+export function itemsText(first: string, count: number): string {
+  const name = zvLimit(first.split(/[\\/]/).at(-1)!);
+  return count > 1 ? `${name}等 ${count}个文件(夹)` : name;
+}
+
+/** An earlier run may have ended before it had recorded all tasks of the wish. */
+function pathsBegun({ uniqueId_ }: UploadWish): Set<string | undefined> {
+  const { taskRootNode, safeboxTaskNode } = store.state.manager!;
+  const tasks = [...taskRootNode.getAllTasks(), ...(safeboxTaskNode?.getSubTasks() ?? [])];
+  const own = tasks.filter(
+    (task) => 'getExtraInfo' in task && task.getExtraInfo()?.wish === uniqueId_,
+  );
+  return new Set(own.map((task) => (task as UploadWish).getFileNode().getRawPath()));
+}
+
+let lastChoice: Promise<unknown> = Promise.resolve();
+
+/** One question after the other. */
+function chooseFolder(wish: UploadWish): Promise<FileNode | undefined> {
+  const choice = lastChoice.then(() => {
+    if (wish.isStop()) return undefined;
+    const { answer, close } = openDialog(ZvUploadBox, (finish: (folder?: FileNode) => void) => ({
+      name: wish.getName(),
+      rootNode: newDriveRoot(),
+      onSubmit: finish,
+      onClose: finish,
+      onCreateDir: (dirInfo, pdirKey) =>
+        store.view('disk').commit('createDir', { dirInfo, pdirKey }),
+    }));
+    wish.$on('statechange', () => wish.isStop() && close());
+    return answer;
+  });
+  lastChoice = choice.catch(() => {});
+  return choice;
+}
