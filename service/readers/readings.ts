@@ -61,6 +61,10 @@ export const readings = {
     limits: { ...usual, milliseconds: 120_000 },
     load: async () => (await import('../contents/pictureText')).pictureText,
   },
+  timeTaken: {
+    limits: usual,
+    load: async () => (await import('../contents/mediaTime')).mediaTime,
+  },
   smallPicture: {
     limits: usual,
     load: async () => (await import('../contents/smallPicture')).smallPicture,
