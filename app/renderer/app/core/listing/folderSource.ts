@@ -2,7 +2,7 @@ import type { LoadParams, SdkError } from '@bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { mapAnswers } from '@shared/requests/answers';
 import type { FolderPage, Space } from '@shared/spaces';
-import { firstCount } from './firstCount';
+import { pageLength } from './pageLength';
 import type { ListingSource } from './listing';
 import type { ListingPage } from './pageChain';
 
@@ -16,7 +16,7 @@ export function folderSource(options: {
   return {
     request(folder, { start }) {
       const order = options.order();
-      const count = start === 0 ? firstCount(folder, order.count) : order.count;
+      const count = pageLength(folder, start, order.count);
       const place = { dirKey: folder.getId(), pdirKey: folder.getPdirKey() };
       return mapAnswers(options.space().list(place, { ...order, start, count }), (page) => {
         options.listed?.(folder, page);

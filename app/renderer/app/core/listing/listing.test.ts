@@ -117,6 +117,22 @@ describe('Listing', () => {
     expect(shown()).toBe('naming/ a d');
   });
 
+  it('keeps all that the user has paged through until it has come anew, with what is new', () => {
+    const { asked, listing, folder, shown } = fixture();
+    void listing.load(folder);
+    asked[0]!.answer('a b c');
+    void listing.loadMore();
+    asked[1]!.answer('c d e f');
+    void listing.load(folder);
+    asked[2]!.answer('new a b c');
+    expect(shown()).toBe('a b c d e f');
+    asked[3]!.answer('c d e f g');
+    expect(shown()).toBe('new a b c d e f g');
+    asked[2]!.answer('newer new a b');
+    asked[4]!.answer('b c d', false);
+    expect(shown()).toBe('newer new a b c d e f g');
+  });
+
   it('ends the wait for a service that never answers, and tries again when told to', async () => {
     const { asked, listing, folder, failed, shown } = fixture();
     await listing.load(folder);

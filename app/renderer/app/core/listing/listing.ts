@@ -38,12 +38,13 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     return shallowReactive(this);
   }
 
-  /** Lists from the start. What is still held is shown until the first answer replaces it. */
+  /** Lists from the start. What is still held is shown until as much has come anew. */
   load(holder: Holder): Promise<void> {
     this.stop();
     const chain = new PageChain(this.source.byCursor ?? false);
     const shown = new ShownItems<Item>(holder);
-    this.run = { holder, chain, shown, unwished: 0, pausedUntil: 0, hasTold: false };
+    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, hasTold: false };
+    this.run = { holder, chain, shown, ...fresh };
     return this.ask(this.run);
   }
 
@@ -112,16 +113,21 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     const isFirstAnswer = !page.answer;
     const countBefore = holder.getKidNodes().length;
     chain.record(page, answer);
-    shown.show(chain.ids(), answer.nodes);
+    run.arrived.push(...answer.nodes);
     const { then } = chain.survey();
-    holder.setLoadDone(then === 'end');
+    const isWhole = then === 'end' || run.unwished >= MOST_UNWISHED_PAGES;
+    const isShown = isWhole || reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+    if (isShown) {
+      shown.show(chain.ids(), run.arrived.splice(0));
+      holder.setLoadDone(then === 'end');
+    }
     if (run.awaited === page || !chain.has(run.awaited!)) this.endWait();
     if (then === 'end') this.hasFailed = false;
     if (this.loading || this.hasFailed) return;
 
     // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
     const isStuck = isFirstAnswer && page.serial > 1 && holder.getKidNodes().length <= countBefore;
-    if (then === 'gap' || (then === 'more' && isStuck)) {
+    if (!isShown || then === 'gap' || (then === 'more' && isStuck)) {
       if (++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
       else this.hasFailed = true;
     }
@@ -139,11 +145,22 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   }
 }
 
+/**
+ * Whether the user keeps all that is held. The last one may have gone elsewhere: it isn't looked for
+ * for ever.
+ */
+function reachesAsFar(ids: string[], held: readonly ListItem[]): boolean {
+  const last = held.findLast((item) => !item.isTempcreate?.())?.getId();
+  return last === undefined || ids.length >= 2 * held.length || ids.includes(last);
+}
+
 /** One list, from its first page on. */
 interface Run<Item extends ListItem, Holder> {
   holder: Holder;
   chain: PageChain;
   shown: ShownItems<Item>;
+  /** What has come and is not shown yet. */
+  arrived: Item[];
   /** The page that was asked for last; no other is without an answer. */
   awaited?: Page;
   /** Pages asked for since the user's last wish, to close gaps. */

@@ -5,7 +5,7 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { mapAnswers } from '@shared/requests/answers';
 import { zvToast } from '@shared/ui';
 import type { ListingSource } from '@core/listing';
-import { firstCount } from '@core/listing/firstCount';
+import { pageLength } from '@core/listing/pageLength';
 import { sortReverseFor } from './sortDirection';
 import type { Order } from './viewParts';
 
@@ -23,7 +23,7 @@ export function librarySource(
     byCursor: isGroup,
     request(category, { start, cursor }) {
       const wished = order();
-      const count = start === 0 ? firstCount(category, wished.count) : wished.count;
+      const count = pageLength(category, start, wished.count);
       const loadParams = { ...wished, start, count, localVersion: cursor };
       const isDescending = loadParams.sortReverse === sortReverseFor(loadParams.sortField, false);
       if (isGroup) loadParams.sortReverse = isDescending;
