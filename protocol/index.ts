@@ -16,7 +16,7 @@ export {
   joinListings,
 } from './commandCodec';
 export type { CommandAnswer, CommandName, CommandRequest, RequestSpace } from './commands';
-export { latestTime } from './dates';
+export { isFileDate, latestTime, timeTaken } from './dates';
 export { LARGEST_ENCLOSED_CONTENT } from './enclosedContent';
 export { isRepeatable, type ChangingCommand } from './repeatableCommands';
 export { resultCodes, resultText } from './resultCodes';

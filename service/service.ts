@@ -92,15 +92,16 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const rights = new Rights(store);
   const blobs = new BlobStore(join(dataFolder, 'blobs'));
   store.commits.beforeEach(() => blobs.flushNames());
+  const readers = new Readers();
   const core: ServiceCore = {
     store,
     rights,
     keys: new AccessKeys(join(dataFolder, 'download.key'), store, rights, now),
     signIn,
     blobs,
-    intake: new Intake(blobs, now),
+    intake: new Intake(blobs, readers, now),
     tasks: new TaskRunner({ store, rights, dataFolder, log }),
-    readers: new Readers(),
+    readers,
     markupFiles: new MarkupFiles(dataFolder),
     search: new SearchAreas(),
     outbox: new Outbox(join(dataFolder, 'outbox'), {

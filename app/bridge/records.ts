@@ -129,12 +129,14 @@ export interface UploadInfo {
 /** Empty for a file that is no film. */
 export type VideoInfo = Pick<
   ItemExtInfo,
-  'width' | 'height' | 'long_time' | 'latitude' | 'longitude'
+  'take_time' | 'width' | 'height' | 'long_time' | 'latitude' | 'longitude'
 >;
 
 export interface DownloadInfo {
   filename: string;
   fileSize: number;
+  /** The date that the local file gets, Unix milliseconds. */
+  fileMtime?: number;
   fileSha1: string;
   downloadUrl: string;
   downloadIp: string;

@@ -967,6 +967,7 @@ export interface DownloadItem {
   block_size?: number;
   cookie_name?: string;
   cookie_value?: string;
+  file_mtime?: number;
 }
 
 export type Empty = Record<never, never>;

@@ -2,9 +2,12 @@ import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { resultCodes, type CommandMessages } from '@protocol';
 import { forgedZip, packed, storedRar } from '@tests/samples/archives';
+import { video } from '../seed/contents';
+import { readDetails } from '../store/files';
 import { startTestService, type TestService, type TestUser } from '../testing';
 import { BlobStore } from '../transfer/blobStore';
 
@@ -125,6 +128,29 @@ it('unpacks the chosen entries without the folders above them, and numbers taken
     'e/f.txt': 'f',
     'e(1)/f.txt': 'f',
   });
+});
+
+it('keeps the dates of files, and finds when pictures and films were taken', async () => {
+  const made = new Date(1980, 0, 1).getTime();
+  const photo = sharp({ create: { width: 4, height: 3, channels: 3, background: 'teal' } });
+  const taken = { IFD2: { DateTimeOriginal: '2012:03:04 05:06:07' } };
+  const film = await video('-metadata', 'creation_time=2013-03-04T05:06:07Z');
+  const entries = {
+    'plain.txt': 'text',
+    'plain.png': await photo.clone().png().toBuffer(),
+    'taken.jpg': await photo.clone().withExif(taken).jpeg().toBuffer(),
+    'taken.mp4': film,
+  };
+  await unpack(
+    stored(forgedZip(Object.entries(entries).map(([name, content]) => ({ name, content })))),
+  );
+  const files = service.store.files.list(service.store.folders.byKey(target)!.id);
+  expect(files.map((file) => [file.name, file.modified, readDetails(file).take_time])).toEqual([
+    ['plain.png', made, made],
+    ['plain.txt', made, undefined],
+    ['taken.jpg', made, new Date(2012, 2, 4, 5, 6, 7).getTime()],
+    ['taken.mp4', made, Date.UTC(2013, 2, 4, 5, 6, 7)],
+  ]);
 });
 
 it('reads the names of a zip that does not say their coding', async () => {

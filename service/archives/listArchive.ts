@@ -11,6 +11,8 @@ export interface ArchiveEntry {
   /** From the top down, as names of the drive. */
   names: string[];
   size: number;
+  /** Unix milliseconds; none where the archive doesn't tell. */
+  modified?: number;
   /** Its path as the archive program knows it, a character a byte. */
   rawName: string;
 }
@@ -54,6 +56,7 @@ function entryOf(record: string): ArchiveEntry {
     kind: isUnsafe ? 'unsafe' : isFolder ? 'folder' : 'file',
     names: steps.map(fittedName),
     size: isFolder ? 0 : Number(field('Size')),
+    modified: Date.parse(field('Modified')) || undefined,
     rawName,
   };
 }

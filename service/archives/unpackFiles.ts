@@ -1,5 +1,6 @@
-import { closeSync, openSync, readFileSync, writeFileSync } from 'node:fs';
+import { closeSync, futimesSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { inSeconds } from '@base/fileDate';
 import { checkDiskRoom } from '../transfer/diskRoom';
 import { reportProgress } from '../readers/progress';
 import { Refusal } from '../refusal';
@@ -8,8 +9,7 @@ import { listArchive, type ArchiveEntry } from './listArchive';
 import { LISTING_FILE } from './planUnpacking';
 
 /** An entry's place in the archive program's output; `path` is where it is wanted. */
-interface Stretch {
-  size: number;
+interface Stretch extends Pick<ArchiveEntry, 'size' | 'modified'> {
   path?: string;
 }
 
@@ -25,9 +25,11 @@ export async function unpackFiles(
   const entries = JSON.parse(readFileSync(join(folder, LISTING_FILE), 'utf8')) as ArchiveEntry[];
   const wanted = new Set(numbers);
   const only = await namesToAskFor(archive, entries, wanted);
-  const stretches = entries.flatMap(({ size, rawName }, number): Stretch[] => {
+  const stretches = entries.flatMap(({ size, modified, rawName }, number): Stretch[] => {
     if (only && !only.has(rawName)) return [];
-    return [{ size, path: wanted.has(number) ? join(folder, String(number)) : undefined }];
+    return [
+      { size, modified, path: wanted.has(number) ? join(folder, String(number)) : undefined },
+    ];
   });
   const cutter = new OutputCutter(folder, stretches);
   try {
@@ -64,6 +66,7 @@ class OutputCutter {
   private next = 0;
   private left = 0;
   private file?: number;
+  private modified?: number;
 
   constructor(
     private readonly folder: string,
@@ -94,14 +97,17 @@ class OutputCutter {
   }
 
   close(): void {
-    if (this.file !== undefined) closeSync(this.file);
+    if (this.file === undefined) return;
+    if (this.modified) futimesSync(this.file, new Date(), inSeconds(this.modified));
+    closeSync(this.file);
     this.file = undefined;
   }
 
   private openNext(): void {
     this.close();
-    const { size, path } = this.stretches[this.next++];
+    const { size, modified, path } = this.stretches[this.next++];
     this.left = size;
+    this.modified = modified;
     if (path) this.file = openSync(path, 'w', 0o600);
   }
 }

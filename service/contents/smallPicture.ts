@@ -4,6 +4,8 @@ import sharp from 'sharp';
 /** Containers of videos only: lists of other files must not make the tool read those. */
 const VIDEO_FORMATS =
   'mov,mp4,m4a,3gp,3g2,mj2,matroska,webm,avi,flv,asf,mpeg,mpegts,rm,ogg,mxf,dv,h264';
+/** What the video tools may open. */
+export const filmInput = ['-protocol_whitelist', 'file', '-format_whitelist', VIDEO_FORMATS];
 const MOST_PIXELS_OF_FRAME = 8192 * 4608;
 
 // Drawings are programs rather than pictures, whatever their file is called.
@@ -25,14 +27,13 @@ export async function smallPicture(
 
 /** A frame near the start. The tool's memory is its own, so it keeps few frames, and small ones. */
 function frameOf(path: string, size: number): Promise<Buffer> {
-  const input = ['-protocol_whitelist', 'file', '-format_whitelist', VIDEO_FORMATS];
   const limits = ['-max_pixels', String(MOST_PIXELS_OF_FRAME), '-threads', '2'];
   const scale = `scale='min(${size},iw)':'min(${size},ih)':force_original_aspect_ratio=decrease`;
   const output = ['-frames:v', '1', '-vf', `${scale},thumbnail=25`, '-f', 'image2', '-c:v', 'png'];
   return new Promise((resolve, reject) => {
     execFile(
       'ffmpeg',
-      ['-v', 'error', ...input, ...limits, '-i', `file:${path}`, ...output, 'pipe:1'],
+      ['-v', 'error', ...filmInput, ...limits, '-i', `file:${path}`, ...output, 'pipe:1'],
       { encoding: 'buffer', maxBuffer: 16 << 20 },
       (error: Error | null, frame) => (error ? reject(error) : resolve(frame)),
     );

@@ -1,9 +1,10 @@
 import { createWriteStream, mkdirSync, rmSync, type WriteStream } from 'node:fs';
-import { writeFile } from 'node:fs/promises';
+import { utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { resultCodes } from '@protocol';
+import { inSeconds } from '@base/fileDate';
+import { isFileDate, resultCodes } from '@protocol';
 import { checkSpace } from '../commands/access';
 import type { Actor } from '../commands/command';
 import { LARGEST_FILE } from '../commands/limits';
@@ -19,6 +20,8 @@ import type { Folder } from '../store/folders';
 export interface Announcement {
   name: string;
   size: number;
+  /** Unix milliseconds. */
+  modified: number;
   sender: string;
 }
 
@@ -135,8 +138,10 @@ export class Deliveries {
     const { actor, folder, giver } = delivery.find();
     delivery.isEntering = true;
     try {
+      const { path, modified } = delivery;
+      if (isFileDate(modified)) await utimes(path, new Date(), inSeconds(modified));
       await this.core.intake.take(actor, {
-        path: delivery.path,
+        path,
         folderKey: folder.key,
         name: fittedName(delivery.name),
         batch: folder.key,

@@ -58,7 +58,8 @@ function enqueue(file, row) {
 
 async function send(file, row) {
   show(row, '', '正在上传');
-  const facts = { name: file.name, size: file.size, sender: find('#sender')?.value ?? '' };
+  const { name, size, lastModified } = file;
+  const facts = { name, size, modified: lastModified, sender: find('#sender')?.value ?? '' };
   const { id } = await ask('POST', drop.dataset.address, new URLSearchParams(facts));
   let offset = 0;
   do {

@@ -41,7 +41,12 @@ export function startDeliveries(core: ServiceCore): DeliveryPart {
     announce: ({ response, form }, find) =>
       answerVisitor(response, async () => {
         const sender = (form.get('sender') ?? '').trim().slice(0, LONGEST_SENDER) || '匿名';
-        const file = { name: form.get('name') ?? '', size: countOf(form.get('size')), sender };
+        const file = {
+          name: form.get('name') ?? '',
+          size: countOf(form.get('size')),
+          modified: Number(form.get('modified')),
+          sender,
+        };
         return { id: await deliveries.begin(find, file) };
       }),
 

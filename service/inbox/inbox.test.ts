@@ -27,7 +27,11 @@ async function ask(address: string, method: string, body: string | URLSearchPara
   return (await (await fetch(address, { method, body })).json()) as { id?: string; msg?: string };
 }
 const begin = (name: string, size: number) =>
-  ask(link, 'POST', new URLSearchParams({ name, size: String(size), sender: 'tom' }));
+  ask(
+    link,
+    'POST',
+    new URLSearchParams({ name, size: String(size), modified: '1330837567123', sender: 'tom' }),
+  );
 const pieceAddress = (id = '', offset = 0) => `${service.address}/piece/${id}?offset=${offset}`;
 const send = (id: string | undefined, text: string, offset = 0) =>
   ask(pieceAddress(id, offset), 'PUT', text);
@@ -48,11 +52,12 @@ it('takes files beside those that are there, and tells nothing of them', async (
     file.filename,
     file.file_sha,
     file.ext_info!.upload_nickname,
+    file.file_mtime === 1330837567123,
   ]);
   expect(files.sort()).toEqual([
-    ['.._empty', hash('sha1', ''), 'tom'],
-    ['secret(1).txt', hash('sha1', 'his'), 'tom'],
-    ['secret.txt', hash('sha1', 'mine'), 'mira'],
+    ['.._empty', hash('sha1', ''), 'tom', true],
+    ['secret(1).txt', hash('sha1', 'his'), 'tom', true],
+    ['secret.txt', hash('sha1', 'mine'), 'mira', false],
   ]);
 });
 

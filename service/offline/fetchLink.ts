@@ -1,9 +1,10 @@
 import { createWriteStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { stat, utimes } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { inSeconds } from '@base/fileDate';
 import { resultCodes, resultText } from '@protocol';
 import { checkSpace } from '../commands/access';
 import { LARGEST_FILE } from '../commands/limits';
@@ -88,6 +89,8 @@ async function receive(
     const target = createWriteStream(path, { flags: start > 0 ? 'a' : 'w', mode: 0o600 });
     await pipeline(response, (source) => measured(task, source, size), target);
     if (size !== undefined && task.progress < size) throw new Error('The host sends only a part');
+    const modified = Date.parse(response.headers['last-modified'] ?? '');
+    if (modified) await utimes(path, new Date(), inSeconds(modified));
     task.note({ count: 0, ahead: [], content: { ...content, size: task.progress } });
   } finally {
     response.destroy();

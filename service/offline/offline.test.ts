@@ -90,7 +90,10 @@ it('fetches a web link, and goes on where a restart broke it off', async () => {
   expect(task).toMatchObject({ task_status: 1, dir_path: '全部/离线下载' });
   const sha = hash('sha1', files['章节/b.bin']);
   expect(contents(user.mainFolder)).toEqual({ '离线下载/b.bin': sha });
-  expect(service.store.files.byKey(task.file_id!)).toMatchObject({ sha });
+  expect(service.store.files.byKey(task.file_id!)).toMatchObject({
+    sha,
+    modified: Date.UTC(2012, 2, 4, 5, 6, 7),
+  });
   expect(web.requests.at(-1)!.headers.range).toBe('bytes=200000-');
 
   await user.command('OdDelTaskItem', { task_id: [task.task_id!, '18446744073709551615'] });

@@ -65,6 +65,10 @@ export const readings = {
     limits: usual,
     load: async () => (await import('../contents/qrPicture')).qrPicture,
   },
+  timeTaken: {
+    limits: usual,
+    load: async () => (await import('../contents/mediaTime')).mediaTime,
+  },
   smallPicture: {
     limits: usual,
     load: async () => (await import('../contents/smallPicture')).smallPicture,

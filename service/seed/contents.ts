@@ -81,11 +81,11 @@ export function archive(files: Record<string, Buffer>): Promise<Buffer> {
 }
 
 /** A few seconds of moving colours. */
-export async function video(): Promise<Buffer> {
+export async function video(...more: string[]): Promise<Buffer> {
   const folder = await mkdtemp(join(tmpdir(), 'drive-video-'));
   const path = join(folder, 'video.mp4');
   const source = 'gradients=size=640x360:rate=15:duration=6:speed=0.02';
-  const options = ['-f', 'lavfi', '-i', source, '-pix_fmt', 'yuv420p', path];
+  const options = ['-f', 'lavfi', '-i', source, '-pix_fmt', 'yuv420p', ...more, path];
   try {
     await promisify(execFile)('ffmpeg', options, { timeout: 60_000 });
     return await readFile(path);

@@ -214,6 +214,7 @@ export function downloadItem(
     outside_download_ip: addressOf(new URL(context.address).hostname),
     file_size: file.size,
     file_sha: file.sha,
+    file_mtime: file.modified,
     concurrent: CHANNELS,
     block_size: DOWNLOAD_BLOCK_SIZE,
   };

@@ -1,14 +1,16 @@
 import { chmod, lstat } from 'node:fs/promises';
 import { FileDigests } from '@base/digest';
-import { resultCodes } from '@protocol';
+import { isFileDate, resultCodes } from '@protocol';
 import { checkSpace, requireFolder } from '../commands/access';
 import type { Actor } from '../commands/command';
 import { LARGEST_FILE } from '../commands/limits';
 import { checkRoom } from '../commands/room';
+import { Unreadable, type Readers } from '../readers';
 import { Refusal } from '../refusal';
 import { remembered } from '../rights';
-import type { DriveFile } from '../store/files';
+import type { DriveFile, MediaDetails, NewFile } from '../store/files';
 import { newKey } from '../store/keys';
+import { Library, libraryOf } from '../store/libraries';
 import { checkName } from '../store/names';
 import type { Upload } from '../store/uploads';
 import { endUpload, type Arrival } from './arrival';
@@ -18,7 +20,7 @@ import type { BlobStore } from './blobStore';
 const LIFETIME = 60 * 60 * 1000;
 
 export interface LocalFile extends Arrival {
-  /** A regular file below the data folder. It is moved, not copied. */
+  /** A regular file below the data folder. It is moved, not copied, and keeps its date. */
   path: string;
   folderKey: string;
   /** A taken one gets a number. */
@@ -33,6 +35,7 @@ export class Intake {
 
   constructor(
     private readonly blobs: BlobStore,
+    private readonly readers: Readers,
     private readonly now: () => number,
   ) {}
 
@@ -46,7 +49,10 @@ export class Intake {
       this.digests.digestWhole(file.path, 'sha1'),
       this.digests.digestWhole(file.path, 'md5'),
     ]);
-    const upload = await commits.run(() => this.announce(actor, file, found.size, sha));
+    const modified = isFileDate(found.mtimeMs) ? Math.trunc(found.mtimeMs) : this.now();
+    const details = await this.detailsOf(actor, file, modified);
+    const facts = { size: found.size, sha, modified, details };
+    const upload = await commits.run(() => this.announce(actor, file, facts));
     try {
       await chmod(file.path, 0o600);
       await this.blobs.adopt(file.path, sha);
@@ -63,11 +69,33 @@ export class Intake {
     return this.digests.close();
   }
 
+  /** Senders tell these themselves of what they upload. */
+  private async detailsOf(
+    actor: Actor,
+    { path, name, folderKey }: LocalFile,
+    modified: number,
+  ): Promise<MediaDetails> {
+    const { library } = libraryOf(name);
+    const isMedia = library === Library.pictures || library === Library.videos;
+    if (!isMedia) return {};
+    const { space } = requireFolder(actor, 'add', folderKey);
+    const taken = await this.readers
+      .read(space, 'timeTaken', path, library === Library.videos)
+      .catch((error: unknown) => {
+        if (!(error instanceof Unreadable)) throw error;
+      });
+    return { take_time: taken ?? modified };
+  }
+
   /** An announced content is not swept away, and its space is kept. */
-  private announce(actor: Actor, file: LocalFile, size: number, sha: string): Upload {
+  private announce(
+    actor: Actor,
+    file: LocalFile,
+    facts: Pick<NewFile, 'size' | 'sha' | 'modified' | 'details'>,
+  ): Upload {
     const { store, caller } = actor;
     const folder = requireFolder(actor, 'add', file.folderKey);
-    checkSpace(actor, folder, size);
+    checkSpace(actor, folder, facts.size);
     checkRoom(store, folder, 1);
     return store.uploads.begin(
       {
@@ -77,11 +105,8 @@ export class Intake {
         mark: newKey(),
         folder,
         name: file.name,
-        size,
-        sha,
+        ...facts,
         replace: false,
-        details: {},
-        modified: this.now(),
         batch: file.batch ?? '',
       },
       LIFETIME,

@@ -51,7 +51,7 @@ it('asks about a missing folder and a file that is on its way, and shows where a
     environment: { PATH: fileManager.folder + delimiter + process.env.PATH },
     fill: (desktop) => fillDrive(desktop, { 'plan.txt': 'plan', 'odd.txt': 'odd' }),
   });
-  const downloads = join(home, 'Downloads');
+  const downloads = join(home, 'Chosen');
   const answer = async (question: string, name: string) => {
     const notice = page
       .getByRole('dialog')
@@ -61,9 +61,15 @@ it('asks about a missing folder and a file that is on its way, and shows where a
     await notice.waitFor({ state: 'hidden' });
   };
 
-  const accept = await askForDownload(page, 'odd.txt');
-  rmSync(downloads, { recursive: true });
-  await accept.click();
+  // The folder that the client itself proposes needs no question; one that the user once chose does.
+  rmSync(join(home, 'Downloads'), { recursive: true });
+  await downloadItem(page, 'odd.txt');
+  await expect.poll(() => existsSync(join(home, 'Downloads/odd.txt'))).toBe(true);
+  await page.evaluate(
+    (path) => window.ZyvoJSBridge.preferences.setDefaultDownloadPath(path),
+    downloads,
+  );
+  await downloadItem(page, 'odd.txt');
   await answer('目标路径不存在，将自动创建目录', '取消');
   expect(existsSync(downloads)).toBe(false);
   faults.plan('/download', { kind: 'cut' }, 1_000_000);
@@ -79,7 +85,7 @@ it('asks about a missing folder and a file that is on its way, and shows where a
   faults.plan('DiskFileBatchDownload', { kind: 'refuse', code: 2002021 });
   await downloadItem(page, 'odd.txt');
   await openTransferList(page);
-  await button(page, '全部任务 3').waitFor();
+  await button(page, '全部任务 4').waitFor();
 
   await taskRow(page, 'plan(1).txt').getByText(downloads).click();
   await expect

@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { picture } from '@service/seed/contents';
@@ -6,6 +7,7 @@ import {
   itemNamed,
   namesOnScreen,
   openDrive,
+  writeTree,
   type TestDesktop,
 } from './harness';
 
@@ -104,6 +106,52 @@ it('lists documents by kind, videos, and pictures by day, all by keyboard', asyn
   await expect.poll(days).toEqual(['01\n2024-05', '09\n2023-01']);
   await open('图片');
   await expectNames('late.png', 'early.png', 'old.png');
+});
+
+it('leads to the oldest of many pictures in one go, and shows new ones without moving the view', async () => {
+  const count = 420;
+  const drive = await openDrive({
+    async fill(desktop) {
+      const { service, user } = desktop;
+      const content = await picture('png', 40, 30, ['#93c5fd', '#d8b4fe']);
+      for (let day = 0; day < count; day++) {
+        const { id } = service.addFile(user.mainFolder, `${day}.png`, content);
+        const time = Date.UTC(2020, 0, 1) - day * 24 * 3_600_000;
+        const change = 'UPDATE files SET details = ?, taken = ?, modified = ? WHERE id = ?';
+        const details = JSON.stringify({ take_time: time });
+        service.store.database.prepare(change).run(details, time, time, id);
+      }
+    },
+  });
+  ({ page } = drive);
+  const list = page.getByRole('listbox');
+  const listed = () => page.getByRole('option').first().getAttribute('aria-setsize');
+  await open('图片');
+  await itemNamed(page, '0.png').waitFor();
+  expect(await listed()).toBe('100');
+  const { x, y, width, height } = (await list.boundingBox())!;
+  await page.mouse.move(x + width - 4, y + 8);
+  await page.mouse.down();
+  await page.mouse.move(x + width - 4, y + height + 50, { steps: 5 });
+  await expect.poll(listed).toBe(String(count));
+  await page.mouse.up();
+
+  await open('照片');
+  await page.getByRole('option', { name: '0.png' }).first().waitFor();
+  await list.press('End');
+  const oldest = page.getByRole('option', { name: `${count - 1}.png` });
+  await expect.poll(() => oldest.getAttribute('aria-selected')).toBe('true');
+  const place = await oldest.boundingBox();
+  const folder = join(drive.dataFolder, 'camera');
+  writeTree(folder, { 'new.png': await picture('png', 50, 30, ['#93c5fd', '#d8b4fe']) });
+  await (
+    await drive.start({ args: ['menushell', join(folder, 'new.png')] })
+  ).ended;
+  await page.getByRole('button', { name: '开始上传' }).click();
+  await expect.poll(listed).toBe(String(count + 1));
+  await expect.poll(() => oldest.boundingBox()).toEqual(place);
+  await list.press('Home');
+  await page.getByRole('option', { name: 'new.png', selected: true }).waitFor();
 });
 
 it('sorts pictures into a group: create, rename, move into, cover, delete', async () => {

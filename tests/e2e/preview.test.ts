@@ -79,6 +79,13 @@ it('pages through photos, each upright in both sizes, and deletes the one that w
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
   expect(await namesOnScreen(page)).toEqual(names.filter((name) => name !== names[1]));
+
+  // What was seen last is meant from now on.
+  await page.keyboard.press('Delete');
+  await page.getByRole('dialog').getByTitle(names[3]!).waitFor();
+  await button(page, '确定').click();
+  await itemNamed(page, names[3]!).waitFor({ state: 'detached' });
+  expect(await itemNamed(page, names[0]!).count()).toBe(1);
 });
 
 it('pages on through pictures that the view had not listed yet, also after a deletion', async () => {

@@ -50,6 +50,7 @@ function serve(
   const part = content.subarray(Number(from), to ? Number(to) + 1 : undefined);
   response.writeHead(headers.range ? 206 : 200, {
     etag: '"one"',
+    'last-modified': 'Sun, 04 Mar 2012 05:06:07 GMT',
     'content-length': part.length,
     'content-range': `bytes ${from}-${Number(from) + part.length - 1}/${content.length}`,
   });

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -137,6 +137,7 @@ it("discards no data under a name that is another task's by now", () => {
 it('knows a file that came down unheard by its content and its time', async () => {
   writeFileSync(join(folder, 'a.txt'), 'b');
   writeFileSync(join(folder, 'a(1).txt'), 'a');
+  utimesSync(join(folder, 'a(1).txt'), 1, 1);
   const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
   expect(await service.findDownloaded(folder, wanted, 0)).toBe('a(1).txt');
   expect(await service.findDownloaded(folder, wanted, Date.now() + 5000)).toBeUndefined();

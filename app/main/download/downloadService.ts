@@ -189,6 +189,7 @@ export class DownloadService implements Served<DownloadBridge> {
       info.channelCount,
       info.blockSize,
       info.cookie,
+      info.fileMtime,
     );
   }
 

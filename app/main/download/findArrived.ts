@@ -20,8 +20,9 @@ export async function findArrived(
   try {
     for (const name of numberedNames(localName(filename))) {
       const path = join(folder, name);
-      const { size, mtimeMs } = await lstat(path);
-      if (size !== fileSize || mtimeMs < since - CLOCK_TOLERANCE) continue;
+      // It bears the date that it has in the cloud; only the last change of its facts tells when it came.
+      const { size, ctimeMs } = await lstat(path);
+      if (size !== fileSize || ctimeMs < since - CLOCK_TOLERANCE) continue;
       if ((await digestOfFile(path, 'sha1')) === fileSha1.toLowerCase()) return name;
     }
   } catch {

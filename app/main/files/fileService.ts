@@ -1,7 +1,8 @@
 import { constants, existsSync, mkdirSync, rmdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
-import { copyFile, mkdir, readdir, stat, writeFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, normalize, resolve } from 'node:path';
 import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
+import { inSeconds } from '@base/fileDate';
 import { withoutPath } from '@base/log/withoutPath';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
@@ -213,8 +214,10 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   async copyFile(path: string, copy: string): Promise<void> {
+    const { mtimeMs } = await stat(path);
     await mkdir(dirname(copy), { recursive: true, mode: 0o700 });
     await copyFile(path, copy, COPYFILE_EXCL | COPYFILE_FICLONE);
+    await utimes(copy, new Date(), inSeconds(Math.trunc(mtimeMs)));
   }
 
   openSaveDirectory(path?: string | (() => void), callback?: () => void): void {

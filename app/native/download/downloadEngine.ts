@@ -62,6 +62,7 @@ export class DownloadSDKV8 implements DownloadEngine {
     channels: number,
     _blockSize: number,
     cookie: { Cookie: string },
+    modified?: number,
   ): DownloadOrder {
     const sha1 = (fileSha1 ?? '').toLowerCase();
     return {
@@ -73,6 +74,7 @@ export class DownloadSDKV8 implements DownloadEngine {
       ip,
       channels,
       cookie: cookie.Cookie,
+      modified,
       replaces: existsSync(join(folder, name)),
     };
   }

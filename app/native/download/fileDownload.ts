@@ -70,7 +70,7 @@ export class FileDownload {
       throw downloadFailures.wrongContent();
     }
     this.stopped.signal.throwIfAborted();
-    await writeWholeFile(this.target, content, this.order.replaces, this.stopped.signal);
+    await writeWholeFile(this.target, content, this.order, this.stopped.signal);
   }
 
   /**
@@ -90,7 +90,7 @@ export class FileDownload {
       const [found] = await digest.result;
       this.stopped.signal.throwIfAborted();
       if (isSame(found, sha1)) {
-        return await file.complete(this.order.replaces, this.stopped.signal);
+        return await file.complete(this.order, this.stopped.signal);
       }
       file.discard();
       if (!wasContinued) throw downloadFailures.wrongContent();

@@ -8,6 +8,8 @@ export interface DownloadOrder {
   ip: string;
   channels: number;
   cookie: string;
+  /** The date that the file gets, Unix milliseconds; without one, that of its end. */
+  modified?: number;
   /** Whether the file takes the place of an older one; any other one there stays. */
   replaces: boolean;
 }

@@ -2,6 +2,7 @@ import {
   closeSync,
   existsSync,
   ftruncateSync,
+  futimesSync,
   openSync,
   renameSync,
   rmSync,
@@ -9,12 +10,17 @@ import {
   writeSync,
 } from 'node:fs';
 import { basename, dirname } from 'node:path';
+import { inSeconds } from '@base/fileDate';
 import { FolderFlushes } from '@base/folderFlushes';
 import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
+import type { DownloadOrder } from './messages';
 import { dataPath, readState, statePaths } from './temporaryFiles';
 
 const folders = new FolderFlushes();
+
+/** How the complete file takes its place. */
+type Ending = Pick<DownloadOrder, 'modified' | 'replaces'>;
 
 /**
  * A download's data beside its target, and which of it is there. The state is saved to two files in
@@ -89,7 +95,8 @@ export class PartialFile {
    * The file is complete: once it lies on the disk it takes its place, and with it that of an older
    * one if `replaces`.
    */
-  async complete(replaces: boolean, stopped: AbortSignal): Promise<void> {
+  async complete({ modified, replaces }: Ending, stopped: AbortSignal): Promise<void> {
+    giveDate(this.descriptor, modified);
     await this.flush.end().catch((error: unknown) => {
       // Nobody knows which of the data the disk has lost.
       this.discard();
@@ -113,7 +120,7 @@ export class PartialFile {
 export async function writeWholeFile(
   target: string,
   content: Uint8Array,
-  replaces: boolean,
+  { modified, replaces }: Ending,
   stopped: AbortSignal,
 ): Promise<void> {
   const path = dataPath(target);
@@ -122,6 +129,7 @@ export async function writeWholeFile(
   stopped.addEventListener('abort', discard);
   try {
     orCannotWrite(() => writeFileSync(descriptor, content));
+    giveDate(descriptor, modified);
     await new DiskFlush(descriptor)
       .end()
       .catch((error: unknown) => Promise.reject(writeFailure(error)));
@@ -135,6 +143,16 @@ export async function writeWholeFile(
   } finally {
     stopped.removeEventListener('abort', discard);
     closeSync(descriptor);
+  }
+}
+
+/** Before the file takes its place: nobody who watches that shall take the date for a change. */
+function giveDate(descriptor: number, modified: number | undefined): void {
+  if (!modified) return;
+  try {
+    futimesSync(descriptor, new Date(), inSeconds(modified));
+  } catch {
+    // Some file systems keep no dates of others' choice. The file is whole all the same.
   }
 }
 

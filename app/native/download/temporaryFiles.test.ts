@@ -41,7 +41,7 @@ it('knows the data of a download that died before its first save', () => {
 
 it('leaves nothing of a small file that is stopped while it is flushed', async () => {
   const stop = new AbortController();
-  const written = writeWholeFile(target, content, false, stop.signal);
+  const written = writeWholeFile(target, content, { replaces: false }, stop.signal);
   stop.abort();
   expect(readdirSync(folder)).toEqual([]);
   await expect(written).rejects.toThrow();

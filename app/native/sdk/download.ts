@@ -55,6 +55,7 @@ export interface DownloadEngine {
     channelCount: number,
     blockSize: number,
     cookie: { Cookie: string },
+    modified?: number,
   ): DownloadTask;
   startTask(task: DownloadTask): void;
   stopTask(task: DownloadTask): void;

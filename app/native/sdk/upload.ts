@@ -5,6 +5,8 @@ export type UploadTask = object;
 
 /** What a video file tells about itself; every field may be missing. */
 export interface VideoInfo {
+  /** When it was taken, Unix milliseconds. */
+  take_time?: number;
   height?: number;
   width?: number;
   /** Length in milliseconds. */

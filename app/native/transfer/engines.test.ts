@@ -6,6 +6,7 @@ import {
   readdirSync,
   readFileSync,
   rmSync,
+  statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
@@ -21,6 +22,7 @@ import { loadDownloadEngine } from '../sdk/download';
 import { loadUploadEngine } from '../sdk/upload';
 
 const blockSize = 1 << 20;
+const OLD_DATE = Date.UTC(2012, 2, 4, 5, 6, 7, 123);
 
 /** Looks at the service's requests first; answering true takes one over. */
 let intercept: (request: IncomingMessage, response: ServerResponse) => boolean;
@@ -80,6 +82,7 @@ it.each([
   expect(end).toBe(0);
   expect(readFileSync(join(target, name)).equals(readFileSync(file))).toBe(true);
   expect(readdirSync(target).filter((each) => each.startsWith(name))).toEqual([name]);
+  expect(Math.trunc(statSync(join(target, name)).mtimeMs)).toBe(OLD_DATE);
 });
 
 it('goes on from what the service has after a stop', async () => {
@@ -331,6 +334,7 @@ async function prepareDownload(path: string, target: string, name: string): Prom
     3,
     blockSize,
     { Cookie: `${item.cookie_name}=${item.cookie_value}` },
+    OLD_DATE,
   );
 }
 

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { constants, open } from 'node:fs/promises';
 import { promisify } from 'node:util';
+import { timeTaken } from '@protocol/dates';
 import type { VideoInfo } from '../sdk/upload';
 
 const PATIENCE = 10_000;
@@ -26,7 +27,7 @@ interface Probe {
 export async function probeVideo(path: string): Promise<VideoInfo> {
   const head = await readHead(path);
   if (!beginnings.some((beginning) => beginning.test(head))) return {};
-  const fields = 'stream=width,height:format=duration:format_tags=location';
+  const fields = 'stream=width,height:format=duration:format_tags';
   const options = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', fields, '-of', 'json'];
   const { stdout } = await promisify(execFile)('ffprobe', [...options, `file:${path}`], {
     timeout: PATIENCE,
@@ -49,6 +50,7 @@ async function readHead(path: string): Promise<string> {
 function readProbe({ streams, format }: Probe): VideoInfo {
   const place = /^([+-][\d.]+)([+-][\d.]+)/.exec(format?.tags?.location ?? '');
   const found: VideoInfo = {
+    take_time: timeTaken(format?.tags),
     width: streams?.[0]?.width,
     height: streams?.[0]?.height,
     long_time: format?.duration ? Math.round(Number(format.duration) * 1000) : undefined,

@@ -28,11 +28,17 @@ it.each(['mkv', 'avi', 'flv', 'wmv', 'mpg', 'ts', 'm2ts', 'rm'])('measures a .%s
 });
 
 it('tells length and place, and nothing of what is missing or broken', async () => {
-  const path = film('trip.mp4', '-metadata', 'location=+22.5-114.25/');
+  const path = film(
+    'trip.mp4',
+    ...['-metadata', 'location=+22.5-114.25/', '-metadata', 'creation_time=2013-03-04T05:06:07Z'],
+  );
   writeFileSync(join(folder, 'broken.mp4'), '0000ftyp');
   const paths = [path, join(folder, 'missing.mp4'), join(folder, 'broken.mp4'), folder];
   expect(await Promise.all(paths.map((each) => videos.get(each)))).toEqual([
-    { width: 64, height: 48, long_time: 1000, latitude: 22.5, longitude: -114.25 },
+    {
+      ...{ width: 64, height: 48, long_time: 1000, latitude: 22.5, longitude: -114.25 },
+      take_time: Date.UTC(2013, 2, 4, 5, 6, 7),
+    },
     {},
     {},
     {},

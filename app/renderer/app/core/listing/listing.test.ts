@@ -117,22 +117,20 @@ describe('Listing', () => {
     expect(shown()).toBe('naming/ a d');
   });
 
-  it('keeps its length and every known node while it is listed anew in several pages', () => {
+  it('keeps all that the user has paged through until it has come anew, with what is new', () => {
     const { asked, listing, folder, shown } = fixture();
     void listing.load(folder);
     asked[0]!.answer('a b c');
     void listing.loadMore();
     asked[1]!.answer('c d e f');
-    const last = folder.getKidNodes().at(-1)!;
-    last.setSelected(true);
     void listing.load(folder);
-    asked[2]!.answer('a new c');
-    expect(shown()).toBe('a new c b d e f');
-    asked[3]!.answer('c d f');
-    asked[4]!.answer('f g');
-    expect(shown()).toBe('a new c d f g');
-    expect(folder.getSelectedKids()).toEqual([last]);
-    expect(asked).toHaveLength(5);
+    asked[2]!.answer('new a b c');
+    expect(shown()).toBe('a b c d e f');
+    asked[3]!.answer('c d e f g');
+    expect(shown()).toBe('new a b c d e f g');
+    asked[2]!.answer('newer new a b');
+    asked[4]!.answer('b c d', false);
+    expect(shown()).toBe('newer new a b c d e f g');
   });
 
   it('lists all the rest when told to, and says whether it could', async () => {

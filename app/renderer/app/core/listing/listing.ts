@@ -19,7 +19,7 @@ export interface ListingSource<Item, Holder> {
  * - A second answer takes the place of what the first one brought. Items that are known stay the same.
  * - No item is skipped or shown twice, whatever comes, goes or is renamed between two pages.
  * - What was added, renamed or removed here is not undone by an answer that was on its way.
- * - A list that is listed anew stays as long as it was: its end is shown until its turn comes.
+ * - A list that is listed anew changes only once as much has come as the user had.
  * - A failure is told once, and scrolling asks again only after a pause.
  *
  * Its own promises settle with the first answer, with the failure, or when the wish is replaced.
@@ -41,13 +41,14 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     return shallowReactive(this);
   }
 
-  /** Lists from the start. What is still held is shown until the first answer replaces it. */
+  /** Lists from the start. What is still held is shown until as much has come anew. */
   load(holder: Holder): Promise<void> {
     this.stop();
     const chain = new PageChain(this.source.byCursor ?? false);
     const shown = new ShownItems<Item>(holder);
     const goal = holder.getKidNodes().length;
-    this.run = { holder, chain, shown, goal, unwished: 0, pausedUntil: 0, hasTold: false };
+    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, hasTold: false };
+    this.run = { holder, chain, shown, goal, ...fresh };
     return this.ask(this.run);
   }
 
@@ -130,18 +131,21 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     const isFirstAnswer = !page.answer;
     const countBefore = holder.getKidNodes().length;
     chain.record(page, answer);
+    run.arrived.push(...answer.nodes);
     const { then } = chain.survey();
-    const listed = chain.ids().reduce((sum, ids) => sum + ids.length, 0);
-    const isShort = then === 'more' && listed < run.goal;
-    shown.show(chain.ids(), answer.nodes, isShort);
-    holder.setLoadDone(then === 'end');
+    const isWhole = then === 'end' || run.unwished >= MOST_UNWISHED_PAGES;
+    const isShown = isWhole || reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+    if (isShown) {
+      shown.show(chain.ids(), run.arrived.splice(0));
+      holder.setLoadDone(then === 'end');
+    }
     if (run.awaited === page || !chain.has(run.awaited!)) this.endWait();
     if (then === 'end') this.hasFailed = false;
     if (this.loading || this.hasFailed) return;
 
     // A list that doesn't grow gives the user nothing to scroll to, so nobody would ask for more.
     const isStuck = isFirstAnswer && page.serial > 1 && holder.getKidNodes().length <= countBefore;
-    if (then === 'gap' || isShort || (then === 'more' && isStuck)) {
+    if (!isShown || then === 'gap' || (then === 'more' && isStuck)) {
       if (++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
       else this.hasFailed = true;
     }
@@ -159,16 +163,27 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   }
 }
 
+/**
+ * Whether the user keeps all that is held. The last one may have gone elsewhere: it isn't looked for
+ * for ever.
+ */
+function reachesAsFar(ids: string[], held: readonly ListItem[]): boolean {
+  const last = held.findLast((item) => !item.isTempcreate?.())?.getId();
+  return last === undefined || ids.length >= 2 * held.length || ids.includes(last);
+}
+
 /** One list, from its first page on. */
 interface Run<Item extends ListItem, Holder> {
   holder: Holder;
   chain: PageChain;
   shown: ShownItems<Item>;
+  /** What has come and is not shown yet. */
+  arrived: Item[];
   /** The page that was asked for last; no other is without an answer. */
   awaited?: Page;
-  /** As long as the list was is it listed again, or the user would lose the place in it. */
+  /** So many items are wished for now: as many as there were, or all of them. */
   goal: number;
-  /** Pages asked for since the user's last wish, to close gaps and to reach the goal. */
+  /** Pages asked for since the user's last wish, to close gaps and to reach as far as before. */
   unwished: number;
   pausedUntil: number;
   hasTold: boolean;

@@ -24,7 +24,6 @@ export class ShownItems<Item extends ListItem> {
   private round = 0;
   /** The pages that the latest round has shown, as long as nothing else has changed the list. */
   private shownPages: readonly (readonly string[])[] = [];
-  private hasRest = false;
 
   constructor(private readonly holder: ItemHolder<Item>) {
     holder.takeRemovedIds();
@@ -34,23 +33,17 @@ export class ShownItems<Item extends ListItem> {
     }
   }
 
-  /**
-   * Shows the items of these pages in their order; `arrived` has the latest word on some. With
-   * `keepsRest`, what was held and isn't among them stays behind them: further pages will tell.
-   */
-  show(pages: readonly (readonly string[])[], arrived: readonly Item[], keepsRest = false): void {
+  /** Shows the items of these pages in their order; `arrived` has the latest word on some. */
+  show(pages: readonly (readonly string[])[], arrived: readonly Item[]): void {
     this.followHolder();
     for (const item of arrived) this.take(item);
     const shownCount = this.shownPages.length;
     const isContinued =
-      !this.hasRest &&
-      shownCount > 0 &&
-      this.shownPages.every((page, place) => page === pages[place]);
+      shownCount > 0 && this.shownPages.every((page, place) => page === pages[place]);
     if (isContinued) this.entries = this.entries.concat(this.listedIn(pages.slice(shownCount)));
     else {
       this.round += 1;
-      this.entries = this.withOthers(this.listedIn(pages), keepsRest);
-      this.hasRest = keepsRest;
+      this.entries = this.withOwnEntries(this.listedIn(pages));
     }
     this.shownPages = pages;
     this.holder.setKidNodes(this.entries.map(({ item }) => item));
@@ -97,7 +90,7 @@ export class ShownItems<Item extends ListItem> {
   }
 
   /** What the user added or renamed keeps its place behind the listed item ahead of it. */
-  private withOthers(listed: Entry<Item>[], keepsRest: boolean): Entry<Item>[] {
+  private withOwnEntries(listed: Entry<Item>[]): Entry<Item>[] {
     const followers = new Map<Entry<Item> | undefined, Entry<Item>[]>();
     let ahead: Entry<Item> | undefined;
     for (const entry of this.entries) {
@@ -106,7 +99,6 @@ export class ShownItems<Item extends ListItem> {
         if (!followers.has(ahead)) followers.set(ahead, []);
         followers.get(ahead)!.push(entry);
       } else if (isListed) ahead = entry;
-      else if (keepsRest) listed.push((ahead = entry));
       else this.byId.delete(entry.record.getId());
     }
     if (followers.size === 0) return listed;

@@ -1,12 +1,15 @@
 import {
   computed,
+  onBeforeUnmount,
   ref,
+  toRaw,
   toValue,
   watch,
   type ComputedRef,
   type MaybeRefOrGetter,
   type Ref,
 } from 'vue';
+import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 import type { ItemEvents } from '../items/itemClicks';
@@ -20,8 +23,16 @@ import {
 import type { SelectBoxBinding } from '../selection/selectBox';
 import { ITEM_ATTRIBUTE } from '../selection/selectItem';
 import { useListBox, type ListBox, type ListBoxItems } from './listBox';
+import { keepPlace } from './keepPlace';
 import { fullRows, type RowLayout } from './rowLayout';
 import { useVisibleRows, type VisibleRows } from './visibleRows';
+
+declare module '@core/windowEvents' {
+  interface WindowEvents {
+    /** The picture viewer is closed; this is what it showed last. */
+    'preview:left': [picture: FileNode];
+  }
+}
 
 /** What rows and tiles alike ask of the view that shows them. */
 export interface ItemListEvents<Item = FileNode> {
@@ -61,7 +72,7 @@ export interface ItemListOptions<Item extends ListItem> extends SelectionOptions
 }
 
 /** What the scrolling element of a list needs of it. `ZvItemBox` is that element. */
-export interface ItemBox extends ListBox, Pick<VisibleRows, 'totalHeight'> {
+export interface ItemBox extends ListBox, Pick<VisibleRows, 'totalHeight' | 'cutOff'> {
   selectBox: SelectBoxBinding;
 }
 
@@ -132,6 +143,12 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       if (scrolled || !hasLoadDone()) emit('loadMore');
     },
   });
+  keepPlace(scrollBox, {
+    nodes,
+    layout,
+    rowHeight: () => toValue(options.rowHeight),
+    firstRow: visible.firstRow,
+  });
   const visibleItems = computed(() => {
     return visible.rows.value.flatMap((row) => {
       const start = layout.startOf(row);
@@ -151,6 +168,18 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       if (folder && before && folder !== before && scrollBox.value) scrollBox.value.scrollTop = 0;
     },
   );
+
+  /** A viewer over the list has closed: the list goes on from what it showed last. */
+  function goOnFrom(seen: FileNode): void {
+    const place = nodes().findIndex((node) => toRaw(node) === toRaw(seen as ListItem));
+    const node = nodes()[place];
+    if (!node) return;
+    selection.selectOnly(node);
+    selection.lastItemSelect(node);
+    visible.scrollToRow(layout.rowOf(place));
+  }
+  emitter.on('preview:left', goOnFrom);
+  onBeforeUnmount(() => emitter.off('preview:left', goOnFrom));
 
   function openMenuByKey(node: Item): void {
     const box = scrollBox.value;

@@ -1,6 +1,7 @@
 import { computed, shallowRef, toRaw, type ComputedRef, type ShallowRef } from 'vue';
 import type { ListItem } from '@shared/model/listItem';
 import { createListKeyboard, type ListKeyboardOptions } from '../selection/listKeyboard';
+import { useWayToEnd } from './wayToEnd';
 
 /** What `ZvListBox`, the element that has the keyboard, needs of its list. */
 export interface ListBox {
@@ -20,7 +21,10 @@ export interface ListBoxItems<Item extends ListItem> {
   focus: (startingAt?: Item) => void;
 }
 
-interface ListBoxOptions<Item extends ListItem> extends ListKeyboardOptions<Item> {
+interface ListBoxOptions<Item extends ListItem> extends Omit<
+  ListKeyboardOptions<Item>,
+  'followEndKey'
+> {
   hasLoadDone: () => boolean;
   isDrawn: (item: Item) => boolean;
 }
@@ -31,8 +35,10 @@ let listCount = 0;
 export function useListBox<Item extends ListItem>(
   options: ListBoxOptions<Item>,
 ): ListBox & ListBoxItems<Item> {
-  const { selection } = options;
+  const { selection, hasLoadDone } = options;
   const element = shallowRef<HTMLElement | null>(null);
+  const count = () => options.nodes().length;
+  const followEndKey = useWayToEnd(count, hasLoadDone);
   const listId = `list-${(listCount += 1)}`;
   /** Read without watching the item: whatever was ever watched is larger and slower to select. */
   const elementId = (item: Item) => `${listId}-${toRaw(item).getId()}`;
@@ -40,13 +46,13 @@ export function useListBox<Item extends ListItem>(
   return {
     element,
     elementId,
-    count: () => options.nodes().length,
-    hasLoadDone: options.hasLoadDone,
+    count,
+    hasLoadDone,
     activeDescendant: computed(() => {
       const { value: current } = selection.current;
       return current && options.isDrawn(current) ? elementId(current) : undefined;
     }),
-    pressKey: createListKeyboard(options),
+    pressKey: createListKeyboard({ ...options, followEndKey }),
     focus(startingAt) {
       if (startingAt) selection.lastItemSelect(startingAt);
       element.value?.focus({ preventScroll: true });

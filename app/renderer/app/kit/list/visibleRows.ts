@@ -9,16 +9,23 @@ import {
   type MaybeRefOrGetter,
   type Ref,
 } from 'vue';
+import { useHeldBar } from './heldBar';
 
 export interface VisibleRows {
+  /** The topmost one in view. */
+  readonly firstRow: Readonly<Ref<number>>;
   /** Places of the rows to draw, in order. */
   readonly rows: Readonly<Ref<number[]>>;
   /** At most so many rows are drawn at once, besides a kept one. */
   readonly rowLimit: Readonly<Ref<number>>;
   readonly totalHeight: Readonly<Ref<number>>;
+  /** So many pixels of it are cut off at its top for now. */
+  readonly cutOff: Readonly<Ref<number>>;
   scrollToRow(row: number): void;
 }
 
+/** With less below the visible part, the next page is wanted. */
+const END_DISTANCE = 300;
 /** Pixels drawn beyond each end of the visible part, so that a turn of the wheel finds rows there. */
 const RESERVED_HEIGHT = 320;
 
@@ -46,6 +53,12 @@ export function useVisibleRows(
   const rowHeight = () => toValue(options.height);
   const totalHeight = computed(() => options.count() * rowHeight());
 
+  function isNearEnd(): boolean {
+    const { scrollHeight = 0, scrollTop: above = 0, clientHeight = 0 } = scrollBox.value ?? {};
+    return scrollHeight - above - clientHeight < END_DISTANCE;
+  }
+  const cutOff = useHeldBar(scrollBox, () => totalHeight.value, isNearEnd);
+
   const reserve = () => Math.ceil(RESERVED_HEIGHT / rowHeight());
   const rows = computed(() => {
     const start = Math.max(0, first.value - reserve());
@@ -64,15 +77,14 @@ export function useVisibleRows(
     if (!box || !height) return;
     visible.value = Math.ceil(height / rowHeight()) + 1;
     scrollTop = box.scrollTop;
-    first.value = Math.floor(scrollTop / rowHeight());
+    first.value = Math.floor((scrollTop + cutOff.value) / rowHeight());
   }
 
   function follow(scrolled: boolean): void {
     measure();
     const box = scrollBox.value;
     if (!box?.clientHeight || !options.count()) return;
-    const below = box.scrollHeight - box.scrollTop - box.clientHeight;
-    if (below < END_DISTANCE) options.nearEnd(scrolled);
+    if (isNearEnd()) options.nearEnd(scrolled);
   }
 
   const sizes = new ResizeObserver(() => follow(false));
@@ -92,13 +104,15 @@ export function useVisibleRows(
   });
 
   return {
+    firstRow: first,
     rows,
     rowLimit: computed(() => visible.value + 2 * reserve()),
     totalHeight,
+    cutOff,
     scrollToRow(row) {
       const box = scrollBox.value;
       if (!box) return;
-      const top = row * rowHeight();
+      const top = row * rowHeight() - cutOff.value;
       const bottom = top + rowHeight();
       if (top < box.scrollTop) box.scrollTop = top;
       else if (bottom > box.scrollTop + box.clientHeight) {
@@ -107,5 +121,3 @@ export function useVisibleRows(
     },
   };
 }
-
-const END_DISTANCE = 300;

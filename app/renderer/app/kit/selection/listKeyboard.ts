@@ -15,6 +15,8 @@ export interface ListKeyboardOptions<Item extends ListItem> {
   rename: (node: Item) => void;
   openMenu: (node: Item) => void;
   openParent: () => void;
+  /** End was pressed; `again` does the same in a list that has grown meanwhile. */
+  followEndKey: (event: KeyboardEvent, again: () => void) => void;
 }
 
 /** The place to which a key leads from another. */
@@ -81,6 +83,7 @@ export function createListKeyboard<Item extends ListItem>(
     const step = stepOf(event.key);
     if (step) {
       move(step, event);
+      if (event.key === 'End') options.followEndKey(event, () => move(step, event));
       return true;
     }
     const node = keyboardItem();

@@ -43,7 +43,8 @@ async function askAndSubmit(
   const folder = await chooseFolder(nodes, space);
   if (!folder) return;
   const wanted = await checkRepeatDownloadTask(nodes, folder);
-  if (!wanted[0] || !(isFolder(folder) || (await confirmNewFolder()))) return;
+  const isOffered = folder === bridge().env.downloadPath;
+  if (!wanted[0] || !(isOffered || isFolder(folder) || (await confirmNewFolder()))) return;
   zvToast.info(`开始下载${describe(wanted[0].getName(), wanted.length)}`);
   list(submit(folder, wanted));
 }

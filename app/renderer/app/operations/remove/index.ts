@@ -34,7 +34,8 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
     }
     if (options.silent) return ok();
     const { type, ...question } = removalQuestion(nodes, options);
-    zvConfirm[type]({ ...question, ok, shown: (close) => closeWithSafebox(space, close) });
+    const item = nodes.length === 1 ? nodes[0]!.getName() : undefined;
+    zvConfirm[type]({ ...question, item, ok, shown: (close) => closeWithSafebox(space, close) });
   });
   // The user has been told of a failure, and most callers don't wait.
   removed.catch(() => {});

@@ -25,6 +25,7 @@ export async function fetchDownloadInfo(
   return {
     filename: options.fileNode.getName(),
     fileSize: answer.file_size || options.fileNode.getSize(),
+    fileMtime: answer.file_mtime,
     fileSha1: answer.file_sha ?? '',
     downloadUrl,
     downloadIp: answer.outside_download_ip ?? '',

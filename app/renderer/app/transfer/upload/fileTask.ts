@@ -166,7 +166,7 @@ export class FileTask extends zvTask {
     if (!now) throw new Error(CANNOT_OPEN.msg);
     if (now.lastModified === known && now.size === this.size_) return;
     this.fileNode_.setRawFile({ path, lastModified: now.lastModified });
-    if (this.fileNode_._mtime) this.fileNode_._mtime = now.lastModified;
+    this.fileNode_._mtime = now.lastModified;
     this.forgetContent_();
   }
 

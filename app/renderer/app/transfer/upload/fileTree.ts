@@ -7,7 +7,7 @@ const UPLOAD_FILE = '__upload_file__';
 const UPLOAD_TREE = '__upload_tree__';
 
 export function buildFileList(files: readonly LocalFileRecord[]): Promise<LocalFileNode[]> {
-  return mapInSteps(files, (file) => fileNodeOf(file, file.lastModified));
+  return mapInSteps(files, fileNodeOf);
 }
 
 /** The root of one chosen folder; none when that is empty. */
@@ -57,12 +57,12 @@ function parentOf(path: string): string | undefined {
   return path.includes('/') ? path.slice(0, path.lastIndexOf('/')) : undefined;
 }
 
-function fileNodeOf({ name, size, path, lastModified }: LocalFileRecord, modified?: number) {
+function fileNodeOf({ name, size, path, lastModified }: LocalFileRecord): LocalFileNode {
   return new LocalFileNode({
     file_id: UPLOAD_FILE + name,
     filename: name,
     file_size: size,
-    file_mtime: modified,
+    file_mtime: lastModified,
     tempcreate: true,
     _raw_file: { path, lastModified },
   });

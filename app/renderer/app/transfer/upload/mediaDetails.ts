@@ -1,4 +1,4 @@
-import type { ItemExtInfo } from '@protocol';
+import { isFileDate, timeTaken, type ItemExtInfo } from '@protocol';
 import type { LocalFileNode } from './localFileNode';
 import type { UploadEngine } from './uploadEngine';
 
@@ -8,26 +8,29 @@ export async function readMediaDetails(
   engine: UploadEngine,
 ): Promise<ItemExtInfo> {
   const { path = '', lastModified } = node.getRawFile() ?? {};
-  try {
-    if (node.isVideo()) return videoDetails(await engine.jobs.getVideoInfo(path));
-    // The reader leaves a file open that is too short for its signature.
-    if (node.isExifPic() && node.getSize() > 1)
-      return getExtInfo((await engine.readExif(path)) ?? {}, lastModified);
-  } catch (error) {
+  const details = await readDetails(node, path, engine).catch((error: unknown): ItemExtInfo => {
     console.warn('[PIC] read exif error ', error);
-  }
-  return { take_time: sendableTime(lastModified) };
+    return {};
+  });
+  return { ...details, take_time: details.take_time ?? sendableTime(lastModified) };
 }
 
 /** The service knows no time before 1970. */
 export function sendableTime(time: number | undefined): number | undefined {
-  return time !== undefined && time > 0 ? time : undefined;
+  return isFileDate(time) ? time : undefined;
 }
 
-function getExtInfo(exif: Record<string, unknown>, lastModified?: number): ItemExtInfo {
-  const changed = new Date(exif.ModifyDate as Date | string).getTime();
+async function readDetails(
+  node: LocalFileNode,
+  path: string,
+  engine: UploadEngine,
+): Promise<ItemExtInfo> {
+  if (node.isVideo()) return videoDetails(await engine.jobs.getVideoInfo(path));
+  // The reader leaves a file open that is too short for its signature.
+  if (!node.isExifPic() || node.getSize() <= 1) return {};
+  const exif = (await engine.readExif(path)) ?? {};
   return {
-    take_time: sendableTime(changed) ?? sendableTime(lastModified),
+    take_time: timeTaken(exif),
     width: count(exif.ExifImageWidth),
     height: count(exif.ExifImageHeight),
     latitude: degrees(exif.latitude),
@@ -37,6 +40,7 @@ function getExtInfo(exif: Record<string, unknown>, lastModified?: number): ItemE
 
 function videoDetails(video: ItemExtInfo = {}): ItemExtInfo {
   return {
+    take_time: video.take_time,
     width: count(video.width),
     height: count(video.height),
     long_time: count(video.long_time),

@@ -285,7 +285,9 @@ describe('a folder', () => {
     const restored = run(await restore(task.toRecord()));
     restored.restart();
     await reaches(restored, 'done');
-    expect(asked.slice(2)).toMatchObject([{ filename: 'b', pdir_key: 'key of in' }]);
+    expect(asked.slice(2)).toMatchObject([
+      { filename: 'b', pdir_key: 'key of in', file_attr_mtime: 1 },
+    ]);
   });
 
   it('fails with a folder in it that is unreadable, sends the rest, and reads it at a retry', async () => {

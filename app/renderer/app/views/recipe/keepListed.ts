@@ -8,9 +8,9 @@ const QUIET_TIME = 500;
 
 /**
  * Lists a `flatView` whenever it comes into view without being up to date. While it is shown it
- * follows this window's changes, unless the user has paged on and would lose the place.
+ * follows this window's changes.
  */
-export function keepListed({ alias, activated, nodeList, state }: ItemView): void {
+export function keepListed({ alias, activated }: Pick<ItemView, 'alias' | 'activated'>): void {
   const store = useWindowStore();
   const isShown = () => activated.value && store.getters['userInfo/loaded'];
   const load = () => store.view(alias).dispatch('loadFiles');
@@ -18,9 +18,7 @@ export function keepListed({ alias, activated, nodeList, state }: ItemView): voi
 
   function follow(): void {
     clearTimeout(waiting);
-    waiting = setTimeout(() => {
-      if (isShown() && nodeList.value.length <= state.value.loadParams.count) load();
-    }, QUIET_TIME);
+    waiting = setTimeout(() => isShown() && load(), QUIET_TIME);
   }
 
   watch(isShown, (shown) => shown && load(), { immediate: true });

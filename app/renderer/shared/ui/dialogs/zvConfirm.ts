@@ -6,6 +6,8 @@ export type ConfirmType = 'ok' | 'info' | 'alert';
 export interface ConfirmProperties {
   title?: string;
   msg?: string;
+  /** The name of the one item that it is about. */
+  item?: string;
   /** A second, smaller line. */
   desc?: string;
   /** Draws `desc` in the alarm colour. */

@@ -5,6 +5,7 @@ export function fileNodeOf(file: File, options: UploadNodeOptions = { tempcreate
     file_id: `__upload_file__${options.relative_path ?? file.name}`,
     filename: file.name,
     file_size: file.size,
+    file_mtime: file.lastModified,
     ...options,
   });
   node.setRawFile(file);
