@@ -1,7 +1,8 @@
 import { failureText } from '@shared/base/failureText';
 import { teamAuth } from '@shared/model/teamAuth';
+import { heldMailText } from '@shared/requests/teamMailService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
+import { oneAtATime, openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { here, mayLead } from '@core/place';
 import { store } from '@core/store';
@@ -179,10 +180,16 @@ export const teamMemberModule = defineModule({
           const change = { ...settings, inviteKey: invite_key, inviteType: BY_LINK };
           void tellOutcome(service.modifyTeamInvite(change), '修改邀请成功');
         },
-        async onSendMail(mailList) {
-          const request = service.createTeamInvite({ inviteType: BY_MAIL, mailList });
-          if (await tellOutcome(request, '发送邀请成功')) close();
-        },
+        onSendMail: oneAtATime(async (mailList: string[]) => {
+          try {
+            const { is_held } = await service.createTeamInvite({ inviteType: BY_MAIL, mailList });
+            if (is_held) return zvToast.warn(heldMailText('在“链接邀请”中'));
+          } catch (error) {
+            return zvToast.error(failureText(error));
+          }
+          zvToast.ok('发送邀请成功');
+          close();
+        }),
         onClose: () => close(),
       }));
     },
@@ -228,8 +235,8 @@ function serviceOf(team: TeamNode) {
   return teamServices.ofTeam(team.getTeamUin());
 }
 
-function ask(title: string, msg: string, act: () => Promise<void>): void {
-  zvConfirm.alert({ title, msg, desc: '', ok: () => void act() });
+function ask(title: string, msg: string, ok: () => Promise<void>): void {
+  zvConfirm.alert({ title, msg, desc: '', ok });
 }
 
 async function changeLevel(team: TeamNode, member: TeamMember, authLevel: number, success: string) {
