@@ -1,4 +1,5 @@
 import { failureText } from '@shared/base/failureText';
+import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
 import { heldMailText } from '@shared/requests/teamMailService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
@@ -110,7 +111,7 @@ export const teamMemberModule = defineModule({
 
     removeGroup({ state, commit }, group: TeamGroup) {
       const team = state.curTeamNode!;
-      ask('删除群组', '确定要删除该群组吗？', async () => {
+      ask('删除群组', '确定要删除该群组吗？', group.getName(), async () => {
         const request = serviceOf(team).removeGroup({ groupId: group.getId() });
         if (!(await tellOutcome(request, '删除成功'))) return;
         team.removeGroup(group);
@@ -120,21 +121,22 @@ export const teamMemberModule = defineModule({
 
     setAdmin({ state }, member: TeamMember) {
       const team = state.curTeamNode!;
-      ask('设置管理员', `确定要把${zvLimit(member.getName())}设置为管理员吗？`, () =>
+      ask('设置管理员', `确定要把${zvLimit(member.getName())}设置为管理员吗？`, '', () =>
         changeLevel(team, member, teamAuth.TEAM_MANAGE, '设置管理员成功'),
       );
     },
 
     cancelAdmin({ state }, member: TeamMember) {
       const team = state.curTeamNode!;
-      ask('取消管理员', `确定要取消${zvLimit(member.getName())}管理员吗？`, () =>
+      ask('取消管理员', `确定要取消${zvLimit(member.getName())}管理员吗？`, '', () =>
         changeLevel(team, member, teamAuth.COPY_MOVE, '取消管理员成功'),
       );
     },
 
     moveOutGroup({ state }, member: TeamMember) {
       const { curTeamNode: team, curGroup: group } = state;
-      ask('移出群组', '确定要移出该群组吗？', async () => {
+      const who = `${member.getName()}，群组：${group!.getName()}`;
+      ask('移出群组', '确定要移出该群组吗？', who, async () => {
         const change = { groupId: group!.getId(), memberUinList: [member.getUin()] };
         const request = serviceOf(team!).removeGroupMember(change);
         if (await tellOutcome(request, '移出成功')) await this.dispatch('reload', team!);
@@ -143,7 +145,7 @@ export const teamMemberModule = defineModule({
 
     moveOutTeam({ state }, member: TeamMember) {
       const team = state.curTeamNode!;
-      ask('移出团队', '确定要移出团队吗？', async () => {
+      ask('移出团队', '确定要移出团队吗？', member.getName(), async () => {
         const request = serviceOf(team).removeMember({ memberUinList: [member.getUin()] });
         if (await tellOutcome(request, '移出成功')) team.removeMember(member);
       });
@@ -235,8 +237,9 @@ function serviceOf(team: TeamNode) {
   return teamServices.ofTeam(team.getTeamUin());
 }
 
-function ask(title: string, msg: string, ok: () => Promise<void>): void {
-  zvConfirm.alert({ title, msg, desc: '', ok });
+/** `who`: the name that the question is about, where it doesn't say it. */
+function ask(title: string, msg: string, who: string, ok: () => Promise<void>): void {
+  zvConfirm.alert({ title, msg, desc: shownName(who), ok });
 }
 
 async function changeLevel(team: TeamNode, member: TeamMember, authLevel: number, success: string) {
