@@ -1289,7 +1289,9 @@ export interface KeshmailSendMailMsgReq {
   to_user_list?: string[];
 }
 
-export type KeshmailSendMailMsgRsp = Record<never, never>;
+export interface KeshmailSendMailMsgRsp {
+  is_held?: boolean;
+}
 
 export interface KeyValueInfo {
   items?: KeyValueItem[];
@@ -3322,6 +3324,7 @@ export interface ZyvoTeamUserInviteMsgReq {
 export interface ZyvoTeamUserInviteMsgRsp {
   invite_key?: string;
   invite_url?: string;
+  is_held?: boolean;
 }
 
 export interface ZyvoTeamUserModifyMsgReq {

@@ -38,11 +38,12 @@ export function startMail(core: ServiceCore): ServicePart {
           core.log(`A mail was not taken: ${error.message}`);
           throw new Refusal(resultCodes.mailNotSent);
         });
+        const answer = { is_held: core.outbox.holdsMail };
         await store.commits.run(() => {
           contacts.add(uin, to);
-          context.keepAnswer({});
+          context.keepAnswer(answer);
         });
-        return {};
+        return answer;
       },
     },
   };

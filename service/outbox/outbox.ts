@@ -30,6 +30,11 @@ export class Outbox {
     private readonly settings: { mailServer?: string; sender(): string; now(): number },
   ) {}
 
+  /** Mail stays in the folder. */
+  get holdsMail(): boolean {
+    return !this.settings.mailServer;
+  }
+
   /** Rejects when the mail was not taken. */
   async sendMail({ from = this.settings.sender(), to, subject, text }: Mail): Promise<void> {
     if (to.length === 0 || !to.every(isMailAddress)) throw new Error('Not a mail address');

@@ -285,7 +285,8 @@ it('mails only in the own name and to addresses, which then stand in the address
   await expect(send(`${uin}@a.org`, 'li@b.org', 'x\nBcc: y')).rejects.toMatchObject(
     refusal(resultCodes.badMailAddress),
   );
-  await send(`${uin}@bank.org`, 'li@b.org');
+  // Without a mail server nothing leaves the outbox, which the user has to know.
+  expect(await send(`${uin}@bank.org`, 'li@b.org')).toMatchObject({ is_held: true });
   const outbox = join(service.dataFolder, 'outbox');
   expect(readdirSync(outbox).map((name) => readFileSync(join(outbox, name), 'utf8'))).toEqual([
     `From: ${uin}@127.0.0.1\nTo: li@b.org\nSubject: trip\n\nlook\n`,

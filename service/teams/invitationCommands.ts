@@ -38,7 +38,7 @@ export function invitationCommands(core: ServiceCore): SlowCommands {
           throw new Refusal(resultCodes.mailNotSent);
         });
       }
-      return answer;
+      return { ...answer, is_held: isByMail && core.outbox.holdsMail };
     },
 
     ZyvoTeamUserInviteModify: (context, { invite_key = '', invite_attr_info: wanted = {} }) =>

@@ -55,7 +55,7 @@ it('shares with a password; a browser and a second client use the link until it 
   await page.keyboard.type('noah@example.org;');
   expect(await dialog.getByLabel('说明').inputValue()).toContain(`${address} 密码：abc123`);
   await button(dialog, '发送').click();
-  await page.getByText('发送成功').waitFor();
+  await page.getByText('邮件未寄出').waitFor();
   expect(await accessibilityFaults(page)).toEqual([]);
   await button(dialog, '关闭弹窗').click();
 

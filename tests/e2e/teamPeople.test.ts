@@ -56,7 +56,8 @@ it('people come into a team, are grouped and promoted, and reach nothing once th
   await mira.keyboard.type('@example.org');
   await mira.keyboard.press('Enter');
   await button(mira, '发送邮件').click();
-  await says(mira, '发送邀请成功');
+  await mira.getByText('邮件未寄出').waitFor();
+  await button(mira, '关闭弹窗').click();
   expect(sentMessages(service)).toContain('To: ben@example.org');
 
   const web = await browser.open(invitation);

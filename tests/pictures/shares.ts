@@ -48,7 +48,7 @@ async function takeDialog(page: Page, take: Camera): Promise<string> {
   await button(page, '邮件分享').click();
   await page.keyboard.type('wang@example.org;wei@example.org');
   await button(page, '发送').click();
-  await page.getByText('发送成功').waitFor();
+  await page.getByText('邮件未寄出').waitFor();
   await button(page, '关闭弹窗').click();
   await chooseFromMenu(page, '音乐', '分享');
   await button(page, '添加访问密码').click();

@@ -10,6 +10,10 @@ export interface Mail {
   receivers: string[];
 }
 
+/** What the user is told of mail that the service can't send. */
+export const heldMailText = (where = '') =>
+  `还没有设置邮件服务器，邮件未寄出，请${where}复制链接发给对方`;
+
 /** Mail that the service sends in the user's name. */
 export class TeamMailService extends BaseService {
   fetchAddrList({ offset = 0, count = 100 }: { offset?: number; count?: number } = {}) {

@@ -1,6 +1,7 @@
 /** What every window is built from: dialogs, menus, icons and the behaviours of fields. */
 export * from './dialogs';
 export * from './menus';
+export * from './progress';
 export { vFocus } from './directives/focus';
 export { vPlaceholder } from './directives/placeholder';
 export { default as ZvIcon } from './icons/ZvIcon.vue';

@@ -2,7 +2,7 @@ import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { trackProgress } from '@kit/progress';
 import { failureText } from '@shared/base/failureText';
-import { openDialog, zvToast } from '@shared/ui';
+import { oneAtATime, openDialog, zvToast } from '@shared/ui';
 import { OfflineFileNode, type ParsedLink } from '@transfer/offline';
 import { newDriveRoot } from '../upload/destinations';
 import { parseMagnet, parseTorrent } from './offlineParser';
@@ -53,14 +53,4 @@ function showResult(offlineInfo: ParsedLink): void {
       store.dispatch('manager/downloadOffline', { offlineInfo, ...choice }).then(finish, () => {}),
     ),
   }));
-}
-
-/** A second press while the first is being carried out would do it twice. */
-function oneAtATime<Given>(work: (given: Given) => Promise<void>): (given: Given) => void {
-  let isBusy = false;
-  return (given) => {
-    if (isBusy) return;
-    isBusy = true;
-    void work(given).finally(() => (isBusy = false));
-  };
 }

@@ -1,4 +1,4 @@
-import { openDialog } from '@shared/ui';
+import { oneAtATime, openDialog } from '@shared/ui';
 import type { TeamGroup } from './teamGroup';
 import type { TeamMember } from './teamMember';
 
@@ -15,15 +15,11 @@ interface Choices {
 /** Opens "添加成员". It stays open, with its choice, until `add` has succeeded or the user closes it. */
 export async function addTeamMembers({ add, ...choices }: Choices): Promise<void> {
   const { default: TeamAddMemberDialog } = await import('./TeamAddMemberDialog.vue');
-  let isAdding = false;
   await openDialog(TeamAddMemberDialog, (finish: () => void) => ({
     ...choices,
     onClose: () => finish(),
-    async onSubmit(groups: TeamGroup[], members: TeamMember[]) {
-      if (isAdding) return;
-      isAdding = true;
+    onSubmit: oneAtATime(async (groups: TeamGroup[], members: TeamMember[]) => {
       if (await add(groups, members)) finish();
-      isAdding = false;
-    },
+    }),
   })).answer;
 }

@@ -1,6 +1,10 @@
 import { reactive } from 'vue';
 import { mountAtPageEnd } from '@shared/ui';
-import { createProgress, type Progress, type ProgressTotal } from './progressState';
+import {
+  createProgress,
+  type Progress,
+  type ProgressTotal,
+} from '@shared/ui/progress/progressState';
 import ZvProgressBox from './ZvProgressBox.vue';
 
 export interface ProgressBoxProperties {

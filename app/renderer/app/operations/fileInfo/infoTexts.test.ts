@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { expect, it } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
-import { shortPath, sizeText, typeText } from './infoTexts';
+import { isScattered, shortPath, sizeText, typeText } from './infoTexts';
 
 const nodeOf = (name: string) =>
   new FileNode(name.includes('.') ? { file_id: name, filename: name } : { dir_key: name });
@@ -27,4 +27,12 @@ it.each([
 it('names no size that the service could not tell', () => {
   expect(sizeText([nodeOf('a')], 'failed')).toBe('-');
   expect(sizeText([nodeOf('a'), nodeOf('b.png')], 'failed')).toBe('-');
+});
+
+it.each([
+  ['a A', false],
+  ['a b', true],
+])('knows whether items of the folders %s lie apart', (keys, isApart) => {
+  const nodes = keys.split(' ').map((pdir_key) => new FileNode({ file_id: 'f', pdir_key }));
+  expect(isScattered(nodes)).toBe(isApart);
 });

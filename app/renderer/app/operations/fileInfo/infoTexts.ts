@@ -19,6 +19,11 @@ export function isMixed(nodes: readonly FileNode[]): boolean {
   return new Set(nodes.map((node) => (node.isDir() ? FOLDER : node.getExt()))).size > 1;
 }
 
+/** They lie in several folders. */
+export function isScattered(nodes: readonly FileNode[]): boolean {
+  return new Set(nodes.map((node) => node.getPdirKey().toLowerCase())).size > 1;
+}
+
 export function typeText(nodes: readonly FileNode[]): string {
   const first = nodes[0]!;
   if (isMixed(nodes)) return '多种类型';

@@ -3,7 +3,7 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import type { Space } from '@shared/spaces';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { showWhile, zvConfirm, zvToast } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch } from '../runBatch';
@@ -62,7 +62,7 @@ async function removeFiles(nodes: FileNode[], mod: string, space: Space) {
 async function removeNotes(notes: FileNode[], mod: string): Promise<void> {
   try {
     const note_ids = notes.map((note) => note.getId());
-    await request.webapp({ name: 'NoteDelete', data: { note_ids } });
+    await showWhile(request.webapp({ name: 'NoteDelete', data: { note_ids } }), texts.running);
   } catch (error) {
     return zvToast.error(failureText(error));
   }

@@ -12,7 +12,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast } from '@shared/ui';
+import { showWhile, zvToast } from '@shared/ui';
 import { refreshIfGone } from '../refreshView';
 import type { ShareOptions } from './index';
 
@@ -22,12 +22,11 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
   const { shareEdit, mod } = options;
   return shareOnce(keysOf(fileNodes, shareEdit), async () => {
     logger.log('start share');
-    const shareInfo = await shareServices('PERSON')
-      .share(shareRequest(fileNodes, shareEdit))
-      .catch((error: SdkError) => {
-        tellOfRefusal(fileNodes, error);
-        refreshIfGone(error, mod);
-      });
+    const request = shareServices('PERSON').share(shareRequest(fileNodes, shareEdit));
+    const shareInfo = await showWhile(request, '正在创建分享').catch((error: SdkError) => {
+      tellOfRefusal(fileNodes, error);
+      refreshIfGone(error, mod);
+    });
     if (!shareInfo) return;
     const link = new ShareLinkNode(shareInfo);
     store.commitIfLoaded('share/unshift', link);

@@ -4,7 +4,7 @@ import { newDriveRoot } from '@features/upload/destinations';
 import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast } from '@shared/ui';
+import { showWhile, zvToast } from '@shared/ui';
 import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;
@@ -17,7 +17,9 @@ export async function saveLink({ payload, finish }: SaveSharedOptions): Promise<
     const folder = await chooseSaveFolder(newDriveRoot());
     if (!folder) return;
     // One that fails half-way has brought items too.
-    await copyInto(folder, share).finally(() => showArrivals(folder.getId()));
+    await showWhile(copyInto(folder, share), '正在转存').finally(() =>
+      showArrivals(folder.getId()),
+    );
     zvToast.ok('转存成功');
     for (const node of fileList) {
       node.setPdirKey(folder.getId());

@@ -1,7 +1,7 @@
 import type { DownloadInfo, TransferEvent } from '@bridge';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { FILE_GRAPH, outlastOutage, TaskAction, TaskState, zvTask, type ErrorInfo } from '../tasks';
+import { FILE_GRAPH, TaskAction, TaskState, zvTask, type ErrorInfo } from '../tasks';
 import {
   categoryOf,
   taskOptionsOf,
@@ -92,7 +92,7 @@ export class FileTask extends zvTask {
     const request = (this.request_ = () => fetchDownloadInfo(this.options_, folder?.addresses));
     this.setErrorInfo({});
     try {
-      this.downloadInfo_ ??= await outlastOutage(request, isWanted);
+      this.downloadInfo_ ??= await this.outlast_(request, isWanted);
       this.size_ = this.downloadInfo_.fileSize;
       this.giveOnlyIn(TaskState.PENDING, TaskAction.RESOLVE);
     } catch (failure) {

@@ -1,7 +1,7 @@
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
-import { FolderTask, outlastOutage, toErrorInfo, type zvTask } from '../tasks';
+import { FolderTask, toErrorInfo, type zvTask } from '../tasks';
 import { AddressBatches } from './addressBatches';
 import {
   categoryOf,
@@ -72,7 +72,7 @@ export class TreeTask extends FolderTask {
 
   /** The listing comes first, so that a folder that can't be listed leaves nothing on the disk. */
   protected override async prepare_(): Promise<zvTask[]> {
-    const { nodes, size } = await outlastOutage(
+    const { nodes, size } = await this.outlast_(
       () => listFolder(this.options_),
       () => !this.isCancelled_,
     ).catch((failure: unknown) => {

@@ -167,7 +167,9 @@ export class OfflineTaskQueue extends Observable<Events> {
     else if (state === 'wait') this.startTask(task, oldState);
     else if (state === 'done') this.handleTaskDone(task);
     else if (state === 'error') this.settle();
-    else if (state === 'pause' && this.isPause()) this.changeState('pause');
+    else if (state === 'pause') this.settle();
+    // The service goes on with a paused one.
+    else if (state === 'process' && this._state === 'pause') this.changeState('running');
     this.$emit('refresh');
   }
 
@@ -196,6 +198,7 @@ export class OfflineTaskQueue extends Observable<Events> {
   private settle(): void {
     if (this.isComplete()) this.changeState('complete');
     else if (this.isError()) this.changeState('error');
+    else if (this.isPause()) this.changeState('pause');
   }
 
   private stopPolling(): void {

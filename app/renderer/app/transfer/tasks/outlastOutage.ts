@@ -14,12 +14,14 @@ export function isOutage(failure: unknown): boolean {
 export async function outlastOutage<Answer>(
   request: () => Promise<Answer>,
   isWanted: () => boolean,
+  tellOfOutage: () => void = () => {},
 ): Promise<Answer> {
   for (const pause of PAUSES) {
     try {
       return await request();
     } catch (failure) {
       if (!isOutage(failure)) throw failure;
+      tellOfOutage();
       await new Promise((resolve) => setTimeout(resolve, pause));
       if (!isWanted()) throw failure;
     }

@@ -6,17 +6,21 @@ import { zvTaskQueue } from './zvTaskQueue';
 export interface ParentOptions extends Omit<TaskOptions, 'type'> {
   /** A child was taken out before it was done. */
   hasLostSubTask?: boolean;
+  isPartial?: boolean;
 }
 
 /** A folder or a group: its children run in a queue of its own, whose state and figures are its. */
 export abstract class ParentTask extends zvTask {
   hasLostSubTask_: boolean;
+  /** Something in it was skipped or taken out, however deep. */
+  isPartial_: boolean;
   protected readonly taskQueue_ = new zvTaskQueue();
   private childTasks_: zvTask[] = [];
 
   constructor(options: ParentOptions) {
     super(PARENT_GRAPH, { ...options, type: 'dir' });
     this.hasLostSubTask_ = options.hasLostSubTask ?? false;
+    this.isPartial_ = options.isPartial ?? this.hasLostSubTask_;
     this.taskQueue_.$on('statechange', (state) => this.followQueue_(state));
     this.taskQueue_.$on('refresh', () => this.reportProgress_());
     this.taskQueue_.$on('taskChange', (child) => this.reportSubTask_(child));
@@ -27,6 +31,7 @@ export abstract class ParentTask extends zvTask {
     if (child.getParent() === this) return;
     child.setParent(this);
     this.childTasks_.push(child);
+    if (child instanceof ParentTask && child.isPartial_) this.leaveOut_();
   }
 
   addSubTasks(children: readonly zvTask[]): void {
@@ -43,7 +48,10 @@ export abstract class ParentTask extends zvTask {
     const leaving = new Set(children.filter((child) => child.getParent() === this));
     this.childTasks_ = this.childTasks_.filter((child) => !leaving.has(child));
     for (const child of leaving) {
-      this.hasLostSubTask_ ||= !child.isWhole();
+      if (!child.isWhole()) {
+        this.hasLostSubTask_ = true;
+        this.leaveOut_();
+      }
       if (this.taskQueue_.hasTask(child)) this.taskQueue_.removeTask(child);
       else this.reportSubTask_(child);
       child.setParent(undefined);
@@ -92,6 +100,19 @@ export abstract class ParentTask extends zvTask {
     return this.taskQueue_.getErrorCount();
   }
 
+  override getFailedFileCount(): number {
+    return this.taskQueue_.getFailedFileCount();
+  }
+
+  override getFailedFolderCount(): number {
+    const isOwnFailure = this.isFail() && this.getSubErrTaskCount() === 0;
+    return isOwnFailure ? 1 : this.taskQueue_.getFailedFolderCount();
+  }
+
+  override isCutOff(): boolean {
+    return super.isCutOff() || (this.isAlive() && this.taskQueue_.getCutOffCount() > 0);
+  }
+
   getProcessingCount(): number {
     return this.taskQueue_.getProcessingCount();
   }
@@ -134,6 +155,11 @@ export abstract class ParentTask extends zvTask {
   /** Those that wait begin to run; with none left to do, the task is done. */
   protected queueSubTasks_(): void {
     this.taskQueue_.addTasks(this.childTasks_);
+  }
+
+  protected leaveOut_(): void {
+    this.isPartial_ = true;
+    this.getParent()?.leaveOut_();
   }
 
   protected hasAllSubTasks_(): boolean {

@@ -9,6 +9,11 @@ export interface Sums {
   processed: number;
   scanProcessed: number;
   subTasks: number;
+  /** With what folders hold. A folder counts only when it failed as one. */
+  failedFiles: number;
+  failedFolders: number;
+  /** Those that wait for a service that is away. */
+  cutOff: number;
 }
 
 /** What one task has added; its holder keeps it, to take it away again. */
@@ -28,6 +33,9 @@ export class Tally {
     processed: 0,
     scanProcessed: 0,
     subTasks: 0,
+    failedFiles: 0,
+    failedFolders: 0,
+    cutOff: 0,
   };
 
   /** Takes the task in, or puts what it says now in place of what it said before. */
@@ -51,6 +59,9 @@ export class Tally {
     sums.processed += sign * share.processed;
     sums.scanProcessed += sign * share.scanProcessed;
     sums.subTasks += sign * share.subTasks;
+    sums.failedFiles += sign * share.failedFiles;
+    sums.failedFolders += sign * share.failedFolders;
+    sums.cutOff += sign * share.cutOff;
   }
 }
 
@@ -66,6 +77,9 @@ function shareOf(task: zvTask): Share {
     processed: isCounted ? whole(task.getProcessed()) : 0,
     scanProcessed: isCounted ? whole(task.getScanProcessed()) : 0,
     subTasks: 1 + task.getTotalSubTaskCnt(),
+    failedFiles: task.getFailedFileCount(),
+    failedFolders: task.getFailedFolderCount(),
+    cutOff: task.isCutOff() ? 1 : 0,
   };
 }
 

@@ -1,5 +1,6 @@
 import type { ParentTask } from './parentTask';
 import type { StateGraph } from './stateGraph';
+import { outlastOutage } from './outlastOutage';
 import { Task } from './task';
 import { ALIVE_STATES, TaskState, toErrorInfo, type ErrorInfo } from './vocabulary';
 
@@ -60,6 +61,7 @@ export abstract class zvTask extends Task {
   private batchInfo_: BatchInfo;
   private extraInfo_: ExtraInfo | undefined;
   private parentTask_: ParentTask | undefined;
+  private isCutOff_ = false;
 
   constructor(graph: StateGraph, options: TaskOptions) {
     super(graph, options.state);
@@ -218,6 +220,19 @@ export abstract class zvTask extends Task {
     return 0;
   }
 
+  getFailedFileCount(): number {
+    return this.isFail() ? 1 : 0;
+  }
+
+  getFailedFolderCount(): number {
+    return 0;
+  }
+
+  /** It waits for a service that is away. */
+  isCutOff(): boolean {
+    return this.isCutOff_ && this.isAlive();
+  }
+
   getBatchInfo(): { batch_id?: string; batch_total?: number; current_index?: number } {
     const { batchId, batchTotal, batchIndex } = this.batchInfo_;
     return { batch_id: batchId, batch_total: batchTotal, current_index: batchIndex };
@@ -263,6 +278,19 @@ export abstract class zvTask extends Task {
   protected reportProgress_(): void {
     this.holder?.progressed();
     this.$emit('speedUpdate');
+  }
+
+  /** Repeats a request while the service is away, and lets the list say so. */
+  protected outlast_<Answer>(
+    request: () => Promise<Answer>,
+    isWanted: () => boolean,
+  ): Promise<Answer> {
+    const show = (isCutOff: boolean) => {
+      if (isCutOff === this.isCutOff_) return;
+      this.isCutOff_ = isCutOff;
+      this.reportProgress_();
+    };
+    return outlastOutage(request, isWanted, () => show(true)).finally(() => show(false));
   }
 
   protected fail_(failure: unknown): void {

@@ -58,6 +58,18 @@ export class zvTaskQueue extends TaskQueue {
     return this.tally_.sums.subTasks;
   }
 
+  getFailedFileCount(): number {
+    return this.tally_.sums.failedFiles;
+  }
+
+  getFailedFolderCount(): number {
+    return this.tally_.sums.failedFolders;
+  }
+
+  getCutOffCount(): number {
+    return this.tally_.sums.cutOff;
+  }
+
   getSpeed(): number {
     return this.tally_.sums.speed;
   }

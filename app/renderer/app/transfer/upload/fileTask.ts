@@ -1,7 +1,7 @@
 import type { TransferEvent } from '@bridge';
 import { resultCodes, type FileItem, type NoteUploadRsp, type UploadRsp } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { FILE_GRAPH, isOutage, outlastOutage, TaskState, zvTask, type TaskOptions } from '../tasks';
+import { FILE_GRAPH, isOutage, TaskState, zvTask, type TaskOptions } from '../tasks';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
@@ -203,7 +203,7 @@ export class FileTask extends zvTask {
 
   private async preUpload_(md5: string | undefined, isOver: () => boolean): Promise<void> {
     const hashed = this.fileSha1_!;
-    const asking = outlastOutage(
+    const asking = this.outlast_(
       () => this.ask_(hashed, md5),
       () => !isOver(),
     );

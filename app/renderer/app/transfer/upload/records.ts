@@ -87,6 +87,7 @@ function recordSingleTreeTask(task: TreeTask) {
     fileNode_: { ...common.fileNode_, __total_tasks: task.getFileNode().__total_tasks },
     treeTask_: true as const,
     hasPreload_: task.hasPreload_,
+    isPartial_: task.isPartial_,
     choices_: task.getChoices(),
   };
 }

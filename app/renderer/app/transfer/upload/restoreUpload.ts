@@ -93,7 +93,11 @@ function* restoreTask(
     ? new TreeTask(engine, {
         fileNode,
         destDir,
-        restored: { ...restored, choices: parseChoices(stored.choices_) },
+        restored: {
+          ...restored,
+          choices: parseChoices(stored.choices_),
+          isPartial: stored.isPartial_ === true,
+        },
       })
     : new FileTask(engine, {
         fileNode,

@@ -1,7 +1,7 @@
 import { resultCodes } from '@protocol';
 import { mapInSteps } from '@shared/base/inSteps';
 import type { FileNode } from '@shared/model/fileNode';
-import { FolderTask, outlastOutage, toErrorInfo, type ParentOptions } from '../tasks';
+import { FolderTask, toErrorInfo, type ParentOptions } from '../tasks';
 import type { ConflictOptions } from './conflicts/conflictCheck';
 import { applyChoices, storeChoices, type StoredChoices } from './conflicts/storedChoices';
 import { CANNOT_OPEN } from './fileHash';
@@ -64,7 +64,7 @@ export class TreeTask extends FolderTask {
     const { nodes, options } = this.fileNode_._unread
       ? await this.readAgain_()
       : { nodes: this.fileNode_.getKidNodes(), options: this.placement_.options };
-    await outlastOutage(
+    await this.outlast_(
       () => this.createFolder_(),
       () => this.isAlive(),
     );
@@ -74,6 +74,7 @@ export class TreeTask extends FolderTask {
       finished: this.placement_.finished,
       restored: this.placement_.restored && {},
     });
+    if (children.length < nodes.length) this.leaveOut_();
     for (const child of children) child.setExtraInfo(this.getExtraInfo());
     // Without what the user has chosen to skip.
     this.size_ = children.reduce((sum, child) => sum + child.getSize(), 0);

@@ -4,6 +4,7 @@ import { safeboxModule } from './safeboxModule';
 
 const TOKEN_REFRESH_INTERVAL = 290_000;
 const LOGIN_TIMEOUT = 300_000;
+const SLEEP_CHECK_INTERVAL = 1000;
 
 /**
  * Adds the store module, keeps the token fresh while the safebox is in use, and closes it after.
@@ -14,6 +15,7 @@ export function register(): void {
   whenSafeTokenEnds(() => void store.dispatch('safebox/lock'));
 
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let sleepCheck: ReturnType<typeof setInterval> | undefined;
   store.watch(
     ({ safebox, nav }) => {
       if (safebox!.loginTimeout) {
@@ -24,15 +26,25 @@ export function register(): void {
     },
     (use) => {
       clearTimeout(timer);
+      clearInterval(sleepCheck);
       if (use === 'closed') return;
       const action = use === 'transferring' ? 'keepSafeToken' : 'loadNewSafeToken';
-      const renewToken = () => void store.dispatch(`safebox/${action}`);
+      let renewedAt = 0;
+      const renewToken = () => {
+        renewedAt = Date.now();
+        void store.dispatch(`safebox/${action}`);
+      };
       // Also on leaving, or the token could end long before the time is over.
       renewToken();
       timer =
         use === 'left'
           ? setTimeout(() => void store.dispatch('safebox/close'), LOGIN_TIMEOUT)
           : setInterval(renewToken, TOKEN_REFRESH_INTERVAL);
+      if (use === 'transferring') return;
+      // The timers stand still while the machine sleeps, and the token ends.
+      sleepCheck = setInterval(() => {
+        if (Date.now() - renewedAt > LOGIN_TIMEOUT) void store.dispatch('safebox/close');
+      }, SLEEP_CHECK_INTERVAL);
     },
   );
 }

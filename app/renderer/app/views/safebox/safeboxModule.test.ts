@@ -94,6 +94,17 @@ it('stays open while it is shown, and for five minutes after', async () => {
   expect(state).toMatchObject({ status: 'pwdverify', loginTimeout: true, rootNode: null });
 });
 
+it.each(['safebox', 'disk'])(
+  'is covered at once when the machine wakes with %s shown',
+  async (alias) => {
+    await unlock();
+    await show(alias);
+    vi.setSystemTime(Date.now() + 300_000);
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(state).toMatchObject({ status: 'pwdverify', rootNode: null });
+  },
+);
+
 it('closes during a long transfer, which keeps the token until it has ended', async () => {
   await unlock();
   await show('disk');

@@ -1,5 +1,6 @@
 import { store } from '@core/store';
 import { failureText } from '@shared/base/failureText';
+import { shownName } from '@shared/base/shownName';
 import { report } from '@shared/base/report';
 import type { ShareDirNode } from '@shared/model/shareDirNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
@@ -32,6 +33,7 @@ const partings = {
 
 export function askToPart(way: keyof typeof partings, group: ShareDirNode, done: () => void): void {
   const { send, ...question } = partings[way];
+  const desc = `${shownName(group.getName())}：${question.desc}`;
   async function part(): Promise<void> {
     report.hot(`sharedir_${way}`);
     await send(group);
@@ -41,6 +43,7 @@ export function askToPart(way: keyof typeof partings, group: ShareDirNode, done:
   }
   zvConfirm.alert({
     ...question,
+    desc,
     ok: () => part().catch((error: unknown) => zvToast.error(failureText(error))),
   });
 }

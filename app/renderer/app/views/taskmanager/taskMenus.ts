@@ -1,6 +1,6 @@
 import type { WindowStore } from '@core/store';
 import { wantsPassword, type ListedParent, type ListedTask } from '@features/transfers';
-import type { MenuEntry } from '@shared/ui';
+import { zvConfirm, type MenuEntry } from '@shared/ui';
 import { ParentTask, TaskState } from '@transfer/tasks';
 
 /** An entry of a menu together with what it does. */
@@ -31,7 +31,15 @@ export function toolbarCommands(store: WindowStore, states: ReadonlySet<TaskStat
       method,
       icon,
       more: place >= TOOLBAR_BUTTONS,
-      run: () => store.dispatch(action),
+      run: () => {
+        if (method !== 'cancelall' || !(running || paused)) return store.dispatch(action);
+        zvConfirm.alert({
+          title: name,
+          msg: `还有任务${running ? '在进行中' : '没有完成'}，确定要全部取消吗？`,
+          desc: '取消后未完成的任务不能继续',
+          ok: () => void store.dispatch(action),
+        });
+      },
     }));
 }
 

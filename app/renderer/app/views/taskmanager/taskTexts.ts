@@ -7,6 +7,7 @@ import { UploadWish } from '@transfer/upload';
 export function statusText(task: ListedTask): string {
   const isDownload = task.getBizType() === 'download' || isOffline(task);
   const verb = isDownload ? '下载' : '上传';
+  if (!isOffline(task) && task.isCutOff()) return '网络连接失败，正在重试';
   switch (task.getState()) {
     case TaskState.IDLE:
       return `等待${verb}`;
@@ -24,7 +25,9 @@ export function statusText(task: ListedTask): string {
     case TaskState.FAIL:
       return failureText(task, verb);
     case TaskState.DONE:
-      return isOffline(task) ? '离线下载到 ' : `${verb}到 `;
+      if (isOffline(task)) return '离线下载到 ';
+      if (task instanceof FolderTask && task.isPartial_) return `部分文件未${verb}，其余${verb}到 `;
+      return `${verb}到 `;
     case TaskState.STOP:
       return '';
   }
@@ -62,7 +65,10 @@ function failureText(task: ListedTask, verb: string): string {
   if (!(task instanceof ParentTask)) {
     return `${verb}错误 ${msg.includes(String(ret)) ? '' : code}${msg}`;
   }
-  const failed = task.getSubErrTaskCount();
-  if (failed > 0) return `${failed}个文件 ${verb}失败`;
+  if (task.getSubErrTaskCount() > 0) {
+    const [files, folders] = [task.getFailedFileCount(), task.getFailedFolderCount()];
+    const counts = [files > 0 && `${files}个文件`, folders > 0 && `${folders}个文件夹`];
+    return `${counts.filter(Boolean).join('、')} ${verb}失败`;
+  }
   return msg ? code + msg : `${verb}错误`;
 }

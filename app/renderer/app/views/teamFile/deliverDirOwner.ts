@@ -4,7 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { dirMemberChange } from '@shared/requests/teamService';
-import { openDialog, zvToast } from '@shared/ui';
+import { oneAtATime, openDialog, zvToast } from '@shared/ui';
 import { requestsFor } from './requestsFor';
 
 interface Delivery {
@@ -21,7 +21,7 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
     memberList: team.getMembers(),
     owner: team.getMember(curOwnerUin ?? ''),
     onClose: () => finish(),
-    async onDeliver(member: TeamMember) {
+    onDeliver: oneAtATime(async (member: TeamMember) => {
       try {
         await requestsFor(dirNode).changeDirMember({
           dirKey: dirNode.getId(),
@@ -39,6 +39,6 @@ export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promi
         dirNode.setTeamInfo({ auth_level: teamAuth.COPY_MOVE });
       }
       void store.dispatch('teamFile/loadDirBaseInfo', dirNode);
-    },
+    }),
   })).answer;
 }

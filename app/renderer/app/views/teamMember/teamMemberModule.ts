@@ -1,7 +1,9 @@
 import { failureText } from '@shared/base/failureText';
+import { shownName } from '@shared/base/shownName';
 import { teamAuth } from '@shared/model/teamAuth';
+import { heldMailText } from '@shared/requests/teamMailService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
+import { oneAtATime, openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { here, mayLead } from '@core/place';
 import { store } from '@core/store';
@@ -109,7 +111,7 @@ export const teamMemberModule = defineModule({
 
     removeGroup({ state, commit }, group: TeamGroup) {
       const team = state.curTeamNode!;
-      ask('删除群组', '确定要删除该群组吗？', async () => {
+      ask('删除群组', '确定要删除该群组吗？', group.getName(), async () => {
         const request = serviceOf(team).removeGroup({ groupId: group.getId() });
         if (!(await tellOutcome(request, '删除成功'))) return;
         team.removeGroup(group);
@@ -119,21 +121,22 @@ export const teamMemberModule = defineModule({
 
     setAdmin({ state }, member: TeamMember) {
       const team = state.curTeamNode!;
-      ask('设置管理员', `确定要把${zvLimit(member.getName())}设置为管理员吗？`, () =>
+      ask('设置管理员', `确定要把${zvLimit(member.getName())}设置为管理员吗？`, '', () =>
         changeLevel(team, member, teamAuth.TEAM_MANAGE, '设置管理员成功'),
       );
     },
 
     cancelAdmin({ state }, member: TeamMember) {
       const team = state.curTeamNode!;
-      ask('取消管理员', `确定要取消${zvLimit(member.getName())}管理员吗？`, () =>
+      ask('取消管理员', `确定要取消${zvLimit(member.getName())}管理员吗？`, '', () =>
         changeLevel(team, member, teamAuth.COPY_MOVE, '取消管理员成功'),
       );
     },
 
     moveOutGroup({ state }, member: TeamMember) {
       const { curTeamNode: team, curGroup: group } = state;
-      ask('移出群组', '确定要移出该群组吗？', async () => {
+      const who = `${member.getName()}，群组：${group!.getName()}`;
+      ask('移出群组', '确定要移出该群组吗？', who, async () => {
         const change = { groupId: group!.getId(), memberUinList: [member.getUin()] };
         const request = serviceOf(team!).removeGroupMember(change);
         if (await tellOutcome(request, '移出成功')) await this.dispatch('reload', team!);
@@ -142,7 +145,7 @@ export const teamMemberModule = defineModule({
 
     moveOutTeam({ state }, member: TeamMember) {
       const team = state.curTeamNode!;
-      ask('移出团队', '确定要移出团队吗？', async () => {
+      ask('移出团队', '确定要移出团队吗？', member.getName(), async () => {
         const request = serviceOf(team).removeMember({ memberUinList: [member.getUin()] });
         if (await tellOutcome(request, '移出成功')) team.removeMember(member);
       });
@@ -179,10 +182,16 @@ export const teamMemberModule = defineModule({
           const change = { ...settings, inviteKey: invite_key, inviteType: BY_LINK };
           void tellOutcome(service.modifyTeamInvite(change), '修改邀请成功');
         },
-        async onSendMail(mailList) {
-          const request = service.createTeamInvite({ inviteType: BY_MAIL, mailList });
-          if (await tellOutcome(request, '发送邀请成功')) close();
-        },
+        onSendMail: oneAtATime(async (mailList: string[]) => {
+          try {
+            const { is_held } = await service.createTeamInvite({ inviteType: BY_MAIL, mailList });
+            if (is_held) return zvToast.warn(heldMailText('在“链接邀请”中'));
+          } catch (error) {
+            return zvToast.error(failureText(error));
+          }
+          zvToast.ok('发送邀请成功');
+          close();
+        }),
         onClose: () => close(),
       }));
     },
@@ -228,8 +237,9 @@ function serviceOf(team: TeamNode) {
   return teamServices.ofTeam(team.getTeamUin());
 }
 
-function ask(title: string, msg: string, act: () => Promise<void>): void {
-  zvConfirm.alert({ title, msg, desc: '', ok: () => void act() });
+/** `who`: the name that the question is about, where it doesn't say it. */
+function ask(title: string, msg: string, who: string, ok: () => Promise<void>): void {
+  zvConfirm.alert({ title, msg, desc: shownName(who), ok });
 }
 
 async function changeLevel(team: TeamNode, member: TeamMember, authLevel: number, success: string) {

@@ -117,6 +117,6 @@ function serviceOf(team: TeamNode) {
   return teamServices.ofTeam(team.getTeamUin());
 }
 
-function ask(title: string, msg: string, act: () => Promise<void>): void {
-  zvConfirm.alert({ title, msg, desc: '', ok: () => void act() });
+function ask(title: string, msg: string, ok: () => Promise<void>): void {
+  zvConfirm.alert({ title, msg, desc: '', ok });
 }

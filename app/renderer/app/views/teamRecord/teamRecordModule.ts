@@ -27,6 +27,8 @@ interface RecordState extends Filters {
   /** Of all pages. */
   totalCount: number;
   curTeamNode: TeamNode | undefined;
+  /** How often all filters were taken away; their fields begin anew with it. */
+  resetCount: number;
   loading: boolean;
   /** The latest page did not come. */
   hasFailed: boolean;
@@ -40,6 +42,7 @@ export const teamRecordModule = defineModule({
   state: (): RecordState => ({
     modAlias: 'teamRecord',
     curTeamNode: undefined,
+    resetCount: 0,
     loading: false,
     hasFailed: false,
     ...allRecords(),
@@ -63,6 +66,7 @@ export const teamRecordModule = defineModule({
     },
     resetAll(state) {
       Object.assign(state, allRecords());
+      state.resetCount += 1;
     },
   },
 

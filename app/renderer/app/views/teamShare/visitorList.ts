@@ -12,6 +12,7 @@ export class VisitorList {
   visitors: ShareVisitor[] = [];
   loading = false;
   loadDone = false;
+  private received = 0;
 
   constructor(
     private readonly teamUin: number,
@@ -26,12 +27,18 @@ export class VisitorList {
     this.loading = true;
     const { shareKey, type } = this;
     try {
-      const offset = this.visitors.length;
       const page = await shareServices
         .ofTeam(this.teamUin)
-        .fetchShareTraceInfoList({ shareKey, type, offset });
+        .fetchShareTraceInfoList({ shareKey, type, offset: this.received });
       const lists = [page.view_user_list, page.download_user_list, page.upload_user_list];
-      this.visitors = [...this.visitors, ...(lists[type - 1] ?? [])];
+      const visitors = lists[type - 1] ?? [];
+      this.received += visitors.length;
+      // Newest first: whoever came meanwhile has moved the last ones onto this page.
+      const known = new Set(this.visitors.map(nameAndTime));
+      const last = this.visitors.at(-1)?.op_time ?? Infinity;
+      const isNext = (visitor: ShareVisitor) =>
+        (visitor.op_time ?? 0) <= last && !known.has(nameAndTime(visitor));
+      this.visitors = [...this.visitors, ...visitors.filter(isNext)];
       this.loadDone = Boolean(page.finish_flag);
     } catch (error) {
       zvToast.error(failureText(error));
@@ -39,3 +46,5 @@ export class VisitorList {
     this.loading = false;
   }
 }
+
+const nameAndTime = ({ nickname, op_time }: ShareVisitor) => `${op_time} ${nickname}`;

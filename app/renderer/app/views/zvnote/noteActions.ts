@@ -51,7 +51,7 @@ function remove(note: NoteNode): void {
     title: '删除笔记',
     msg: '确定要删除这个笔记吗？',
     desc: note.getId() ? '已删除的笔记可以在"最近删除"找回' : '',
-    ok: () => void store.dispatch('zvnote/removeNote', note),
+    ok: () => store.dispatch('zvnote/removeNote', note),
   });
 }
 
@@ -64,7 +64,7 @@ function removePermently(note: NoteNode): void {
     title: '永久删除笔记',
     msg: '确定要永久删除这个笔记吗？',
     desc: '笔记将被彻底删除，无法恢复',
-    ok: () => void store.dispatch('zvnote/removeNotePermently', note),
+    ok: () => store.dispatch('zvnote/removeNotePermently', note),
   });
 }
 

@@ -85,6 +85,36 @@ describe('questions', () => {
     button('确定').click();
   });
 
+  it('take no second answer while the first is carried out, and show after a second that it is', async () => {
+    vi.useFakeTimers();
+    const settle: ((result: boolean) => void)[] = [];
+    const ok = vi.fn(() => new Promise((resolve) => settle.push(resolve)));
+    const cancel = vi.fn();
+    const signs = () => all('.zv-progress.is-visible').map((sign) => sign.textContent?.trim());
+    zvConfirm.alert({ title: '永久删除', ok, cancel });
+    button('确定').click();
+    await vi.advanceTimersByTimeAsync(900);
+    expect(signs()).toEqual([]);
+    await vi.advanceTimersByTimeAsync(200);
+    expect(signs()).toEqual(['正在处理']);
+    button('确定').click();
+    button('取消').click();
+    expect(ok).toHaveBeenCalledOnce();
+    settle[0]!(false);
+    await vi.advanceTimersByTimeAsync(0);
+    expect([signs(), all('.zv-dialog')]).toMatchObject([[], { length: 1 }]);
+
+    // The cross leads away, and the work goes on.
+    button('确定').click();
+    await vi.advanceTimersByTimeAsync(1100);
+    button('关闭').click();
+    expect([signs(), all('.zv-dialog')]).toEqual([['正在处理'], []]);
+    settle[1]!(true);
+    await vi.advanceTimersByTimeAsync(0);
+    expect([signs(), cancel.mock.calls]).toEqual([[], []]);
+    vi.useRealTimers();
+  });
+
   it('answer a cross and Esc as a cancel, and without the cancel button as the only one', () => {
     const cancel = vi.fn();
     const pressEsc = () =>

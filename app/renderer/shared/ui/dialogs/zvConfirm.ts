@@ -1,3 +1,5 @@
+import { reactive } from 'vue';
+import { showWhile } from '../progress';
 import { openDialog } from './openDialog';
 import ConfirmDialog from './ZvConfirm.vue';
 
@@ -24,7 +26,10 @@ export interface ConfirmProperties {
 }
 
 export interface ConfirmOptions extends ConfirmProperties {
-  /** The dialog stays open only when this returns exactly false. */
+  /**
+   * The dialog stays open only when this returns exactly false. While a promise is pending it stays
+   * as well, and takes no second answer: only the cross leads away, and the work goes on.
+   */
   ok?: () => unknown;
   cancel?: () => unknown;
   link?: () => unknown;
@@ -41,14 +46,22 @@ export const zvConfirm = {
 
 function show(type: ConfirmType, options: ConfirmOptions): void {
   const { ok, cancel, link, shown, ...texts } = options;
+  const state = reactive({ isBusy: false });
   const dialog = openDialog(ConfirmDialog, (close) => ({
     ...texts,
     type,
-    onOk: () => {
-      if (ok?.() !== false) close();
+    state,
+    onOk: async () => {
+      if (state.isBusy) return;
+      let result = ok?.();
+      if (result instanceof Promise) {
+        state.isBusy = true;
+        result = await showWhile(result).finally(() => (state.isBusy = false));
+      }
+      if (result !== false) close();
     },
     onCancel: () => {
-      cancel?.();
+      if (!state.isBusy) cancel?.();
       close();
     },
     onClickLink: () => {

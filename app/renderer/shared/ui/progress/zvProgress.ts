@@ -1,5 +1,5 @@
 import { reactive } from 'vue';
-import { mountAtPageEnd } from '@shared/ui';
+import { mountAtPageEnd } from '../dialogs/mountAtPageEnd';
 import { createProgress, type Progress, type ProgressTotal } from './progressState';
 import ZvProgress from './ZvProgress.vue';
 

@@ -1,0 +1,86 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { ListedTask } from '@features/transfers';
+import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from '@transfer/tasks';
+import { statusText } from './taskTexts';
+
+/** A file whose preparation asks the service. */
+class File extends zvTask {
+  constructor(private readonly ask: () => Promise<unknown>) {
+    super(FILE_GRAPH, { name: 'a', size: 10, type: 'file', bizType: 'upload' });
+  }
+
+  protected enterState(state: TaskState) {
+    if (state === 'process') this.resolve();
+    if (state !== 'readying') return;
+    this.outlast_(this.ask, () => true).then(
+      () => this.resolve(),
+      (error) => this.fail_(error),
+    );
+  }
+}
+
+class Folder extends FolderTask {
+  constructor(readonly prepare_: () => Promise<zvTask[]>) {
+    super({ name: 'folder', bizType: 'upload' });
+  }
+
+  protected handleDone_(): void {}
+}
+
+const done = () => Promise.resolve();
+const gone = () => Promise.reject({ ret: 5, msg: '无法打开文件' });
+const files = (count: number, ask: () => Promise<unknown>) =>
+  Array.from({ length: count }, () => new File(ask));
+const folder = (...children: zvTask[]) => new Folder(() => Promise.resolve(children));
+const textOf = (task: zvTask) => statusText(task as unknown as ListedTask);
+
+async function run(task: zvTask): Promise<void> {
+  new zvTaskQueue().addTask(task);
+  await vi.advanceTimersByTimeAsync(5000);
+}
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'log').mockImplementation(() => {});
+});
+afterEach(() => vi.useRealTimers());
+
+it.each([
+  [
+    'files however deep',
+    () => [folder(...files(40, gone)), folder(folder(...files(3, gone)))],
+    '43个文件 上传失败',
+  ],
+  [
+    'a folder that could not be read',
+    () => [new Folder(gone), ...files(2, gone)],
+    '2个文件、1个文件夹 上传失败',
+  ],
+  ['nothing', () => files(3, done), '上传到 '],
+])('counts %s among what has failed', async (_case, children, text) => {
+  const top = folder(...children());
+  await run(top);
+  expect(textOf(top)).toBe(text);
+});
+
+it('says of a finished folder that something was taken out of it, however deep', async () => {
+  const [lost] = files(1, gone);
+  const inner = folder(lost!, ...files(2, done));
+  const top = folder(inner);
+  await run(top);
+  inner.removeSubTask(lost!);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(textOf(top)).toBe('部分文件未上传，其余上传到 ');
+});
+
+it('says that the service is away, and goes on when it is back', async () => {
+  const outage = { ret: -101, msg: '' };
+  const ask = vi.fn(done).mockRejectedValueOnce(outage).mockRejectedValueOnce(outage);
+  const top = folder(new File(ask));
+  new zvTaskQueue().addTask(top);
+  await vi.advanceTimersByTimeAsync(700);
+  expect([top, ...top.getSubTasks()].map(textOf)).toEqual(Array(2).fill('网络连接失败，正在重试'));
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(textOf(top)).toBe('上传到 ');
+});

@@ -1,0 +1,2 @@
+export { oneAtATime, showWhile, trackProgress, type TrackedWork } from './trackProgress';
+export { zvProgress } from './zvProgress';
