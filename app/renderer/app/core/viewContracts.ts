@@ -18,6 +18,7 @@ export interface ViewMutations {
 /** The actions by which the frame and the operations reach whichever view is shown. */
 export interface ViewActions {
   refresh: Plain;
+  catchUp: Plain;
   loadFiles: Plain;
   loadMoreFiles: Plain;
   loadMorePhotos: Plain;

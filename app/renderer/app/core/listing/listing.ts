@@ -29,6 +29,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   loading = false;
   /** The latest page did not come; another try may succeed. */
   hasFailed = false;
+  /** When the list that is shown was asked for; what has changed since may be missing in it. */
+  beganAt = -Infinity;
   private run: Run<Item, Holder> | undefined;
   private endWait = () => {};
   /** Settles with the page that is awaited. */
@@ -47,6 +49,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     const chain = new PageChain(this.source.byCursor ?? false);
     const shown = new ShownItems<Item>(holder);
     const goal = holder.getKidNodes().length;
+    this.beganAt = performance.now();
     this.run = { holder, chain, shown, goal, unwished: 0, pausedUntil: 0, hasTold: false };
     return this.ask(this.run);
   }

@@ -25,6 +25,8 @@ export interface FolderViewState extends ViewState {
 export interface FolderViewOptions<State> extends ViewOptions<State> {
   /** The space of an item, or of the open folder. Operations with this view's alias work in it too. */
   space(node?: FileNode): Space;
+  /** The top folder of the open one's space, where that isn't the tree's root. */
+  topFolder?(folder: FileNode): FileNode | undefined;
   opened?(state: State, folder: FileNode): void;
   /** A page has come, also one for a folder that the user has left. */
   listed?(state: State, folder: FileNode, page: FolderPage): void;
@@ -110,7 +112,14 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   /** Pictures may arrive by the hundred each second; a listing for each would never end. */
   const relistSoon = throttle(contentsChanged, 1000);
 
-  const parts = viewParts(options, { shown: ({ curNode }) => curNode ?? undefined, listing });
+  const parts = viewParts(options, {
+    shown: ({ curNode }) => curNode ?? undefined,
+    listing,
+    topFolder({ rootNode, curNode }) {
+      const top = options.topFolder ? curNode && options.topFolder(curNode) : rootNode;
+      return top?.getId();
+    },
+  });
   return {
     state: (): FolderViewState => ({
       ...parts.state(),

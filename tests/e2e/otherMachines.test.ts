@@ -1,0 +1,58 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { goTo, itemNamed, openDrive } from './harness';
+
+const beside = { position: { x: 500, y: 10 } };
+
+const comeBack = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+
+it('shows in every view what another machine has changed, and keeps place and selection', async () => {
+  const { page, service, user } = await openDrive({
+    fill({ service, user }) {
+      const names = Array.from({ length: 3000 }, (_, index) => `f${index + 1001}.txt`);
+      service.store.transaction(() => {
+        for (const name of names) service.addFile(user.mainFolder, name);
+      });
+    },
+  });
+  const footer = page.locator('.zv-list-footer:visible');
+  for (const [view, empty] of [
+    ['图片', '暂无图片'],
+    ['回收站', '回收站为空'],
+    ['最近', '最近为空'],
+  ] as const) {
+    await goTo(page, view);
+    await page.getByText(empty).waitFor();
+  }
+  await goTo(page, '全部');
+  await itemNamed(page, 'f1001.txt').click(beside);
+  const scrollOn = async () => {
+    await page.keyboard.press('End');
+    return footer.allInnerTexts();
+  };
+  await expect.poll(scrollOn).toEqual(['共3000项']);
+  await itemNamed(page, 'f3998.txt').click(beside);
+
+  // The same account on another machine.
+  const { folders, files } = service.store;
+  const top = folders.byKey(user.mainFolder)!.id;
+  const file_list = [{ file_id: files.inFolder(top, 'f1001.txt')!.key }];
+  await user.command('DiskDirFileBatchDelete', { file_list });
+  const renamed = { file_id: files.inFolder(top, 'f3997.txt')!.key, filename: 'f3997 new.txt' };
+  await user.command('DiskFileRename', renamed);
+  service.addFile(user.mainFolder, 'zoo.png');
+  await comeBack(page);
+  await itemNamed(page, 'f3997 new.txt').waitFor();
+  await expect.poll(() => footer.allInnerTexts()).toEqual(['共3000项']);
+  await expect.poll(() => page.locator('[role=option][aria-selected=true]').count()).toBe(1);
+  expect(await itemNamed(page, 'f3998.txt').getAttribute('aria-selected')).toBe('true');
+
+  for (const [view, name] of [
+    ['图片', 'zoo.png'],
+    ['回收站', 'f1001.txt'],
+    ['最近', 'f3997 new.txt'],
+  ] as const) {
+    await goTo(page, view);
+    await itemNamed(page, name).waitFor();
+  }
+});
