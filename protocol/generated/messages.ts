@@ -1161,6 +1161,7 @@ export interface FlowItemInfoMsg {
 export interface GetRecentFeedDayDetailMsgReq {
   local_version?: string;
   day_feed_id?: string;
+  count?: number;
 }
 
 export interface GetRecentFeedDayDetailMsgRsp {

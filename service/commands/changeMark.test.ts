@@ -22,10 +22,9 @@ it('has another mark after whatever shows in a list of the space, and else the s
   const { feed_list } = await user.command('GetRecentFeedDayList', {});
   expect(feed_list).toEqual([]);
   const dir = await user.command('DiskDirCreate', { pdir_key, dir_name: 'folder' });
-const deeds: Record<string, () => Promise<unknown>> = {
+  const deeds: Record<string, () => Promise<unknown>> = {
     rename: () => user.command('DiskFileRename', { file_id, filename: 'b.txt' }),
-    move: () =>
-      user.command('DiskDirFileBatchMove', { file_list, dst_pdir_key: dir.dir_key! }),
+    move: () => user.command('DiskDirFileBatchMove', { file_list, dst_pdir_key: dir.dir_key! }),
     delete: () => user.command('DiskDirFileBatchDelete', { file_list }),
     restore: () =>
       user.command('DiskRecycleDirFileBatchRestore', { file_list: [{ recycle_file_id: file_id }] }),

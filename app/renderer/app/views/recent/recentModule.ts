@@ -10,7 +10,7 @@ import { catchUp, type Listing } from '@core/listing';
 import { activatedAs, showAreaMenu, uploadActions } from '../recipe';
 import type { DayFeed } from './dayFeed';
 import type { FeedKid, FeedNode } from './feedNode';
-import { daysListing, nextPageOfDay, nextPageOfFeed } from './feedPages';
+import { daysListing, nextPageOfFeed } from './feedPages';
 import { RecentRootNode } from './recentRootNode';
 
 declare module '@core/store' {
@@ -71,7 +71,7 @@ export const recentModule = defineModule({
       return this.dispatch('loadDays');
     },
 
-    loadOneDayFeeds: (_context, day: DayFeed) => nextPageOfDay(day).catch(tell),
+    loadOneDayFeeds: (_context, day: DayFeed) => day.loadMore(),
     loadMoreFeedDetail: (_context, feed: FeedNode) => nextPageOfFeed(feed).catch(tell),
     /** Rejects with the failure of any page. */
     async loadAllFeedDetail(_context, feed: FeedNode): Promise<FeedNode> {
