@@ -3,6 +3,7 @@ import { isFile, type Item } from '../rights';
 import { readDetails, type DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { TEAM_SPACE } from '../store/teams';
+import { knownPath } from './access';
 import type { CommandContext } from './command';
 
 /** Keys of the folder in which items lie, and of that folder's parent. */
@@ -61,6 +62,17 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
     },
     zyvo_team_dir_info: place ? undefined : levelRecord(context, file),
   };
+}
+
+/** The folder's names from the top down, as far as the caller may know them. */
+export function pathText(context: CommandContext, folder: number | null): string | undefined {
+  const found = folder === null ? undefined : context.store.folders.byId(folder);
+  return (
+    found &&
+    knownPath(context, found)
+      .map(({ name }) => name)
+      .join('/')
+  );
 }
 
 /** Records of files from many folders; each folder is looked up once. */

@@ -1,7 +1,8 @@
-import type { DirItem, TeamDirBasicInfo, TeamRecord } from '@protocol';
+import type { TeamDirBasicInfo, TeamRecord } from '@protocol';
 import { here } from '@core/place';
 import { store, type AddressedView } from '@core/store';
 import { defineModule } from '@core/defineModule';
+import type { FileLocation } from '@core/viewContracts';
 import { spaceInTeam, type TeamNode } from '@features/team';
 import { importIntoTeam } from '@operations/team/importIntoTeam';
 import { chooseFilesDialog } from '@features/chooseFiles';
@@ -139,9 +140,9 @@ export const teamFileModule = defineModule({
     },
 
     /** Keeps the search's words, for the way back to its hits. */
-    async locationFromSearch(context, { path, keyword }: { path: DirItem[]; keyword: string }) {
-      context.state.sourceKeyword = keyword;
-      await view.actions.location(context, path);
+    async locationFromSearch(context, wish: FileLocation & { keyword: string }) {
+      context.state.sourceKeyword = wish.keyword;
+      await view.actions.locate(context, wish);
     },
 
     resetSourcePayload({ state }): void {
