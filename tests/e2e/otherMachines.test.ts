@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { goTo, itemNamed, openDrive } from './harness';
+import { goTo, itemNamed, namesOnScreen, openDrive } from './harness';
 
 const beside = { position: { x: 500, y: 10 } };
 
@@ -28,10 +28,18 @@ it('shows in every view what another machine has changed, and keeps place and se
   await itemNamed(page, 'f1001.txt').click(beside);
   const scrollOn = async () => {
     await page.keyboard.press('End');
-    return footer.allInnerTexts();
+    return namesOnScreen(page);
   };
-  await expect.poll(scrollOn).toEqual(['共3000项']);
+  await expect.poll(scrollOn).toContain('f3998.txt');
   await itemNamed(page, 'f3998.txt').click(beside);
+
+  // A row in the middle of the list.
+  await page.getByRole('listbox').evaluate((list) => (list.scrollTop -= 4000));
+  const isScrolled = async () => !(await namesOnScreen(page)).includes('f3998.txt');
+  await expect.poll(isScrolled).toBe(true);
+  const middle = itemNamed(page, (await namesOnScreen(page))[10]!);
+  const isAt = async () => Math.round((await middle.boundingBox())?.y ?? 0);
+  const place = await isAt();
 
   // The same account on another machine.
   const { folders, files } = service.store;
@@ -40,10 +48,12 @@ it('shows in every view what another machine has changed, and keeps place and se
   await user.command('DiskDirFileBatchDelete', { file_list });
   const renamed = { file_id: files.inFolder(top, 'f3997.txt')!.key, filename: 'f3997 new.txt' };
   await user.command('DiskFileRename', renamed);
-  service.addFile(user.mainFolder, 'zoo.png');
+  for (const name of ['a.txt', 'b.txt', 'zoo.png']) service.addFile(user.mainFolder, name);
   await comeBack(page);
+  await expect.poll(() => footer.allInnerTexts()).toEqual(['共3002项']);
+  expect(await isAt()).toBe(place);
+  await page.getByRole('listbox').evaluate((list) => (list.scrollTop += 4000));
   await itemNamed(page, 'f3997 new.txt').waitFor();
-  await expect.poll(() => footer.allInnerTexts()).toEqual(['共3000项']);
   await expect.poll(() => page.locator('[role=option][aria-selected=true]').count()).toBe(1);
   expect(await itemNamed(page, 'f3998.txt').getAttribute('aria-selected')).toBe('true');
 

@@ -48,9 +48,11 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     this.stop();
     const chain = new PageChain(this.source.byCursor ?? false);
     const shown = new ShownItems<Item>(holder);
-    const goal = holder.getKidNodes().length;
+    // What has come meanwhile must not push the last ones out of a list that was whole.
+    const goal = holder.getKidNodes().length * (holder.isLoadDone() ? 2 : 1);
     this.beganAt = performance.now();
-    this.run = { holder, chain, shown, goal, unwished: 0, pausedUntil: 0, hasTold: false };
+    const isAnew = goal > 0;
+    this.run = { holder, chain, shown, goal, isAnew, unwished: 0, pausedUntil: 0, hasTold: false };
     return this.ask(this.run);
   }
 
@@ -135,7 +137,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     chain.record(page, answer);
     const { then } = chain.survey();
     const listed = chain.ids().reduce((sum, ids) => sum + ids.length, 0);
-    const isShort = then === 'more' && listed < run.goal;
+    const isShort = then === 'more' && (listed < run.goal || (run.isAnew && lacksSelected(run)));
+    run.isAnew &&= isShort;
     shown.show(chain.ids(), answer.nodes, isShort);
     holder.setLoadDone(then === 'end');
     if (run.awaited === page || !chain.has(run.awaited!)) this.endWait();
@@ -162,6 +165,17 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   }
 }
 
+/** Something selected, which was held before, stands on none of the pages yet. */
+function lacksSelected<Item extends ListItem, Holder extends ItemHolder<Item>>({
+  holder,
+  chain,
+}: Run<Item, Holder>): boolean {
+  const selected = holder.getKidNodes().filter((item) => item.isSelected());
+  if (selected.length === 0) return false;
+  const listed = new Set(chain.ids().flat());
+  return selected.some((item) => !listed.has(item.getId()));
+}
+
 /** One list, from its first page on. */
 interface Run<Item extends ListItem, Holder> {
   holder: Holder;
@@ -171,6 +185,8 @@ interface Run<Item extends ListItem, Holder> {
   awaited?: Page;
   /** As long as the list was is it listed again, or the user would lose the place in it. */
   goal: number;
+  /** It has not yet reached the goal that it began with. */
+  isAnew: boolean;
   /** Pages asked for since the user's last wish, to close gaps and to reach the goal. */
   unwished: number;
   pausedUntil: number;

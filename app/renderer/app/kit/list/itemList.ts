@@ -152,6 +152,19 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     },
   );
 
+  /** What comes or goes above the visible rows doesn't move them, unless the list begins with them. */
+  watch(
+    nodes,
+    (now, before) => {
+      const box = scrollBox.value;
+      if (options.layout || !box?.scrollTop) return;
+      const first = Math.floor(box.scrollTop / toValue(options.rowHeight)) * columns();
+      const shift = placeShift(now, before, first);
+      box.scrollTop += Math.round(shift / columns()) * toValue(options.rowHeight);
+    },
+    { flush: 'post' },
+  );
+
   function openMenuByKey(node: Item): void {
     const box = scrollBox.value;
     if (!box) return;
@@ -232,4 +245,16 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       },
     },
   };
+}
+
+const MOST_ANCHORS = 10;
+
+/** By how many places the items from this one on have moved together. One that moved alone doesn't count. */
+function placeShift<Item>(now: readonly Item[], before: readonly Item[], first: number): number {
+  if (now[first] === before[first]) return 0;
+  for (const [offset, item] of before.slice(first, first + MOST_ANCHORS).entries()) {
+    const place = now.indexOf(item);
+    if (place >= 0 && now[place + 1] === before[first + offset + 1]) return place - first;
+  }
+  return 0;
 }
