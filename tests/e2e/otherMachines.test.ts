@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
-import { goTo, itemNamed, namesOnScreen, openDrive } from './harness';
+import { TeamLevel } from '@service/store/teams';
+import { addTeam } from '@service/teams/testing';
+import { goTo, itemNamed, namesOnScreen, openDrive, switchTo } from './harness';
 
 const beside = { position: { x: 500, y: 10 } };
 
@@ -64,5 +66,31 @@ it('shows in every view what another machine has changed, and keeps place and se
   ] as const) {
     await goTo(page, view);
     await itemNamed(page, name).waitFor();
+  }
+});
+
+it('shows what another member does in the open folder and in its recent records, while the user looks on', async () => {
+  let act = (_name: string): Promise<unknown> => Promise.resolve();
+  const { page } = await openDrive({
+    async fill({ service, user }) {
+      const noah = await service.addUser('noah');
+      const team = addTeam(service, 'design', user, [noah]);
+      const plans = team.addFolder('plans', [[noah, TeamLevel.edit]]);
+      service.store.transaction(() => {
+        for (let number = 1; number <= 3000; number += 1) service.addFile(plans, `f${number}.txt`);
+      });
+      act = (dir_name) => noah.command('DiskDirCreate', { pdir_key: plans, dir_name }, team.head);
+    },
+  });
+  await switchTo(page, 'design');
+  await itemNamed(page, 'plans').getByTitle('plans').click();
+  await itemNamed(page, 'f1.txt').waitFor();
+  const records = page.getByRole('complementary', { name: '详细信息' });
+  await records.getByText('最近动态').click();
+  await records.getByText('暂无动态').waitFor();
+  for (const name of ['drafts', 'sketches']) {
+    await act(name);
+    await itemNamed(page, name).waitFor();
+    await records.getByText(name).waitFor();
   }
 });
