@@ -85,6 +85,7 @@ const HOUR = 60 * 60 * 1000;
 export async function startService(options: ServiceOptions): Promise<Service> {
   const { now = Date.now, log = () => {}, host = '127.0.0.1' } = options;
   const store = new Store(openDatabase(join(options.dataFolder, 'drive.db')), now);
+  store.changes.follow();
   const signIn = new SignIn(store, now, options.lifetimes ?? usualLifetimes);
   let address = options.address ?? '';
 

@@ -815,6 +815,7 @@ export interface DiskUserConfigGetMsgReq {
   get_space_info?: boolean;
   get_user_info?: boolean;
   get_high_speed_flow_info?: boolean;
+  change_mark_of?: string;
 }
 
 export interface DiskUserConfigGetMsgRsp {
@@ -822,6 +823,7 @@ export interface DiskUserConfigGetMsgRsp {
   keshdisk_flow_info?: KeshdiskFlowInfo;
   high_speed_flow_info?: HighSpeedFlowInfoMsg;
   zyvo_vip_info?: ZyvoVipInfo;
+  change_mark?: string;
 }
 
 export interface DiskUserInfoGetMsgReq {
@@ -942,6 +944,7 @@ export interface DiskUserInfoGetMsgRsp {
   user_reward_info?: KeshdiskUserRewardInfo;
   space_clean_info?: SpaceCleanInfoMsg;
   is_login_back?: boolean;
+  change_mark?: string;
 }
 
 export interface DocItem {
@@ -1162,6 +1165,7 @@ export interface FlowItemInfoMsg {
 export interface GetRecentFeedDayDetailMsgReq {
   local_version?: string;
   day_feed_id?: string;
+  count?: number;
 }
 
 export interface GetRecentFeedDayDetailMsgRsp {

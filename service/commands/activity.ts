@@ -8,6 +8,7 @@ import { dirItem, fileItem } from './items';
 
 const DAYS_OF_PAGE = 7;
 const ENTRIES_OF_DAY = 20;
+const MOST_ENTRIES = 200;
 const ITEMS_OF_ENTRY = 10;
 const beforeAll: ActivityPosition = { modified: Number.MAX_SAFE_INTEGER, id: 0 };
 
@@ -52,6 +53,7 @@ export const activityCommands: Commands = {
       context,
       numberIn(request.day_feed_id, 0),
       readPosition(request.local_version),
+      Math.min(request.count || ENTRIES_OF_DAY, MOST_ENTRIES),
     );
   },
 
@@ -71,10 +73,15 @@ export const activityCommands: Commands = {
   },
 };
 
-function pageOfDay(context: CommandContext, day: number, after: ActivityPosition) {
+function pageOfDay(
+  context: CommandContext,
+  day: number,
+  after: ActivityPosition,
+  count = ENTRIES_OF_DAY,
+) {
   const { activity } = context.store;
-  const entries = activity.list(context.account.uin, day, after, ENTRIES_OF_DAY + 1);
-  const page = entries.slice(0, ENTRIES_OF_DAY);
+  const entries = activity.list(context.account.uin, day, after, count + 1);
+  const page = entries.slice(0, count);
   const last = page.at(-1) ?? after;
   return {
     feed_items: page.map((entry) => feedItem(context, entry)),

@@ -3,6 +3,7 @@ import { isFile, type Item } from '../rights';
 import { readDetails, type DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { TEAM_SPACE } from '../store/teams';
+import { knownPath } from './access';
 import type { CommandContext } from './command';
 
 /** Keys of the folder in which items lie, and of that folder's parent. */
@@ -70,6 +71,17 @@ export function uploaderRecord({ store, drive }: CommandContext, file: DriveFile
   const name =
     store.teams.member(space, uploader)?.name ?? store.accounts.byUin(uploader)?.nickname;
   return { upload_uin: uploader, upload_nickname: name };
+}
+
+/** The folder's names from the top down, as far as the caller may know them. */
+export function pathText(context: CommandContext, folder: number | null): string | undefined {
+  const found = folder === null ? undefined : context.store.folders.byId(folder);
+  return (
+    found &&
+    knownPath(context, found)
+      .map(({ name }) => name)
+      .join('/')
+  );
 }
 
 /** Records of files from many folders; each folder is looked up once. */

@@ -9,7 +9,7 @@ import { Refusal } from '../refusal';
 import type { Steps } from '../store/commits';
 import type { LibraryOrder, LibraryPosition } from '../store/libraryFiles';
 import { EncodedAnswer, type CommandContext, type SlowCommands } from './command';
-import { fileItems } from './items';
+import { fileItems, pathText } from './items';
 import { PART_LENGTH, readInTurns } from './longAnswer';
 
 /** By `sort_type`. */
@@ -61,7 +61,12 @@ function listPage(
   const page = files.slice(0, count);
   const last = page.at(-1);
   return {
-    FileItem_items: fileItems(context, page),
+    FileItem_items: fileItems(context, page).map((item, place) => {
+      const file = page[place]!;
+      // Only its folder tells such a file from the other.
+      const path = libraries.sharesName(file) ? pathText(context, file.folder) : undefined;
+      return path ? { ...item, ext_info: { ...item.ext_info, path } } : item;
+    }),
     finish_flag: page.length === files.length,
     server_version: last
       ? JSON.stringify(libraries.position(last, order))

@@ -55,6 +55,23 @@ it('finds words of a text in any letter case, and across the end of a line', asy
   expect((await search({ keyword: 'e.ds', type: 10 })).names).toEqual([]);
 });
 
+it('pages through the documents that hold a word', async () => {
+  const { sha } = service.addFile(user.mainFolder, '0.txt', Buffer.from('apple'));
+  service.store.search.saveText(sha, 'apple');
+  for (let number = 1; number < 120; number += 1) {
+    service.addFile(user.mainFolder, `${number}.txt`, Buffer.from('apple'));
+  }
+  const found: unknown[] = [];
+  let context: string | undefined = '';
+  for (const length of [50, 50, 20]) {
+    const page = await search({ keyword: 'apple', type: 10, local_context: context });
+    expect(page.names).toHaveLength(length);
+    found.push(...page.names);
+    context = page.server_context;
+  }
+  expect([new Set(found).size, context]).toEqual([120, '']);
+});
+
 it('reads a document again whose reading ran out of time', async () => {
   service.addFile(user.mainFolder, 'a.txt', Buffer.from('apple'));
   vi.spyOn(core.readers, 'read').mockRejectedValueOnce(new Unreadable('too slow', true));

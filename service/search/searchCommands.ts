@@ -1,9 +1,15 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { resultCodes, type CommandMessages, type SearchResult } from '@protocol';
+import {
+  resultCodes,
+  type CommandMessages,
+  type DirItem,
+  type FileItem,
+  type SearchResult,
+} from '@protocol';
 import { may, spaceOfHead } from '../commands/access';
 import type { CommandContext, SlowCommands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
-import { dirItem, fileItem } from '../commands/items';
+import { dirItem, fileItem, pathText } from '../commands/items';
 import { readInTurns } from '../commands/longAnswer';
 import type { DocumentTexts } from '../contents/documentTexts';
 import { Refusal } from '../refusal';
@@ -59,12 +65,16 @@ export function searchCommands(
           const isReady = await isSoonDone(documents.readAll(space));
           const found = await readInTurns(context, function* (reader) {
             const texts = yield* reader.store.search.byDocumentText(query);
-            return yield* mapInSteps(texts, (hit) => resultOf(reader, query, hit));
+            const page = texts.slice(0, query.count);
+            const hits = yield* mapInSteps(page, (hit) => resultOf(reader, query, hit));
+            return { hits, next: texts.length > page.length ? placeOf(page.at(-1)) : '' };
           });
-          const hits = [...found, ...sources.flatMap((each) => each.byText(context, keyword))];
+          const others = after ? [] : sources.flatMap((each) => each.byText(context, keyword));
+          const hits = [...found.hits, ...others];
           if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
           // Its hits join those of the names in one list, which goes on as long as there are names.
-          return { search_result_list: hits, finish_flag: search.namesFitPage(query) };
+          const finish_flag = search.namesFitPage(query);
+          return { search_result_list: hits, finish_flag, server_context: found.next };
         }
         case SearchType.pictureTexts: {
           const lacksProgram = await pictures.waitsForProgram();
@@ -106,8 +116,12 @@ function pageOf(context: CommandContext, query: Query, hits: SearchHit[]) {
     search_result_list: page.flatMap((hit) => resultOf(context, query, hit) ?? []),
     finish_flag: hits.length === page.length,
     total_number: last?.total ?? 0,
-    server_context: last ? [last.quality, last.modified, last.isFolder, last.id].join(':') : '',
+    server_context: placeOf(last),
   } satisfies Answer;
+}
+
+function placeOf(hit: HitPlace | undefined): string {
+  return hit ? [hit.quality, hit.modified, hit.isFolder, hit.id].join(':') : '';
 }
 
 function readPlace(text: string | undefined): HitPlace | undefined {
@@ -120,14 +134,19 @@ function readPlace(text: string | undefined): HitPlace | undefined {
 function resultOf(
   context: CommandContext,
   { keyword }: Query,
-  { id, isFolder, text }: TextHit,
+  { id, isFolder, text }: Pick<TextHit, 'id' | 'isFolder' | 'text'>,
 ): SearchResult | undefined {
   const { folders, files } = context.store;
   const item = isFolder ? folders.byId(id)! : files.byId(id)!;
   if (!may(context, 'read', item)) return undefined;
+  const path = pathText(context, isFile(item) ? item.folder : item.parent);
+  const placed = <Hit extends FileItem | DirItem>(hit: Hit): Hit => ({
+    ...hit,
+    ext_info: { ...hit.ext_info, path },
+  });
   const found = isFile(item)
-    ? { type: FILE_HIT, file_item: fileItem(context, item) }
-    : { type: FOLDER_HIT, dir_item: dirItem(context, item) };
+    ? { type: FILE_HIT, file_item: placed(fileItem(context, item)) }
+    : { type: FOLDER_HIT, dir_item: placed(dirItem(context, item)) };
   return { ...found, search_high_light_info: { summary: summaryOf(text ?? '', keyword) } };
 }
 

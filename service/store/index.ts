@@ -2,6 +2,7 @@ import { Accounts } from './accounts';
 import { AccountStates } from './accountStates';
 import { Activity } from './activity';
 import { Answers } from './answers';
+import { Changes } from './changes';
 import { Clipboards } from './clipboards';
 import { Commits } from './commits';
 import { openDatabase, openSnapshot, type Database } from './database';
@@ -39,6 +40,7 @@ import { Uploads } from './uploads';
  */
 export class Store {
   readonly commits: Commits;
+  readonly changes: Changes;
   readonly answers: Answers;
   readonly accounts: Accounts;
   readonly accountStates: AccountStates;
@@ -75,6 +77,7 @@ export class Store {
     now: () => number = Date.now,
   ) {
     this.commits = new Commits(database);
+    this.changes = new Changes(database);
     this.answers = new Answers(database, now);
     this.accounts = new Accounts(database, now);
     this.tickets = new Tickets(database, now);

@@ -58,6 +58,21 @@ export class LibraryFiles {
       .all({ ...query, ...after });
   }
 
+  /** Whether the file's library has another one of the same name. Pictures are known by their looks. */
+  sharesName(file: DriveFile): boolean {
+    return Boolean(
+      this.database
+        .prepare(
+          `SELECT 1 FROM files AS own JOIN files AS other INDEXED BY library_by_name
+             ON other.space = own.space AND other.library = own.library
+             AND other.name_order = own.name_order AND other.id != own.id
+           WHERE own.id = ? AND own.library != ${Library.pictures}
+             AND other.recycled IS NULL AND other.name = own.name LIMIT 1`,
+        )
+        .get(file.id),
+    );
+  }
+
   position(file: DriveFile, order: LibraryOrder): LibraryPosition {
     const value = this.database
       .prepare<[number]>(`SELECT ${order} FROM files WHERE id = ?`)

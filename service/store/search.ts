@@ -19,7 +19,7 @@ export interface SearchHit extends HitPlace {
   text?: string;
 }
 
-export type TextHit = Pick<SearchHit, 'id' | 'isFolder' | 'text'>;
+export type TextHit = Omit<SearchHit, 'total'>;
 
 export interface Query {
   space: number;
@@ -80,13 +80,14 @@ export class Search {
     return this.page(hits, query);
   }
 
-  /** The newest documents whose known text holds the keyword. A long text can take a while. */
+  /** The newest documents whose known text holds the keyword; one more, as by name. A long text can take a while. */
   *byDocumentText(query: Query): Steps<TextHit[]> {
     const documents = this.database
-      .prepare<unknown[], { id: number; sha: string }>(
-        `${unseen} SELECT files.id, sha FROM files JOIN content_texts USING (sha)
+      .prepare<unknown[], HitPlace & { sha: string }>(
+        `${unseen} SELECT 0 AS quality, modified, 0 AS isFolder, files.id, sha FROM files JOIN content_texts USING (sha)
          WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
            AND ${hasEnding} ${isSeen(query, 'folder')}
+           AND (0, modified, 0, files.id) < (@quality, @modified, @isFolder, @id)
          ORDER BY modified DESC, files.id DESC`,
       )
       .all(parametersOf(query));
@@ -96,10 +97,10 @@ export class Search {
       )
       .pluck();
     const hits: TextHit[] = [];
-    for (const { id, sha } of documents) {
+    for (const { sha, ...place } of documents) {
       const text = textWithKeyword.get(sha, query.keyword);
-      if (text !== undefined) hits.push({ id, isFolder: 0, text });
-      if (hits.length === query.count) break;
+      if (text !== undefined) hits.push({ ...place, text });
+      if (hits.length > query.count) break;
       yield;
     }
     return hits;

@@ -1,5 +1,6 @@
 import { adModule } from '@features/promotions/adModule';
 import { controlModule } from '@core/control';
+import { isShown } from '@core/place';
 import { store } from '@core/store';
 import { registerTeamSpaces, teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
@@ -26,7 +27,7 @@ export function register(): void {
 
 /**
  * The user joins teams in the browser, too, and a start that needed a second try has missed them all.
- * What others do with the user's rights shows soon, also while the window is in use.
+ * What others do with the user's rights and in the open folder shows soon, also while the window is in use.
  */
 function followTeams(): void {
   const catchUp = () => void store.dispatch('team/catchUp');
@@ -34,6 +35,7 @@ function followTeams(): void {
   setInterval(() => {
     const isTeamShown = store.state.control.diskMode === 'team' && !document.hidden;
     if (isTeamShown) void store.dispatch('team/followNotices');
+    if (isShown('teamFile') && !document.hidden) store.view('teamFile').dispatch('catchUp');
   }, TIME_BETWEEN_NOTICES);
   store.watch(
     ({ userInfo }) => userInfo.loaded,

@@ -5,6 +5,12 @@ import type { ModuleShape } from './storeTypes';
 type Takes<Payload> = (first: never, payload: Payload) => void;
 type Plain = () => void;
 
+/** The folders down to an open one, and the file to be marked in it. */
+export interface FileLocation {
+  path: DirItem[];
+  file?: string;
+}
+
 /** The mutations by which operations update whichever view called them. */
 export interface ViewMutations {
   remove: Takes<FileNode[]>;
@@ -18,6 +24,7 @@ export interface ViewMutations {
 /** The actions by which the frame and the operations reach whichever view is shown. */
 export interface ViewActions {
   refresh: Plain;
+  catchUp: Plain;
   loadFiles: Plain;
   loadMoreFiles: Plain;
   loadMorePhotos: Plain;
@@ -27,6 +34,7 @@ export interface ViewActions {
   switchSort: Takes<{ sortField?: number; reverse: boolean }>;
   openDirNode: Takes<FileNode>;
   location: Takes<DirItem[]>;
+  locate: Takes<FileLocation>;
   insertFileNode: Takes<{ fileInfo: DirItem | FileItem; destDirKey: string }>;
   moveToDir: Takes<string>;
   copyToDir: Takes<string>;

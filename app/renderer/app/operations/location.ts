@@ -15,7 +15,7 @@ type PlacedNode = FileNode & { getCategory?(): string | undefined };
 
 const logger = namespace('operator');
 
-/** Opens the folder that holds a file, or a folder itself, in the view of its space. */
+/** Opens the folder that holds a file, and marks the file there, or a folder itself, in the view of its space. */
 export async function location(nodes: Nodes, options: OperatorOptions): Promise<void> {
   const node: PlacedNode | undefined = firstOf(nodes);
   if (!node) return;
@@ -27,7 +27,8 @@ export async function location(nodes: Nodes, options: OperatorOptions): Promise<
   try {
     const path = (await space.path?.(dirKey)) ?? [];
     if (!mayLead(options, node.getName())) return;
-    showView(space.home, () => store.view(space.home.alias).dispatch('location', path));
+    const file = node.isDir() ? undefined : node.getId();
+    showView(space.home, () => store.view(space.home.alias).dispatch('locate', { path, file }));
   } catch (error) {
     const { ret, msg } = error as SdkError;
     logger.error(`location fail ret: ${ret} msg: ${msg}`);

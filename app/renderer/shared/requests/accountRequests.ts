@@ -52,6 +52,11 @@ export function accountRequests(service: BaseService) {
       });
     },
 
+    /** Another one after any change in the space that holds the folder. */
+    async fetchChangeMark(dirKey: string): Promise<string | undefined> {
+      return (await service.send('DiskUserConfigGet', { change_mark_of: dirKey })).change_mark;
+    },
+
     /** `key_value_info.items` lists records of `key` and `value`. */
     fetchCloudConfig() {
       return service.send('DiskConfigGet');

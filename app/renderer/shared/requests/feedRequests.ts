@@ -24,10 +24,11 @@ export function feedRequests(service: BaseService) {
       });
     },
 
-    fetchDayFeedDetail(options: { localVersion?: string; feedId: string }) {
+    fetchDayFeedDetail(options: { localVersion?: string; feedId: string; count?: number }) {
       return service.send('GetRecentFeedDayDetail', {
         local_version: options.localVersion,
         day_feed_id: options.feedId,
+        count: options.count,
       });
     },
 

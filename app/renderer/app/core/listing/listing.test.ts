@@ -133,6 +133,18 @@ describe('Listing', () => {
     expect(shown()).toBe('newer new a b c d e f g');
   });
 
+  it('keeps a selected item that others push behind the former end', () => {
+    const { asked, listing, folder, shown } = fixture();
+    void listing.load(folder);
+    asked[0]!.answer('b c');
+    folder.getKidNodes().at(-1)!.setSelected(true);
+    void listing.load(folder);
+    asked[1]!.answer('a1 a2');
+    expect(shown()).toBe('b c');
+    asked[2]!.answer('a2 b c');
+    expect([shown(), folder.getSelectedKids().length]).toEqual(['a1 a2 b c', 1]);
+  });
+
   it('lists all the rest when told to, and says whether it could', async () => {
     const { asked, listing, folder, shown } = fixture();
     void listing.load(folder);

@@ -29,6 +29,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   loading = false;
   /** The latest page did not come; another try may succeed. */
   hasFailed = false;
+  /** When the list that is shown was asked for; what has changed since may be missing in it. */
+  beganAt = -Infinity;
   private run: Run<Item, Holder> | undefined;
   private endWait = () => {};
   /** Settles with the page that is awaited. */
@@ -46,9 +48,11 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     this.stop();
     const chain = new PageChain(this.source.byCursor ?? false);
     const shown = new ShownItems<Item>(holder);
-    const goal = holder.getKidNodes().length;
+    // What has come meanwhile must not push the last ones out of a list that was whole.
+    const goal = holder.getKidNodes().length * (holder.isLoadDone() ? 2 : 1);
+    this.beganAt = performance.now();
     const fresh = { arrived: [], unwished: 0, pausedUntil: 0, hasTold: false };
-    this.run = { holder, chain, shown, goal, ...fresh };
+    this.run = { holder, chain, shown, goal, isAnew: goal > 0, ...fresh };
     return this.ask(this.run);
   }
 
@@ -134,8 +138,10 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     run.arrived.push(...answer.nodes);
     const { then } = chain.survey();
     const isWhole = then === 'end' || run.unwished >= MOST_UNWISHED_PAGES;
-    const isShown = isWhole || reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+    const isShown =
+      isWhole || !run.isAnew || reachesAsFar(chain.ids().flat(), holder.getKidNodes());
     if (isShown) {
+      run.isAnew = false;
       shown.show(chain.ids(), run.arrived.splice(0));
       holder.setLoadDone(then === 'end');
     }
@@ -164,12 +170,17 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
 }
 
 /**
- * Whether the user keeps all that is held. The last one may have gone elsewhere: it isn't looked for
- * for ever.
+ * Whether the user keeps what is held as far as the last item, and all that is selected. Some may have
+ * gone elsewhere: they aren't looked for for ever.
  */
 function reachesAsFar(ids: string[], held: readonly ListItem[]): boolean {
-  const last = held.findLast((item) => !item.isTempcreate?.())?.getId();
-  return last === undefined || ids.length >= 2 * held.length || ids.includes(last);
+  if (ids.length >= 2 * held.length) return true;
+  const listed = new Set(ids);
+  const last = held.findLast((item) => !item.isTempcreate?.());
+  const wanted = held.filter(
+    (item) => item === last || (item.isSelected() && !item.isTempcreate?.()),
+  );
+  return wanted.every((item) => listed.has(item.getId()));
 }
 
 /** One list, from its first page on. */
@@ -183,6 +194,8 @@ interface Run<Item extends ListItem, Holder> {
   awaited?: Page;
   /** So many items are wished for now: as many as there were, or all of them. */
   goal: number;
+  /** It has not yet taken the place of what was held before. */
+  isAnew: boolean;
   /** Pages asked for since the user's last wish, to close gaps and to reach as far as before. */
   unwished: number;
   pausedUntil: number;

@@ -1,4 +1,5 @@
 import { defineModule } from '@core/defineModule';
+import { learnMark } from '@core/listing';
 import type { SdkError } from '@bridge';
 import type {
   DiskUserConfigGetMsgRsp,
@@ -41,6 +42,7 @@ export const userInfoModule = defineModule({
       }
       state.lastUin = record.uin ?? null;
       request.setLoginUin(record.uin);
+      if (record.change_mark) learnMark(record.main_dir_key ?? '', record.change_mark);
     },
     setLoaded(state, loaded: unknown) {
       state.loaded = Boolean(loaded);

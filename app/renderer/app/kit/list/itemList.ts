@@ -212,6 +212,11 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
   return {
     ...visible,
     ...listBox,
+    focus(startingAt) {
+      listBox.focus(startingAt);
+      const place = startingAt ? nodes().indexOf(startingAt) : -1;
+      if (place >= 0) visible.scrollToRow(layout.rowOf(place));
+    },
     selection,
     visibleItems,
     editingItemKey,

@@ -36,8 +36,9 @@ export async function locationInTeam(
     if (options.team?.getTeamUin() !== uin) await store.dispatch('team/switchTeamByTeamUin', uin);
     showView(home, () => {
       if (!isCurrentTeam(uin)) return;
-      if (!keyword) store.view('teamFile').dispatch('location', folders);
-      else store.dispatchIfLoaded('teamFile/locationFromSearch', { path: folders, keyword });
+      const wish = { path: folders, file: node?.isDir() ? undefined : node?.getId() };
+      if (!keyword) store.view('teamFile').dispatch('locate', wish);
+      else store.dispatchIfLoaded('teamFile/locationFromSearch', { ...wish, keyword });
     });
   } catch (error) {
     const { ret, msg } = error as SdkError;

@@ -42,6 +42,10 @@ export const photoModule = defineModule({
       state.cate === 'groupList'
         ? groupActions.loadGroups({ state })
         : view.actions.loadFiles({ state }),
+    async catchUp({ state }): Promise<void> {
+      if (state.cate !== 'groupList') await view.actions.catchUp({ state });
+      else if (state.groupListStatus !== 'loading') await groupActions.loadGroups({ state });
+    },
     retryLoad: ({ state }): Promise<void> =>
       state.cate === 'groupList'
         ? groupActions.loadGroups({ state })

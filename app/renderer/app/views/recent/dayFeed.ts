@@ -1,84 +1,86 @@
-import { shallowReactive } from 'vue';
 import type { FeedDay, FeedItem } from '@protocol';
+import { failureText } from '@shared/base/failureText';
 import { format } from '@shared/base/format';
+import { ItemCollection } from '@shared/model/itemCollection';
 import type { ListItem } from '@shared/model/listItem';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { zvToast } from '@shared/ui';
+import { Listing, pageLength, type ListingPage, type PagePlace } from '@core/listing';
 import { FeedNode } from './feedNode';
+
+const USUAL_PAGE = 20;
 
 /**
  * The activities of one day. Reactive. In the list it stands for those that are not held yet, so
  * the keyboard stops at it, but it is never selected.
  */
-export class DayFeed implements ListItem {
-  private readonly time: number;
-  private feeds: FeedNode[] = [];
-  private localVersion: string;
-  private loadDone: boolean;
+export class DayFeed extends ItemCollection<FeedNode> implements ListItem {
+  private readonly listing = new Listing<FeedNode, DayFeed>({
+    byCursor: true,
+    request: (_day, place) => this.page(place),
+    failed: (error) => zvToast.error(failureText(error)),
+  });
 
-  constructor(day: FeedDay) {
-    this.time = day.day_feed_id ?? 0;
-    this.localVersion = day.day_server_version ?? '';
-    this.loadDone = !day.has_more;
-    const self = shallowReactive(this);
-    self.addFeeds(day.feed_items);
-    return self;
+  constructor(private day: FeedDay) {
+    super();
+    const { nodes, finished } = this.firstPage();
+    this.setKidNodes(nodes);
+    this.setLoadDone(finished);
   }
 
   getId(): string {
-    return String(this.time);
+    return String(this.getFeedTime());
   }
   getFeedTime(): number {
-    return this.time;
+    return this.day.day_feed_id ?? 0;
   }
   getName(): string {
     return format.prettyDate(this.getFeedTime());
   }
   getKidFeeds(): FeedNode[] {
-    return this.feeds;
+    return this.getKidNodes();
   }
 
-  /** Activities that are held already, and those without an item, are left out. */
-  addFeeds(items: FeedItem[] = []): void {
-    const held = new Set(this.feeds.map((feed) => feed.getId()));
-    const added = items
-      .map((item) => new FeedNode(item, this))
-      .filter((feed) => feed.getKidNodes().length > 0 && !held.has(feed.getId()));
-    this.feeds = [...this.feeds, ...added];
-  }
-  removeFeeds(feeds: readonly FeedNode[]): void {
-    const ids = new Set(feeds.map((feed) => feed.getId()));
-    this.feeds = this.feeds.filter((feed) => !ids.has(feed.getId()));
+  /** The next activities, for which the user asks. */
+  async loadMore(): Promise<void> {
+    const isFirst = this.listing.beganAt < 0;
+    if (isFirst) await this.listing.load(this);
+    await this.listing.retry();
   }
 
-  /**
-   * The day was listed anew, and begins with its first activities again. Those that are known stay
-   * the same, so that the user loses neither the selection nor a name that is being typed.
-   */
+  /** The days were listed anew, each with its first activities. It stays as long as it was. */
   update(newer: DayFeed): void {
-    const held = new Map(this.feeds.map((feed) => [feed.getId(), feed]));
-    this.feeds = newer.feeds.map((feed) => {
-      const known = held.get(feed.getId());
-      known?.update(feed);
-      return known ?? feed;
-    });
-    for (const feed of this.feeds) feed.setParent(this);
-    this.localVersion = newer.localVersion;
-    this.loadDone = newer.loadDone;
+    this.day = newer.day;
+    void this.listing.load(this);
   }
 
-  getLocalVersion(): string {
-    return this.localVersion;
-  }
-  setLocalVersion(version: string): void {
-    this.localVersion = version;
-  }
-  isLoadDone(): boolean {
-    return this.loadDone;
-  }
-  setLoadDone(done: boolean): void {
-    this.loadDone = done;
-  }
   isSelected(): boolean {
     return false;
   }
   setSelected(): void {}
+
+  private async page({ cursor, wished }: PagePlace): Promise<ListingPage<FeedNode>> {
+    if (!cursor) return this.firstPage();
+    const answer = await diskServices('PERSON').fetchDayFeedDetail({
+      localVersion: cursor,
+      feedId: this.getId(),
+      count: pageLength(USUAL_PAGE, wished),
+    });
+    return this.pageOf(answer.feed_items, answer.has_more, answer.server_version);
+  }
+
+  private firstPage(): ListingPage<FeedNode> {
+    const { feed_items, has_more, day_server_version } = this.day;
+    return this.pageOf(feed_items, has_more, day_server_version);
+  }
+
+  /** Activities without an item are left out. */
+  private pageOf(items: FeedItem[] = [], hasMore = false, cursor = ''): ListingPage<FeedNode> {
+    const nodes = items.map((item) => new FeedNode(item, this));
+    return {
+      nodes: nodes.filter((feed) => feed.getKidNodes().length > 0),
+      finished: !hasMore,
+      cursor,
+    };
+  }
 }

@@ -21,7 +21,7 @@ export class FeedNode implements ListItem {
 
   constructor(
     private item: FeedItem,
-    private parent: DayFeed,
+    private readonly parent: DayFeed,
   ) {
     this.counts = {
       files: item.file_total_num ?? 0,
@@ -35,7 +35,10 @@ export class FeedNode implements ListItem {
     return self;
   }
 
-  /** The activity was listed anew, and begins with its first items again. Files that are known stay the same. */
+  /**
+   * The activity was listed anew, with its first items. Files that are known stay the same; further
+   * ones stay as long as there is no other number of them.
+   */
   update(newer: FeedNode): void {
     const held = new Map(this.kids.map((kid) => [kid.getId(), kid]));
     const kids = newer.kids.map((kid) => {
@@ -44,8 +47,12 @@ export class FeedNode implements ListItem {
       known.update(kid);
       return known;
     });
+    const isSame =
+      newer.getItemCount() === this.getItemCount() &&
+      kids.every((kid, place) => kid.getId() === this.kids[place]?.getId());
     const { item, knownIds, counts, localVersion, loadDone } = newer;
-    Object.assign(this, { kids, item, knownIds, counts, localVersion, loadDone });
+    if (isSame) Object.assign(this, { item, kids: [...kids, ...this.kids.slice(kids.length)] });
+    else Object.assign(this, { kids, item, knownIds, counts, localVersion, loadDone });
     this.adopt(kids);
   }
 
@@ -80,9 +87,6 @@ export class FeedNode implements ListItem {
   }
   getParent(): DayFeed {
     return this.parent;
-  }
-  setParent(day: DayFeed): void {
-    this.parent = day;
   }
 
   isGroup(): boolean {

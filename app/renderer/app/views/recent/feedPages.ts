@@ -30,60 +30,29 @@ export function daysListing(): Listing<DayFeed, RecentRootNode> {
   });
 }
 
-/** Adds the day's next activities. */
-export function nextPageOfDay(day: DayFeed): Promise<void> {
-  return nextPage(day, async (localVersion) => {
-    const page = await diskServices('PERSON').fetchDayFeedDetail({
-      localVersion,
-      feedId: day.getId(),
-    });
-    const add = () => day.addFeeds(page.feed_items);
-    return { add, isLast: !page.has_more, version: page.server_version };
-  });
-}
+const awaited = new WeakMap<FeedNode, Promise<void>>();
 
-/** Adds the activity's next items. */
+/** Adds the activity's next items. One request at a time: who asks meanwhile waits for the same page. */
 export function nextPageOfFeed(feed: FeedNode): Promise<void> {
-  return nextPage(feed, async (localVersion) => {
-    const page = await diskServices('PERSON').fetchFeedDetailList({
-      localVersion,
-      loadType: LOAD_TYPE,
-      feedId: Number(feed.getId()),
-      count: ITEMS_OF_PAGE,
-    });
-    const add = () => feed.addDetailNodes(page.feed_info);
-    return { add, isLast: page.finish_flag, version: page.server_version };
+  const page = awaited.get(feed) ?? load(feed).finally(() => awaited.delete(feed));
+  awaited.set(feed, page);
+  return page;
+}
+
+async function load(feed: FeedNode): Promise<void> {
+  if (feed.isLoadDone()) return;
+  const asked = feed.getLocalVersion();
+  const page = await diskServices('PERSON').fetchFeedDetailList({
+    localVersion: asked,
+    loadType: LOAD_TYPE,
+    feedId: Number(feed.getId()),
+    count: ITEMS_OF_PAGE,
   });
-}
-
-interface Page {
-  add: () => void;
-  isLast?: boolean;
-  version?: string;
-}
-
-const awaited = new WeakMap<object, Promise<void>>();
-
-/** One request for a holder at a time: who asks meanwhile waits for the same page. */
-function nextPage(
-  holder: DayFeed | FeedNode,
-  request: (version: string) => Promise<Page>,
-): Promise<void> {
-  const load = async () => {
-    if (holder.isLoadDone()) return;
-    const asked = holder.getLocalVersion();
-    const { add, isLast, version = '' } = await request(asked);
-    const wasListedAnew = holder.getLocalVersion() !== asked;
-    if (wasListedAnew) return;
-    add();
-    // A page that leads nowhere is the last, or it would be asked for for ever.
-    holder.setLoadDone(isLast || !version || version === asked);
-    holder.setLocalVersion(version);
-  };
-  if (!awaited.has(holder))
-    awaited.set(
-      holder,
-      load().finally(() => awaited.delete(holder)),
-    );
-  return awaited.get(holder)!;
+  const version = page.server_version ?? '';
+  const wasListedAnew = feed.getLocalVersion() !== asked;
+  if (wasListedAnew) return;
+  feed.addDetailNodes(page.feed_info);
+  // A page that leads nowhere is the last, or it would be asked for for ever.
+  feed.setLoadDone(page.finish_flag || !version || version === asked);
+  feed.setLocalVersion(version);
 }

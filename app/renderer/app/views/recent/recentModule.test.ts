@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { FeedDetail, FeedItem } from '@protocol';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -64,6 +64,27 @@ it('keeps what is selected and the name being typed when the days are listed ane
   const feeds = root().getKidFeeds();
   expect(feeds.map((each) => each.isSelected())).toEqual([false, true, false]);
   expect(feeds[2]!.getKidFiles()[0]!.isRenaming()).toBe(true);
+});
+
+it('keeps all that was loaded of a day when the days are listed anew, without what is gone', async () => {
+  const [day] = root().getDayFeeds();
+  const singles = (...ids: number[]) => ids.map((id) => feed(id, `${id}.txt`));
+  answers = [{ feed_items: singles(4, 5, 6), server_version: 'd2', has_more: true }];
+  await store.dispatch('recent/loadOneDayFeeds', day!);
+  const last = root().getKidFeeds()[4]!;
+  last.setSelected(true);
+  versions = [];
+  const today = { day_feed_id: 2000, day_server_version: 'd1', has_more: true };
+  answers = [
+    { feed_list: [{ ...today, feed_items: singles(9, 2) }], finish_flag: true },
+    { feed_items: singles(4, 6), server_version: 'd2', has_more: true },
+    { feed_items: singles(7), server_version: 'd3' },
+  ];
+  await store.dispatch('recent/loadDays');
+  await vi.waitFor(() => expect(shown()).toEqual([['9.txt', '2.txt', '4.txt', '6.txt', '7.txt']]));
+  expect(versions).toEqual(['', 'd1', 'd2']);
+  expect(root().getKidFeeds()[3]).toBe(last);
+  expect(last.isSelected()).toBe(true);
 });
 
 it('takes a removed item out of every activity, with the counts and the emptied day', () => {

@@ -6,11 +6,11 @@ import type { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { zvToast, type MenuEntry, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
-import type { Listing } from '@core/listing';
+import { catchUp, type Listing } from '@core/listing';
 import { activatedAs, showAreaMenu, uploadActions } from '../recipe';
 import type { DayFeed } from './dayFeed';
 import type { FeedKid, FeedNode } from './feedNode';
-import { daysListing, nextPageOfDay, nextPageOfFeed } from './feedPages';
+import { daysListing, nextPageOfFeed } from './feedPages';
 import { RecentRootNode } from './recentRootNode';
 
 declare module '@core/store' {
@@ -61,6 +61,8 @@ export const recentModule = defineModule({
   actions: {
     /** From the newest day on. */
     loadDays: ({ state }) => state.listing.load(state.rootNode),
+    catchUp: ({ state, rootState }) =>
+      catchUp(state.listing, state.rootNode, rootState.userInfo.main_dir_key),
     /** The days behind those that are held. */
     loadDaysFeeds: ({ state }) => state.listing.loadMore(),
     retryLoad: ({ state }) => state.listing.retry(),
@@ -69,7 +71,7 @@ export const recentModule = defineModule({
       return this.dispatch('loadDays');
     },
 
-    loadOneDayFeeds: (_context, day: DayFeed) => nextPageOfDay(day).catch(tell),
+    loadOneDayFeeds: (_context, day: DayFeed) => day.loadMore(),
     loadMoreFeedDetail: (_context, feed: FeedNode) => nextPageOfFeed(feed).catch(tell),
     /** Rejects with the failure of any page. */
     async loadAllFeedDetail(_context, feed: FeedNode): Promise<FeedNode> {

@@ -16,7 +16,7 @@ export class RecentRootNode extends ItemCollection<DayFeed> {
   /** A day goes with its last activity. */
   removeFeeds(feeds: readonly FeedNode[]): void {
     const days = new Set(feeds.map((feed) => feed.getParent()));
-    for (const day of days) day.removeFeeds(feeds);
+    for (const day of days) day.removeNodes(feeds);
     this.removeNodes([...days].filter((day) => day.isLoadDone() && !day.getKidFeeds().length));
   }
 

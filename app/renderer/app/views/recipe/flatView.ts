@@ -1,6 +1,7 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { emitter } from '@core/emitter';
 import { Listing, type ListingSource } from '@core/listing';
+import { store } from '@core/store';
 import { orderOf, viewParts } from './viewParts';
 import type { Context, Order, SortChoice, ViewOptions, ViewState } from './viewParts';
 
@@ -55,7 +56,11 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
     category.removeAll();
   }
 
-  const parts = viewParts(options, { shown: (state) => options.shown(state), listing });
+  const parts = viewParts(options, {
+    shown: (state) => options.shown(state),
+    listing,
+    topFolder: () => store.state.userInfo.main_dir_key,
+  });
   return {
     ...parts,
     forget,
@@ -69,12 +74,13 @@ export function flatView<Own extends object>(options: FlatViewOptions<ViewState 
     },
     actions: {
       ...parts.actions,
-      /** The first page of the shown category, unless it is there and up to date. */
+      /** Lists the shown category, unless it is there and up to date. */
       async loadFiles({ state }: Context<State>): Promise<void> {
         const category = (lastShown = options.shown(state));
         const isNew = category.getKidCount() === 0 && !category.isLoadDone();
         const isOutdated = outdated.delete(category);
         if (isOutdated || (isNew && !listing(state).loading)) await listing(state).load(category);
+        else await parts.actions.catchUp({ state });
       },
       refresh(context: Context<State>): Promise<void> {
         outdated.delete(options.shown(context.state));

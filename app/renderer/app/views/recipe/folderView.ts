@@ -11,6 +11,7 @@ import { Listing } from '@core/listing';
 import { folderSource } from '@core/listing/folderSource';
 import { isShown } from '@core/place';
 import { store } from '@core/store';
+import type { FileLocation } from '@core/viewContracts';
 import { markDirty, newFolderIn, stepInto } from './folderTree';
 import { leaveFolder } from './leaveFolder';
 import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
@@ -19,12 +20,16 @@ export interface FolderViewState extends ViewState {
   rootNode: FileNode | null;
   /** The open folder. */
   curNode: FileNode | null;
+  /** The page is to bring this item into view. */
+  locatedNode: FileNode | null;
   rootNodeInited: boolean;
 }
 
 export interface FolderViewOptions<State> extends ViewOptions<State> {
   /** The space of an item, or of the open folder. Operations with this view's alias work in it too. */
   space(node?: FileNode): Space;
+  /** The top folder of the open one's space, where that isn't the tree's root. */
+  topFolder?(folder: FileNode): FileNode | undefined;
   opened?(state: State, folder: FileNode): void;
   /** A page has come, also one for a folder that the user has left. */
   listed?(state: State, folder: FileNode, page: FolderPage): void;
@@ -85,6 +90,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     logger.log('open folder', folder.getId(), 'at', Date.now());
     if (state.curNode && state.curNode !== folder) leaveFolder(state.curNode);
     state.curNode = folder;
+    state.locatedNode = null;
     options.opened?.(state, folder);
     if (folder.isDirty()) folder.removeAll();
     folder.setDirty(false);
@@ -96,10 +102,24 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   }
 
   /** Opens the last of the folders, which lead there from the root. */
-  async function location(context: Context<State>, path: DirItem[]): Promise<void> {
+  const location = (context: Context<State>, path: DirItem[]) => locate(context, { path });
+
+  /** The same, and marks a file in it, however long the folder is. */
+  async function locate(context: Context<State>, { path, file }: FileLocation): Promise<void> {
     await firstListing;
-    const root = context.state.rootNode;
-    if (root) await openDirNode(context, path.reduce(stepInto, root));
+    const { state } = context;
+    const root = state.rootNode;
+    if (!root) return;
+    const folder = path.reduce(stepInto, root);
+    await openDirNode(context, folder);
+    const isOpen = () => state.curNode === folder;
+    if (!file || !isOpen()) return;
+    if (!folder.getKid(file)) await listing(state).loadAll();
+    const node = folder.getKid(file);
+    if (!node || !isOpen()) return;
+    for (const other of folder.getSelectedKids()) other.setSelected(false);
+    node.setSelected(true);
+    state.locatedNode = node;
   }
 
   function contentsChanged({ state }: Context<State>, key: string): void {
@@ -110,12 +130,20 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   /** Pictures may arrive by the hundred each second; a listing for each would never end. */
   const relistSoon = throttle(contentsChanged, 1000);
 
-  const parts = viewParts(options, { shown: ({ curNode }) => curNode ?? undefined, listing });
+  const parts = viewParts(options, {
+    shown: ({ curNode }) => curNode ?? undefined,
+    listing,
+    topFolder({ rootNode, curNode }) {
+      const top = options.topFolder ? curNode && options.topFolder(curNode) : rootNode;
+      return top?.getId();
+    },
+  });
   return {
     state: (): FolderViewState => ({
       ...parts.state(),
       rootNode: null,
       curNode: null,
+      locatedNode: null,
       rootNodeInited: false,
     }),
     getters: parts.getters,
@@ -147,6 +175,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       openDirNode,
       returnRoot,
       location,
+      locate,
       async openDirByKey(context: Context<State>, key: string): Promise<void> {
         await firstListing;
         const { state } = context;

@@ -3,7 +3,7 @@ import { namespace } from '@shared/base/console';
 import { report } from '@shared/base/report';
 import type { FileNode } from '@shared/model/fileNode';
 import type { MenuEntry, Position } from '@shared/ui';
-import type { Listing } from '@core/listing';
+import { catchUp, type Listing } from '@core/listing';
 import type { ListColumn, ListHeader, SortEntry } from '@kit';
 import { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 import { sortReverseFor } from './sortDirection';
@@ -39,6 +39,8 @@ export interface ViewOptions<State> {
 interface Contents<State> {
   shown(state: State): FileNode | undefined;
   listing(state: State): Listing<FileNode, FileNode>;
+  /** The key of the top folder of the space that it belongs to. */
+  topFolder(state: State): string | null | undefined;
 }
 
 /** The order and page size that the view's next request is to carry. */
@@ -103,6 +105,9 @@ export function viewParts<State extends ViewState>(
       loadMoreFiles: ({ state }: Context<State>) => contents.listing(state).loadMore(),
       loadAll: ({ state }: Context<State>) => contents.listing(state).loadAll(),
       retryLoad: ({ state }: Context<State>) => contents.listing(state).retry(),
+      /** Lists it anew if something in its space has changed elsewhere. */
+      catchUp: ({ state }: Context<State>): Promise<void> =>
+        catchUp(contents.listing(state), contents.shown(state), contents.topFolder(state)),
       async refresh({ state }: Context<State>): Promise<void> {
         const folder = contents.shown(state);
         report.hot('ctxmenu_refresh');

@@ -7,6 +7,7 @@ import { RecycleNode } from '@shared/model/recycleNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { zvConfirm, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
+import { catchUp } from '@core/listing';
 import { store } from '@core/store';
 import { activatedAs, binListing, deleteForEver, showAreaMenu } from '../recipe';
 import { restoreNodes } from './restoreNodes';
@@ -46,6 +47,8 @@ export const recycleModule = defineModule({
 
   actions: {
     loadFiles: ({ state }) => state.listing.load(state.rootNode),
+    catchUp: ({ state, rootState }) =>
+      catchUp(state.listing, state.rootNode, rootState.userInfo.main_dir_key),
     loadMoreFiles: ({ state }) => state.listing.loadMore(),
     loadAll: ({ state }) => state.listing.loadAll(),
     retryLoad: ({ state }) => state.listing.retry(),

@@ -76,8 +76,8 @@ export class HitList extends ItemCollection<SearchNode> {
       this.total = answer?.total_number || this.total;
       if (!cursor) this.firstPageSize = nodes.length;
     }
-    // Further pages of the ordinary list are those of the names.
-    const finished = Boolean(answer?.finish_flag) || this.type === SearchType.text;
+    // That of the texts tells of the names, and only their context whether they go on.
+    const finished = this.type !== SearchType.text && Boolean(answer?.finish_flag);
     return { nodes, finished, cursor: answer?.server_context };
   }
 

@@ -45,12 +45,13 @@ export const searchModule = defineModule({
 
   getters: {
     activated: (_state, _getters, { control }): boolean => control.searching,
-    /** Hits by name and by text, each item once. Later pages of names come below what is there. */
+    /** Hits by name and by text, each item once. Later pages come below what is there. */
     normalNodes({ hits }): SearchNode[] {
-      const { firstPageSize } = hits[SearchType.name];
-      const names = hits[SearchType.name].getKidNodes();
-      const texts = hits[SearchType.text].getKidNodes();
-      const all = [...names.slice(0, firstPageSize), ...texts, ...names.slice(firstPageSize)];
+      const lists = normalLists(hits);
+      const all = [
+        ...lists.flatMap((list) => list.getKidNodes().slice(0, list.firstPageSize)),
+        ...lists.flatMap((list) => list.getKidNodes().slice(list.firstPageSize)),
+      ];
       const listed = new Set<string>();
       return all.filter((node) => !listed.has(node.getId()) && listed.add(node.getId()));
     },
@@ -113,6 +114,16 @@ export const searchModule = defineModule({
       }
     },
 
+    /** The names come first, then the texts. */
+    loadMoreNormal: ({ state: { hits } }) =>
+      normalLists(hits)
+        .find((list) => !list.isLoadDone())
+        ?.listing.loadMore(),
+    /** Answers whether all hits by name and by text are listed. */
+    async loadAllNormal({ state: { hits } }): Promise<boolean> {
+      for (const { listing } of normalLists(hits)) if (!(await listing.loadAll())) return false;
+      return true;
+    },
     loadMoreByType: ({ state }, type: SearchType) => state.hits[type].listing.loadMore(),
 
     /** Asks again for the pages that failed. */
@@ -140,6 +151,11 @@ export const searchModule = defineModule({
     },
   },
 });
+
+/** Those whose hits stand in one list. */
+function normalLists(hits: SearchState['hits']): HitList[] {
+  return [hits[SearchType.name], hits[SearchType.text]];
+}
 
 function serviceOf({ control }: RootState) {
   return searchServices(control.diskMode === 'person' ? 'PERSON' : 'ZYVO_TEAM');

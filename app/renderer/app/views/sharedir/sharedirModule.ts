@@ -64,6 +64,7 @@ const view = folderView<SharedirState>({
       support.folderUpload() && { name: '上传文件夹', method: 'uploadFolder' },
       { name: '从Zyvo添加文件', method: 'addFromZyvo' },
     ]),
+  topFolder: groupOf,
   opened(state, folder): void {
     const group = groupOf(folder)!;
     state.curShareDirNode = group;

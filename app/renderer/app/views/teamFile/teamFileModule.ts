@@ -1,7 +1,8 @@
-import type { DirItem, TeamDirBasicInfo, TeamRecord } from '@protocol';
+import type { TeamDirBasicInfo, TeamRecord } from '@protocol';
 import { here } from '@core/place';
 import { store, type AddressedView } from '@core/store';
 import { defineModule } from '@core/defineModule';
+import type { FileLocation } from '@core/viewContracts';
 import { spaceInTeam, type TeamNode } from '@features/team';
 import { importIntoTeam } from '@operations/team/importIntoTeam';
 import { chooseFilesDialog } from '@features/chooseFiles';
@@ -139,9 +140,9 @@ export const teamFileModule = defineModule({
     },
 
     /** Keeps the search's words, for the way back to its hits. */
-    async locationFromSearch(context, { path, keyword }: { path: DirItem[]; keyword: string }) {
-      context.state.sourceKeyword = keyword;
-      await view.actions.location(context, path);
+    async locationFromSearch(context, wish: FileLocation & { keyword: string }) {
+      context.state.sourceKeyword = wish.keyword;
+      await view.actions.locate(context, wish);
     },
 
     resetSourcePayload({ state }): void {
@@ -183,9 +184,29 @@ export const teamFileModule = defineModule({
       list.isLoading = false;
     },
 
+    /** What has happened since comes ahead of the records that are there. */
     async refreshLoadDirRecordList({ state }, folder: FileNode): Promise<void> {
-      delete state.dirRecords[folder.getId()];
-      await this.dispatch('loadDirRecordList', folder);
+      const dirKey = folder.getId();
+      const list = state.dirRecords[dirKey];
+      if (!list) return this.dispatch('loadDirRecordList', folder);
+      const page = { dirKey, localVersion: '', count: RECORDS_IN_PAGE };
+      const answer = await requestsFor(folder)
+        .fetchDirRecordList(page)
+        .catch(() => undefined);
+      if (!answer || state.dirRecords[dirKey] !== list) return;
+      const newest = answer.record_list ?? [];
+      const ids = new Set(newest.map(({ record_id }) => record_id));
+      const older = list.records.filter(({ record_id }) => !ids.has(record_id));
+      if (older.length < list.records.length) {
+        list.records = [...newest, ...older];
+        return;
+      }
+      state.dirRecords[dirKey] = {
+        records: newest,
+        localVersion: answer.server_version ?? '',
+        isLoadDone: Boolean(answer.finish_flag),
+        isLoading: false,
+      };
     },
 
     deliverDirOwner(_context, delivery: Parameters<typeof deliverDirOwner>[0]): Promise<void> {

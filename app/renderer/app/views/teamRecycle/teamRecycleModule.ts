@@ -4,6 +4,7 @@ import { RecycleNode } from '@shared/model/recycleNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import type { Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
+import { catchUp } from '@core/listing';
 import type { TeamNode } from '@features/team';
 import { activatedAs, binListing, deleteForEver, showAreaMenu } from '../recipe';
 
@@ -55,6 +56,8 @@ export const teamRecycleModule = defineModule({
     async loadFiles({ state: { listing, rootNode } }) {
       if (rootNode) await listing.load(rootNode);
     },
+    catchUp: ({ state: { listing, rootNode } }) =>
+      catchUp(listing, rootNode, rootNode?.team.getId()),
     loadMoreFiles: ({ state }) => state.listing.loadMore(),
     loadAll: ({ state }) => state.listing.loadAll(),
     retryLoad: ({ state }) => state.listing.retry(),

@@ -1,0 +1,39 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest';
+import { FileNode } from '@shared/model/fileNode';
+import { startTestWindow } from '../testWindow';
+import { catchUp, learnMark } from './catchUp';
+import { Listing } from './listing';
+
+it('lists anew what may have changed since, and nothing else', async () => {
+  let mark: string | undefined = 'a';
+  let listed = 0;
+  startTestWindow({
+    'relq.invoke': () =>
+      mark ? Promise.resolve({ change_mark: mark }) : Promise.reject(new Error('away')),
+  });
+  const folder = new FileNode({ dir_key: 'top', dir_name: 'top' });
+  const listing = new Listing<FileNode, FileNode>({
+    request: () => Promise.resolve({ nodes: [], finished: true, listed: (listed += 1) }),
+    failed: () => {},
+  });
+  const comeBack = async () => {
+    const before = listed;
+    await new Promise((resolve) => setTimeout(resolve, 2));
+    await Promise.all([catchUp(listing, folder, 'top'), catchUp(listing, folder, 'top')]);
+    return listed - before;
+  };
+
+  learnMark('top', 'a');
+  await listing.load(folder);
+  expect(await comeBack()).toBe(0);
+  mark = 'b';
+  expect(await comeBack()).toBe(1);
+  expect(await comeBack()).toBe(0);
+  mark = undefined;
+  expect(await comeBack()).toBe(0);
+  // Learned for another list: this one may still lack the change.
+  learnMark('top', 'c');
+  mark = 'c';
+  expect(await comeBack()).toBe(1);
+});

@@ -1,0 +1,45 @@
+import type { ItemHolder, ListItem } from '@shared/model/listItem';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import type { Listing } from './listing';
+
+/** The latest mark of each space, by the key of its top folder, and since when it is known. */
+const marks = new Map<string, { mark: string; since: number }>();
+
+/** The service has told the mark of a space. What is listed from now on is at least as new. */
+export function learnMark(topFolder: string, mark: string): void {
+  if (marks.get(topFolder)?.mark !== mark) {
+    marks.set(topFolder, { mark, since: performance.now() });
+  }
+}
+
+const questions = new Map<string, Promise<string | undefined>>();
+
+/** Several may want to know at once; a failure counts as no news. */
+function askForMark(topFolder: string): Promise<string | undefined> {
+  const question =
+    questions.get(topFolder) ??
+    diskServices('PERSON')
+      .fetchChangeMark(topFolder)
+      .catch(() => undefined)
+      .finally(() => questions.delete(topFolder));
+  questions.set(topFolder, question);
+  return question;
+}
+
+/**
+ * The user comes to a view, or back to the window: lists anew what has changed elsewhere since it was
+ * listed. Where nothing has, that costs one short question.
+ */
+export async function catchUp<Item extends ListItem, Holder extends ItemHolder<Item>>(
+  listing: Listing<Item, Holder>,
+  holder: Holder | undefined,
+  topFolder: string | null | undefined,
+): Promise<void> {
+  if (!holder || !topFolder || listing.loading) return;
+  const { beganAt } = listing;
+  const mark = await askForMark(topFolder);
+  if (mark === undefined) return;
+  learnMark(topFolder, mark);
+  const isWanted = !listing.loading && listing.beganAt === beganAt;
+  if (isWanted && marks.get(topFolder)!.since > beganAt) await listing.load(holder);
+}

@@ -1,0 +1,49 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startTestService, type TestService, type TestUser } from '../testing';
+
+let service: TestService;
+let user: TestUser;
+let other: TestUser;
+
+beforeAll(async () => {
+  service = await startTestService();
+  user = await service.addUser('user');
+  other = await service.addUser('other');
+});
+afterAll(() => service.remove());
+
+const markOf = async (folder = user.mainFolder, asker = user) =>
+  (await asker.command('DiskUserConfigGet', { change_mark_of: folder })).change_mark;
+
+it('has another mark after whatever shows in a list of the space, and else the same', async () => {
+  const pdir_key = user.mainFolder;
+  const file_id = service.addFile(pdir_key, 'a.txt').key;
+  const file_list = [{ file_id }];
+  const { feed_list } = await user.command('GetRecentFeedDayList', {});
+  expect(feed_list).toEqual([]);
+  const dir = await user.command('DiskDirCreate', { pdir_key, dir_name: 'folder' });
+  const deeds: Record<string, () => Promise<unknown>> = {
+    rename: () => user.command('DiskFileRename', { file_id, filename: 'b.txt' }),
+    move: () => user.command('DiskDirFileBatchMove', { file_list, dst_pdir_key: dir.dir_key! }),
+    delete: () => user.command('DiskDirFileBatchDelete', { file_list }),
+    restore: () =>
+      user.command('DiskRecycleDirFileBatchRestore', { file_list: [{ recycle_file_id: file_id }] }),
+    hide: async () => {
+      const days = await user.command('GetRecentFeedDayList', {});
+      const { feed_id } = days.feed_list![0]!.feed_items![0]!;
+      return user.command('BatchDelRecentFeedItem', { feed_id_list: [feed_id!] });
+    },
+  };
+  for (const [name, act] of Object.entries(deeds)) {
+    const before = await markOf();
+    await act();
+    expect(await markOf(dir.dir_key), name).not.toBe(before);
+  }
+
+  const mark = await markOf();
+  await user.command('DiskDirBatchList', { dir_list: [{ dir_key: pdir_key }] });
+  await other.command('DiskDirCreate', { pdir_key: other.mainFolder, dir_name: 'folder' });
+  expect(await markOf()).toBe(mark);
+  expect((await user.command('DiskUserInfoGet', {})).change_mark).toBe(mark);
+  expect(await markOf(user.mainFolder, other)).toBeUndefined();
+});

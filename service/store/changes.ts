@@ -1,0 +1,47 @@
+import type { Database } from './database';
+import { newKey } from './keys';
+
+const driveOf = (uin: string) => `(SELECT id FROM spaces WHERE owner = ${uin} AND kind = 'drive')`;
+
+/** All that shows in lists of items and of the recent activity, with the space that each belongs to. */
+const followed = [
+  ...['folders', 'files'].flatMap((table) => [
+    { table, change: 'INSERT', space: 'NEW.space' },
+    { table, change: 'UPDATE', space: 'NEW.space' },
+    { table, change: 'UPDATE OF space', space: 'OLD.space' },
+    { table, change: 'DELETE', space: 'OLD.space' },
+  ]),
+  { table: 'activity', change: 'INSERT', space: driveOf('NEW.uin') },
+  { table: 'activity', change: 'UPDATE', space: driveOf('NEW.uin') },
+  { table: 'shares', change: 'DELETE', space: driveOf('OLD.maker') },
+  { table: 'notes', change: 'UPDATE OF clear_time', space: driveOf('NEW.uin') },
+];
+
+/**
+ * Tells clients whether anything in a space has changed since they listed it. Counted in memory: a
+ * restart counts as a change.
+ */
+export class Changes {
+  private readonly start = newKey().slice(0, 8);
+  private readonly counts = new Map<number, number>();
+
+  constructor(private readonly database: Database) {}
+
+  /** From now on every change by this connection counts, whatever command it comes from. */
+  follow(): void {
+    this.database.function('count_change', (space: number | null) => {
+      if (space !== null) this.counts.set(space, (this.counts.get(space) ?? 0) + 1);
+      return null;
+    });
+    for (const [index, { table, change, space }] of followed.entries()) {
+      this.database.exec(
+        `CREATE TEMP TRIGGER counted_${index} AFTER ${change} ON main.${table}
+         BEGIN SELECT count_change(${space}); END`,
+      );
+    }
+  }
+
+  markOf(space: number): string {
+    return `${this.start}.${this.counts.get(space) ?? 0}`;
+  }
+}

@@ -1,0 +1,96 @@
+import type { Page } from 'playwright-core';
+import { expect, it } from 'vitest';
+import { TeamLevel } from '@service/store/teams';
+import { addTeam } from '@service/teams/testing';
+import { goTo, itemNamed, namesOnScreen, openDrive, switchTo } from './harness';
+
+const beside = { position: { x: 500, y: 10 } };
+
+const comeBack = (page: Page) => page.evaluate(() => window.dispatchEvent(new Event('focus')));
+
+it('shows in every view what another machine has changed, and keeps place and selection', async () => {
+  const { page, service, user } = await openDrive({
+    fill({ service, user }) {
+      const names = Array.from({ length: 3000 }, (_, index) => `f${index + 1001}.txt`);
+      service.store.transaction(() => {
+        for (const name of names) service.addFile(user.mainFolder, name);
+      });
+    },
+  });
+  const footer = page.locator('.zv-list-footer:visible');
+  for (const [view, empty] of [
+    ['图片', '暂无图片'],
+    ['回收站', '回收站为空'],
+    ['最近', '最近为空'],
+  ] as const) {
+    await goTo(page, view);
+    await page.getByText(empty).waitFor();
+  }
+  await goTo(page, '全部');
+  await itemNamed(page, 'f1001.txt').click(beside);
+  const scrollOn = async () => {
+    await page.keyboard.press('End');
+    return namesOnScreen(page);
+  };
+  await expect.poll(scrollOn).toContain('f3998.txt');
+  await itemNamed(page, 'f3998.txt').click(beside);
+
+  // A row in the middle of the list.
+  await page.getByRole('listbox').evaluate((list) => (list.scrollTop -= 4000));
+  const isScrolled = async () => !(await namesOnScreen(page)).includes('f3998.txt');
+  await expect.poll(isScrolled).toBe(true);
+  const middle = itemNamed(page, (await namesOnScreen(page))[10]!);
+  const isAt = async () => Math.round((await middle.boundingBox())?.y ?? 0);
+  const place = await isAt();
+
+  // The same account on another machine.
+  const { folders, files } = service.store;
+  const top = folders.byKey(user.mainFolder)!.id;
+  const file_list = [{ file_id: files.inFolder(top, 'f1001.txt')!.key }];
+  await user.command('DiskDirFileBatchDelete', { file_list });
+  const renamed = { file_id: files.inFolder(top, 'f3997.txt')!.key, filename: 'f3997 new.txt' };
+  await user.command('DiskFileRename', renamed);
+  for (const name of ['a.txt', 'b.txt', 'zoo.png']) service.addFile(user.mainFolder, name);
+  await comeBack(page);
+  await expect.poll(() => footer.allInnerTexts()).toEqual(['共3002项']);
+  expect(await isAt()).toBe(place);
+  await page.getByRole('listbox').evaluate((list) => (list.scrollTop += 4000));
+  await itemNamed(page, 'f3997 new.txt').waitFor();
+  await expect.poll(() => page.locator('[role=option][aria-selected=true]').count()).toBe(1);
+  expect(await itemNamed(page, 'f3998.txt').getAttribute('aria-selected')).toBe('true');
+
+  for (const [view, name] of [
+    ['图片', 'zoo.png'],
+    ['回收站', 'f1001.txt'],
+    ['最近', 'f3997 new.txt'],
+  ] as const) {
+    await goTo(page, view);
+    await itemNamed(page, name).waitFor();
+  }
+});
+
+it('shows what another member does in the open folder and in its recent records, while the user looks on', async () => {
+  let act = (_name: string): Promise<unknown> => Promise.resolve();
+  const { page } = await openDrive({
+    async fill({ service, user }) {
+      const noah = await service.addUser('noah');
+      const team = addTeam(service, 'design', user, [noah]);
+      const plans = team.addFolder('plans', [[noah, TeamLevel.edit]]);
+      service.store.transaction(() => {
+        for (let number = 1; number <= 3000; number += 1) service.addFile(plans, `f${number}.txt`);
+      });
+      act = (dir_name) => noah.command('DiskDirCreate', { pdir_key: plans, dir_name }, team.head);
+    },
+  });
+  await switchTo(page, 'design');
+  await itemNamed(page, 'plans').getByTitle('plans').click();
+  await itemNamed(page, 'f1.txt').waitFor();
+  const records = page.getByRole('complementary', { name: '详细信息' });
+  await records.getByText('最近动态').click();
+  await records.getByText('暂无动态').waitFor();
+  for (const name of ['drafts', 'sketches']) {
+    await act(name);
+    await itemNamed(page, name).waitFor();
+    await records.getByText(name).waitFor();
+  }
+});
