@@ -14,6 +14,8 @@ export interface Place {
   readonly folder?: FileNode;
   /** The team whose pages are shown. */
   readonly team?: RootState['team']['curTeamNode'];
+  /** When they asked (`performance.now()`). */
+  readonly since: number;
   /** Whether the user is still there, with nothing opened over it since. Whatever moves them asks first. */
   isCurrent(): boolean;
 }
@@ -29,6 +31,7 @@ export function here(): Place {
     mod,
     folder,
     team: shownTeam,
+    since: performance.now(),
     isCurrent() {
       const now = here();
       return (
@@ -41,10 +44,17 @@ export function here(): Place {
   };
 }
 
-/** True while the user is where they asked. Else they stay where they are, and hear that it didn't open. */
-export function mayLead({ isCurrent }: Place, name: string): boolean {
+let lastOpened = { name: '', at: 0 };
+
+/**
+ * True while the user is where they asked. Else they stay where they are, and hear that it didn't open,
+ * unless it did: who clicks again while the service takes its time asks twice for the same.
+ */
+export function mayLead({ isCurrent, since }: Place, name: string): boolean {
   const isThere = isCurrent();
-  if (!isThere) zvToast.info(`您已离开，“${zvLimit(shownName(name), 20)}”未打开`);
+  if (isThere) lastOpened = { name, at: performance.now() };
+  else if (lastOpened.name !== name || since > lastOpened.at)
+    zvToast.info(`您已离开，“${zvLimit(shownName(name), 20)}”未打开`);
   return isThere;
 }
 

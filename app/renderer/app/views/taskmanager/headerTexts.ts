@@ -30,7 +30,7 @@ export function headerTexts(overall: ManagerState, manager: Manager, root: RootS
   const unfinished = sum((source) => source.getExecuteCount());
   const processing = sum((source) => source.getProcessingCount());
   const failed =
-    [uploads, downloads, offline].reduce(
+    [uploads, wishes, downloads, offline].reduce(
       (total, queue) => total + (queue?.getErrorCount() ?? 0),
       0,
     ) + (group?.getSubErrTaskCount() ?? 0);
