@@ -3,6 +3,7 @@ import Clipboard from 'quill/modules/clipboard';
 import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { buildTables } from './buildTables';
+import { clearCells, keepCells } from './clearCells';
 import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
 import { PictureLine, PictureWithin } from './pictureBlots';
@@ -51,9 +52,11 @@ class NoteClipboard extends Clipboard {
     return new Delta(super.convertHTML(cells).ops.flatMap((op) => withKeptPicture(op, take!)));
   }
 
-  override onPaste({ index, length }: Range, pasted: { text?: string; html?: string }): void {
+  override onPaste(range: Range, pasted: { text?: string; html?: string }): void {
     const { quill } = this;
+    const { index } = range;
     const formats = quill.getFormat(index);
+    const length = clearCells(range, quill) ? 0 : range.length;
     const contents = this.convert(pasted, formats);
     const change = new Delta().retain(index).delete(length);
     const [, charactersBefore] = quill.getLine(index);
@@ -97,6 +100,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
   keepKeysQuick(quill);
   pasteQuickly(quill);
   buildTables(quill);
+  keepCells(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });
