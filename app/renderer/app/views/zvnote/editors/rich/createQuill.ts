@@ -52,6 +52,17 @@ class NoteClipboard extends Clipboard {
     return new Delta(super.convertHTML(cells).ops.flatMap((op) => withKeptPicture(op, take!)));
   }
 
+  override onCapturePaste(event: ClipboardEvent): void {
+    const { clipboardData } = event;
+    const isPicture =
+      clipboardData?.files.length && namesPictureAlone(clipboardData.getData('text/html'));
+    if (!isPicture || event.defaultPrevented || !this.quill.isEnabled()) {
+      return super.onCapturePaste(event);
+    }
+    event.preventDefault();
+    this.quill.uploader.upload(this.quill.getSelection(true), clipboardData.files);
+  }
+
   override onPaste(range: Range, pasted: { text?: string; html?: string }): void {
     const { quill } = this;
     const { index } = range;
@@ -110,6 +121,13 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
   quill.root.ariaMultiLine = 'true';
   quill.root.ariaLabel = '笔记内容';
   return quill;
+}
+
+/** An office program names a copied picture by a path of its own, and gives the picture as a file. */
+function namesPictureAlone(html: string): boolean {
+  const { body, images } = new DOMParser().parseFromString(html, 'text/html');
+  const isOutOfReach = [...images].every(({ src }) => src.startsWith('file:'));
+  return images.length > 0 && isOutOfReach && !body.textContent.trim();
 }
 
 function withKeptPicture(op: Op, take: TakenPictures['take']): Op[] {
