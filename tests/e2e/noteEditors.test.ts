@@ -48,15 +48,13 @@ async function compose(page: Page, letters: string, word?: string): Promise<void
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 10)));
 }
 
-function paste(page: Page, content: { html: string } | { pictures: string[] }): Promise<void> {
-  return richText(page).evaluate((editor, pasted) => {
+function paste(page: Page, content: { html?: string; pictures?: string[] }): Promise<void> {
+  return richText(page).evaluate((editor, { html, pictures = [] }) => {
     const clipboardData = new DataTransfer();
-    if ('html' in pasted) clipboardData.setData('text/html', pasted.html);
-    else {
-      for (const picture of pasted.pictures) {
-        const bytes = Uint8Array.from(atob(picture), (sign) => sign.charCodeAt(0));
-        clipboardData.items.add(new File([bytes], '../../x.png', { type: 'image/png' }));
-      }
+    if (html) clipboardData.setData('text/html', html);
+    for (const picture of pictures) {
+      const bytes = Uint8Array.from(atob(picture), (sign) => sign.charCodeAt(0));
+      clipboardData.items.add(new File([bytes], '../../x.png', { type: 'image/png' }));
     }
     const init = { clipboardData, bubbles: true, cancelable: true };
     editor.dispatchEvent(new ClipboardEvent('paste', init));
@@ -177,7 +175,8 @@ it('puts a pasted picture into its own note, also after the user has left it', a
 
   uploadsMayGo = new Promise((resolve) => (letGo = resolve));
   const picture = await pictureOf('blue');
-  await paste(page, { pictures: [picture] });
+  const asOfficeProgram = '<p><img src="file:///tmp/x.png"><br></p>';
+  await paste(page, { html: asOfficeProgram, pictures: [picture] });
   await page.keyboard.type('1');
   await save(page);
   expect(await own()).toBe('<p>照片</p><p>1</p><p>结尾</p>');

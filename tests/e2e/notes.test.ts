@@ -147,11 +147,15 @@ it('keeps what another machine has written in the open note, and shows a title a
 
   await notes(page).filter({ hasText: 'Milk' }).click();
   await page.locator('.ql-editor').getByText('Milk').waitFor();
+  await write(page, '');
   const later = { note_html_content: '<p>Milk</p><p>and honey</p>' };
   await user.command('NoteModify', { note_id, item_htmltext: later });
   // The computer sleeps for an hour.
   await page.evaluate('{ const now = Date.now; Date.now = () => now() + 3_600_000; }');
   await page.locator('.ql-editor').getByText('and honey').waitFor();
+  await page.keyboard.type('!');
+  await page.locator('.ql-editor').getByText('Milk!').waitFor();
+  await page.keyboard.press('Backspace');
 
   await button(page, '笔记类型').click();
   await page.getByRole('menuitem', { name: 'Markdown' }).click();
@@ -195,6 +199,8 @@ it('leaves the keyboard in the text behind its buttons, and when a new group com
   await expectTitles(page, ['abcde']);
 
   const isInText = () => page.evaluate("!!document.activeElement.closest('.ql-editor')");
+  await page.keyboard.press('Shift+Tab');
+  expect(await isInText()).toBe(true);
   await page.keyboard.press('Escape');
   await page.keyboard.press('Shift+Tab');
   expect(await isInText()).toBe(false);

@@ -8,6 +8,10 @@ const WRITING = /^(.|Enter|Backspace|Delete|Process|Unidentified)$/u;
 export function editorKeys(save: () => void) {
   let isWriting = false;
   return {
+    /** An editor has no use for some, as in the middle of a line: the next words would be typed elsewhere. */
+    onKeydown(event: KeyboardEvent): void {
+      if (event.key === 'Tab' && isWriting) event.preventDefault();
+    },
     onPointerdown: () => (isWriting = true),
     onFocusout({ currentTarget, relatedTarget }: FocusEvent): void {
       const isLeft = !(currentTarget as Element).contains(relatedTarget as Node | null);

@@ -3,6 +3,7 @@ import Clipboard from 'quill/modules/clipboard';
 import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { buildTables } from './buildTables';
+import { clearCells, keepCells } from './clearCells';
 import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
 import { PictureLine, PictureWithin } from './pictureBlots';
@@ -51,9 +52,22 @@ class NoteClipboard extends Clipboard {
     return new Delta(super.convertHTML(cells).ops.flatMap((op) => withKeptPicture(op, take!)));
   }
 
-  override onPaste({ index, length }: Range, pasted: { text?: string; html?: string }): void {
+  override onCapturePaste(event: ClipboardEvent): void {
+    const { clipboardData } = event;
+    const isPicture =
+      clipboardData?.files.length && namesPictureAlone(clipboardData.getData('text/html'));
+    if (!isPicture || event.defaultPrevented || !this.quill.isEnabled()) {
+      return super.onCapturePaste(event);
+    }
+    event.preventDefault();
+    this.quill.uploader.upload(this.quill.getSelection(true), clipboardData.files);
+  }
+
+  override onPaste(range: Range, pasted: { text?: string; html?: string }): void {
     const { quill } = this;
+    const { index } = range;
     const formats = quill.getFormat(index);
+    const length = clearCells(range, quill) ? 0 : range.length;
     const contents = this.convert(pasted, formats);
     const change = new Delta().retain(index).delete(length);
     const [, charactersBefore] = quill.getLine(index);
@@ -97,6 +111,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
   keepKeysQuick(quill);
   pasteQuickly(quill);
   buildTables(quill);
+  keepCells(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });
@@ -106,6 +121,13 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
   quill.root.ariaMultiLine = 'true';
   quill.root.ariaLabel = '笔记内容';
   return quill;
+}
+
+/** An office program names a copied picture by a path of its own, and gives the picture as a file. */
+function namesPictureAlone(html: string): boolean {
+  const { body, images } = new DOMParser().parseFromString(html, 'text/html');
+  const isOutOfReach = [...images].every(({ src }) => src.startsWith('file:'));
+  return images.length > 0 && isOutOfReach && !body.textContent.trim();
 }
 
 function withKeptPicture(op: Op, take: TakenPictures['take']): Op[] {

@@ -12,6 +12,7 @@ import {
   UNNAMED,
 } from '@features/notes/storedForm';
 import type { NoteNode } from '@shared/model/noteNode';
+import { keptPlace } from '../keptPlace';
 import { createQuill } from './createQuill';
 import { PictureLine, PictureWithin, settlePictures } from './pictureBlots';
 import { MARK_COLOUR, type Formats } from './tools';
@@ -111,7 +112,11 @@ export class RichEditor {
 
   private load(note: NoteNode | null): void {
     const { quill } = this;
-    if (note !== this.note) this.endWriting();
+    const isOther = note !== this.note;
+    if (isOther) this.endWriting();
+    const cursor = quill.hasFocus() ? quill.getSelection() : null;
+    const before = cursor ? this.text() : '';
+    const { scrollTop } = quill.root;
     this.note = null;
     this.content = note?.getContent() ?? '';
     // Behind a table there has to be a line to go on in.
@@ -119,10 +124,17 @@ export class RichEditor {
     const html = preprocessInputHtml(this.content, isPreview) + end;
     quill.setContents(quill.clipboard.convert({ html }), 'silent');
     quill.history.clear();
-    quill.root.scrollTop = 0;
+    if (cursor) quill.setSelection(keptPlace(before, this.text(), cursor.index), 'silent');
+    quill.root.scrollTop = isOther ? 0 : scrollTop;
     this.isPenTaken.value = false;
     this.formats.value = {};
     this.note = note;
+  }
+
+  /** With a sign for each picture, so that its places are those of the editor. */
+  private text(): string {
+    const { ops } = this.quill.getContents();
+    return ops.map(({ insert }) => (typeof insert === 'string' ? insert : '\0')).join('');
   }
 
   /** What an input method has not handed over yet belongs to the note that is left. */

@@ -1,4 +1,5 @@
-import Quill, { Delta, Parchment, type Op } from 'quill';
+import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
+import { clearCells } from './clearCells';
 import { PictureLine, PictureWithin } from './pictureBlots';
 
 /**
@@ -33,11 +34,31 @@ export function readCells(page: Document): void {
   for (const lineBreak of page.querySelectorAll(`.${CellBreak.className}`)) {
     lineBreak.removeAttribute('class');
   }
+  page.querySelectorAll('thead, tbody, tfoot').forEach(fillMerged);
   for (const row of page.querySelectorAll('tr')) {
     rows += 1;
     for (const cell of row.cells) {
       cell.dataset.row = String(rows);
       if (cell.firstElementChild) joinLines(cell);
+    }
+  }
+}
+
+/** The editor knows no merged cells: empty ones keep what stands behind these in its column. */
+function fillMerged(section: Element): void {
+  /** For each column, how many of the next rows a cell from above covers. */
+  let covered: number[] = [];
+  for (const row of (section as HTMLTableSectionElement).rows) {
+    const before = covered;
+    covered = before.map((rowCount) => rowCount - 1);
+    let column = 0;
+    let missing = 0;
+    for (const cell of [...row.cells]) {
+      for (; before[column]! > 0; column += 1) missing += 1;
+      for (; missing > 0; missing -= 1) cell.before(row.ownerDocument.createElement('td'));
+      missing = cell.colSpan - 1;
+      const end = column + cell.colSpan;
+      for (; column < end; column += 1) covered[column] = cell.rowSpan - 1;
     }
   }
 }
@@ -106,12 +127,14 @@ export const enterInCell = {
   key: 'Enter',
   shiftKey: null,
   format: ['table'],
-  handler(this: { quill: Quill }, { index, length }: { index: number; length: number }): void {
+  handler(this: { quill: Quill }, range: Range): void {
     const { quill } = this;
+    const { index } = range;
+    clearCells(range, quill);
     const lineBreak = { [CellBreak.blotName]: true };
-    const change = new Delta().retain(index).delete(length).insert(lineBreak);
+    const change = new Delta().retain(index).insert(lineBreak);
     // The last one of a cell is not seen.
-    if (quill.getText(index + length, 1) === '\n') change.insert(lineBreak);
+    if (quill.getText(index, 1) === '\n') change.insert(lineBreak);
     quill.updateContents(change, 'user');
     quill.setSelection(index + 1, 'silent');
   },

@@ -7,11 +7,11 @@ const page = moduleInBrowser('editor', join(import.meta.dirname, 'createQuill.ts
 });
 
 /** What the editor holds after a paste: lines apart by "/", cells by "|", breaks within them by "+". */
-function pasted(html: string, index: number, given: { html?: string; text?: string }) {
+function pasted(html: string, index: number, given: { html?: string; text?: string }, length = 0) {
   return page().evaluate<string>(`{
     const quill = editor.createQuill(document.createElement('div'), {});
     quill.setContents(quill.clipboard.convert({ html: ${JSON.stringify(html)} + '<p><br></p>' }));
-    quill.clipboard.onPaste({ index: ${index}, length: 0 }, ${JSON.stringify(given)});
+    quill.clipboard.onPaste({ index: ${index}, length: ${length} }, ${JSON.stringify(given)});
     const lines = [...quill.root.querySelectorAll('p, li, tr')];
     const textOf = (line) => line.innerHTML.replace(/<br class="ql-cell-break">/g, '+');
     const cells = (line) => [...line.cells].map(textOf).join('|');
@@ -46,6 +46,17 @@ it.each([
     { html: '<table><tr><td><ul><li>a</li><li>b</li></ul><img src="http://a.test/"></table>' },
     'a+b+/',
   ],
+  [
+    'with merged cells, each text in its own column',
+    '',
+    0,
+    {
+      html:
+        '<table><tr><th colspan="3">t<tr><td rowspan="2">a<td colspan="2" rowspan="2">b<td>c' +
+        '<tr><td>d<tr><td>e<td>f</table>',
+    },
+    't/a|b||c/|||d/e|f/',
+  ],
 ])('takes a table %s', async (_where, html, index, given, held) => {
   expect(await pasted(html, index, given)).toBe(held);
 });
@@ -56,6 +67,16 @@ it.each([
   ['another table', { html: '<table><tr><td>x</td><td>y</td></tr></table>' }],
 ])('keeps a cell whole into which %s are pasted', async (_what, given) => {
   expect(await pasted(table, 1, given)).toBe('ax+y|b/c');
+});
+
+it.each([
+  ['of two cells', 0, 3, 'x|/c/2'],
+  ['of a cell with its end', 0, 2, 'x|b/c/2'],
+  ['from a line into a table', 0, 5, 'x/|/c/2', '<p>1</p>'],
+  ['from a table into the next line', 4, 3, 'a|b/x/'],
+  ['of a whole table and more', 0, 7, 'x'],
+])('keeps the cells of a selection %s', async (_what, index, length, held, before = '') => {
+  expect(await pasted(before + table + '<p>2</p>', index, { text: 'x' }, length)).toBe(held);
 });
 
 it('builds a long table in the order of its cells, between other lines', async () => {
