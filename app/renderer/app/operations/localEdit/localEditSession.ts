@@ -138,7 +138,9 @@ export class LocalEditSession {
     const sha1 = (task instanceof FileTask && task.getFileSha1()?.at(-1)) || this.contents.at(-1)!;
     this.contents = [sha1];
     const file = recordOf(this.document);
-    void editedCopies.change(this.localPath, { file, stored, sha1, sent: [], givenUp: undefined });
+    const change = { file, stored, sha1, sent: [], givenUp: undefined };
+    void bridge().fs.keepEditedCopies([], [this.localPath]);
+    void editedCopies.change(this.localPath, change);
   }
 
   /** The copy stays the newest version, and is offered when the document is opened again. */
