@@ -17,6 +17,7 @@ import { LocalEditDownload, type DownloadCallbacks } from './localEditDownload';
 import { LocalEditUpload } from './localEditUpload';
 import { localEditWatcher } from './localEditWatcher';
 import { PreferredAppOpener } from './preferredAppOpener';
+import { tellOfVersions } from './tellOfVersions';
 
 type EditSpace = Pick<Space, 'uploadContext' | 'downloadContext' | 'path'>;
 
@@ -68,6 +69,7 @@ export class LocalEditSession {
         this.localPath = localPath;
         const isNew = await this.keep(fileSha1);
         void callbacks.complete(localPath, fileSha1);
+        void tellOfVersions(this.document, this.space);
         await this.open(isNew);
       },
     });
@@ -140,7 +142,9 @@ export class LocalEditSession {
     const file = recordOf(this.document);
     const change = { file, stored, sha1, sent: [], givenUp: undefined };
     void bridge().fs.keepEditedCopies([], [this.localPath]);
-    void editedCopies.change(this.localPath, change);
+    void editedCopies
+      .change(this.localPath, change)
+      .then(() => tellOfVersions(this.document, this.space));
   }
 
   /** The copy stays the newest version, and is offered when the document is opened again. */
