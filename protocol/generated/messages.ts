@@ -971,6 +971,7 @@ export interface DownloadItem {
   cookie_name?: string;
   cookie_value?: string;
   file_mtime?: number;
+  beside?: FileItem[];
 }
 
 export type Empty = Record<never, never>;

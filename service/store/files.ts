@@ -79,6 +79,23 @@ export class Files {
     return this.database.prepare<[string], DriveFile>(`${selectFile} WHERE thumb_key = ?`).get(key);
   }
 
+  /** The file was to replace the other one, which has changed meanwhile. */
+  putBeside(file: DriveFile, meant: DriveFile): void {
+    this.database
+      .prepare('INSERT INTO files_beside VALUES (?, ?, ?)')
+      .run(file.id, meant.id, meant.version);
+  }
+
+  /** Those that were to replace this file, until it has been saved twice since. */
+  beside({ id, version }: DriveFile): DriveFile[] {
+    return this.database
+      .prepare<[number, number], DriveFile>(
+        `${selectFile} WHERE recycled IS NULL
+           AND id IN (SELECT file FROM files_beside WHERE meant = ? AND version >= ?)`,
+      )
+      .all(id, version - 1);
+  }
+
   inFolder(folder: number, name: string): DriveFile | undefined {
     return this.database
       .prepare<[number, string], DriveFile>(`${selectFile} WHERE folder = ? AND name = ?`)

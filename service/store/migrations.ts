@@ -742,6 +742,15 @@ const steps: readonly string[] = [
   ALTER TABLE uploads ADD COLUMN sender TEXT NOT NULL DEFAULT '';
   ALTER TABLE finished_uploads ADD COLUMN file TEXT NOT NULL DEFAULT '{}';
   `,
+  `
+  -- Files that were to replace another one, whose content had become this version meanwhile.
+  CREATE TABLE files_beside (
+    file INTEGER PRIMARY KEY REFERENCES files ON DELETE CASCADE,
+    meant INTEGER NOT NULL REFERENCES files ON DELETE CASCADE,
+    version INTEGER NOT NULL
+  ) STRICT;
+  CREATE INDEX files_beside_meant ON files_beside (meant);
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

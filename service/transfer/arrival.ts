@@ -25,7 +25,12 @@ export function putFile(
   file: ArrivingFile,
   arrival: Arrival = {},
 ): DriveFile {
-  const made = actor.store.uploads.putFile(folder, file, fileToReplace(actor, folder, file));
+  const { files, uploads } = actor.store;
+  const replaced = fileToReplace(actor, folder, file);
+  const made = uploads.putFile(folder, file, replaced);
+  const meant = replaced ? undefined : files.byKey(file.replaced?.file_id ?? '');
+  const hasChanged = meant && !file.replaced?.file_sha?.includes(meant.sha);
+  if (hasChanged) files.putBeside(made, meant);
   const action = arrival.action ?? (made.version > 1 ? 'replaced' : 'uploaded');
   const { giver } = arrival;
   actor.rights.record(actor.caller, { action, item: made, batch: file.batch || undefined, giver });

@@ -52,9 +52,16 @@ export function transferCommands(
     *DiskFileBatchDownload(context, request) {
       const isPicture = request.download_type === FULL_PICTURE;
       return {
-        file_list: yield* mapInSteps(request.file_list, ({ file_id }) =>
-          downloadItem(context, keys, requireFile(context, 'read', file_id), isPicture),
-        ),
+        file_list: yield* mapInSteps(request.file_list, ({ file_id }) => {
+          const file = requireFile(context, 'read', file_id);
+          const beside = context.store.files
+            .beside(file)
+            .filter((each) => may(context, 'read', each));
+          return {
+            ...downloadItem(context, keys, file, isPicture),
+            beside: beside.map(({ key, name }) => ({ file_id: key, filename: name })),
+          };
+        }),
       };
     },
 

@@ -67,7 +67,7 @@ async function addLetter(name: string) {
   return { folder, key, first: sha1(first) };
 }
 
-it('keeps the texts of two who save at once, and tells the later one of the second file', async () => {
+it('keeps the texts of two who save at once, and tells both of the second file', async () => {
   const { folder, key, first } = await addLetter('both');
   const replaced_file = { file_id: key, file_sha: [first], anywhere: true };
   const save = () => announce(mira, { pdir_key: folder, filename: 'letter', replaced_file });
@@ -81,12 +81,22 @@ it('keeps the texts of two who save at once, and tells the later one of the seco
     letter: sha1(one.content),
     'letter(1)': sha1(other.content),
   });
-  const next = await announce(mira, {
-    pdir_key: folder,
-    filename: 'letter',
-    replaced_file: { ...replaced_file, file_sha: [first, sha1(one.content)] },
-  });
-  expect(await next.end()).toMatchObject({ file_id: key });
+  const besideLetter = async () => {
+    const request = { file_list: [{ file_id: key }] };
+    return (await mira.command('DiskFileBatchDownload', request)).file_list![0]!.beside ?? [];
+  };
+  expect(await besideLetter()).toEqual([{ file_id: end.file_id, filename: 'letter(1)' }]);
+  const known = [first, sha1(one.content)];
+  for (const beside of [1, 0]) {
+    const next = await announce(mira, {
+      pdir_key: folder,
+      filename: 'letter',
+      replaced_file: { ...replaced_file, file_sha: known },
+    });
+    known.push(sha1(next.content));
+    expect(await next.end()).toMatchObject({ file_id: key });
+    expect(await besideLetter()).toHaveLength(beside);
+  }
 });
 
 it.each<

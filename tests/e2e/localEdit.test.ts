@@ -1,10 +1,13 @@
 import { createHash, randomBytes } from 'node:crypto';
 import {
+  existsSync,
+  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
   renameSync,
   rmSync,
+  truncateSync,
   unlinkSync,
   writeFileSync,
 } from 'node:fs';
@@ -13,6 +16,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
+import type { DiskFileUploadMsgReq } from '@protocol';
 import { Faults } from '@service/faults';
 import { addGroup } from '@service/groups/testing';
 import { createSafebox } from '@service/safebox/testing';
@@ -183,7 +187,7 @@ it('ends with the last save, during an upload, after a quit and when the client 
 });
 
 /** Another machine of the account puts its version in the place of the cloud's. */
-function saveElsewhere({ user }: OpenDrive, content: string) {
+function saveElsewhere({ user }: OpenDrive, content: string, more?: DiskFileUploadMsgReq) {
   return user.command('DiskFileUpload', {
     pdir_key: user.mainFolder,
     filename: NAME,
@@ -191,6 +195,7 @@ function saveElsewhere({ user }: OpenDrive, content: string) {
     file_size: content.length,
     file_sha: digestOf(content),
     file_data: Buffer.from(content).toString('base64'),
+    ...more,
   });
 }
 
@@ -224,6 +229,30 @@ it('loses no text of two who edit one document, in turn or at once, and says so'
     ...inTurn,
     [NAME]: digestOf('at once there'),
     'letter: 1(2).txt': digestOf(large),
+  });
+});
+
+it('tells who saved first, at the next save, where the version of the other lies', async () => {
+  const { drive, place, opened, inCloud } = await openWithLetter(places.drive!);
+  const { page, user } = drive;
+  await place.edit(drive);
+  const path = await opened(1);
+  writeFileSync(path, 'first here');
+  await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf('first here') });
+  const { dir_list: [listing] = [] } = await user.command('DiskDirBatchList', {
+    dir_list: [{ dir_key: user.mainFolder }],
+  });
+  const [{ file_id }] = listing.file_list!;
+  await saveElsewhere(drive, 'second there', {
+    replaced_file: { file_id, file_sha: [digestOf('Dear Tom')], anywhere: true },
+  });
+  writeFileSync(path, 'third here');
+  await page
+    .getByText(`${NAME}在别处也有人修改，对方的版本另存为letter: 1(1).txt`)
+    .waitFor(patiently);
+  await expect.poll(inCloud, patiently).toEqual({
+    [NAME]: digestOf('third here'),
+    'letter: 1(1).txt': digestOf('second there'),
   });
 });
 
@@ -267,9 +296,16 @@ it('offers the saves whose upload was cancelled when the document is opened agai
   await page.getByText(`${NAME}的修改保留在本机`).waitFor();
   letGo();
   expect(inCloud()).toEqual({ [NAME]: digestOf('Dear Tom') });
-  await goTo(page, '文档');
-  await open(page, NAME);
-  await page.getByRole('dialog').getByRole('button', { name: '继续编辑' }).click();
+  // Too much for the folder, so the quit trims it.
+  const other = join(dirname(path), '../other');
+  mkdirSync(other);
+  writeFileSync(join(other, 'film'), '');
+  truncateSync(join(other, 'film'), 1.5 * 2 ** 30);
+  const next = await drive.restart();
+  expect([existsSync(path), existsSync(other)]).toEqual([true, false]);
+  await goTo(next.page, '文档');
+  await open(next.page, NAME);
+  await next.page.getByRole('dialog').getByRole('button', { name: '继续编辑' }).click();
   expect(await opened(2)).toBe(path);
   await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(draft) });
 });

@@ -56,8 +56,8 @@ export class QuitSequence {
     if (!this.active_) return false;
     this.active_ = false;
     logger.info('[app] quit');
-    await this.letMainWindowSave_();
-    await this.trimFolders_();
+    const hasSaved = await this.letMainWindowSave_();
+    await this.trimFolders_(hasSaved);
     await this.switchFeed_();
     const closed = Promise.all(this.parts_.closes.map((close) => this.closeSafely_(close)));
     logger.info('[app] start quit');
@@ -72,28 +72,35 @@ export class QuitSequence {
     return true;
   }
 
-  private async letMainWindowSave_(): Promise<void> {
+  /** Answers whether it has. */
+  private async letMainWindowSave_(): Promise<boolean> {
     const { application } = this.parts_;
     const main = this.parts_.mainWindow();
-    if (!main?.hasPage || !application.canShow) return;
+    if (!main?.hasPage || !application.canShow) return false;
     main.send('zv:renderQuit');
     // The end of a session takes the browser along, and that asks for a quit, too.
     const browserGone = new Promise<void>((resolve) => {
       application.on('before-quit', () => void (application.canShow || resolve()));
     });
-    const saved = Promise.race([this.parts_.renderFinished(), browserGone]);
-    await within(saved, LONGEST_RENDER_QUIT, () => {
+    let hasSaved = false;
+    const saving = this.parts_.renderFinished().then(() => void (hasSaved = true));
+    await within(Promise.race([saving, browserGone]), LONGEST_RENDER_QUIT, () => {
       logger.error('[app] the main window did not answer the quit');
     });
+    return hasSaved;
   }
 
-  /** Copies that other programs edited, and the clipboard's, don't pile up. */
-  private async trimFolders_(): Promise<void> {
+  /**
+   * Copies that other programs edited, and the clipboard's, don't pile up. Only a main window that has
+   * saved has told which edited copies the cloud doesn't have.
+   */
+  private async trimFolders_(hasSaved: boolean): Promise<void> {
     const { files } = this.parts_;
     try {
       if (this.platform_ === 'win32') {
         await rm(join(enviroment.localPath, 'clipboard'), { recursive: true, force: true });
       }
+      if (!hasSaved) return;
       const size = await files.getFolderSpace(enviroment.localEditPath);
       if (size <= LOCAL_EDIT_LIMIT) return;
       await files.clearFolderSpace(enviroment.localEditPath, size - LOCAL_EDIT_TARGET);

@@ -137,6 +137,13 @@ describe('quit', () => {
     await app.quit();
     expect(cleared).toEqual(expected);
   });
+
+  it('deletes no edited copy when the main window could not say which are unsaved', async () => {
+    localEditSize = 2 * GIB;
+    void app.quit();
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect([steps().at(-1), cleared]).toEqual(['exit 0', []]);
+  });
 });
 
 describe('switching account and resetting', () => {

@@ -8,7 +8,7 @@ import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
 import { localFolderName } from './cloudPath';
-import { isNeededForUpload } from './editedCopies';
+import { isNeededForUpload, keepUntilUploaded, releaseUploaded } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
 import {
@@ -251,6 +251,11 @@ export class FileService implements Served<FileServiceBridge> {
   async clearFolderSpace(folder: string, bytes: number): Promise<void> {
     const failed = (error: unknown) => logger.error('clearFolderSpace error ', error);
     await trim(folder, bytes, isNeededForUpload, failed).catch(failed);
+  }
+
+  keepEditedCopies(unsaved: string[], saved: string[]): void {
+    unsaved.forEach(keepUntilUploaded);
+    saved.forEach(releaseUploaded);
   }
 
   destroy(): void {

@@ -178,6 +178,18 @@ it.each([
   expect(told).toContain('disk/refresh undefined');
 });
 
+it('says how much is done when a request of many fails', async () => {
+  const spoken = vi.spyOn(zvToast, 'error');
+  vi.spyOn(driveSpace, 'copy')
+    .mockImplementationOnce(async (step) => allDone(step))
+    .mockRejectedValue({ ret: 1, msg: '网络错误' });
+  const many = Array.from({ length: 25 }, (_, index) => file(`f${index}`));
+  await operator.copyTo(many, folder('to'), placeIn());
+  expect(spoken.mock.calls).toMatchObject([
+    [{ message: '部分文件复制失败:网络错误（已完成10项，其余15项未完成）' }],
+  ]);
+});
+
 it.each(['share', 'inbox', 'pdfTransfer'] as const)(
   'has the view list anew when %s finds its item gone',
   async (name) => {

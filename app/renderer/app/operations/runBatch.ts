@@ -70,7 +70,7 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   progress.end();
 
   if (error) {
-    tellOfError(batch, error);
+    tellOfError(batch, error, runner.succList.length);
     refreshIfGone(error, batch.mod);
   } else if (runner.failList.length > 0) {
     tellOfFailedItems(batch, runner);
@@ -79,9 +79,13 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   return { done: runner.succList, error };
 }
 
-function tellOfError({ name, explain }: Batch, error: SdkError): void {
+function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, done: number): void {
   logger.error(`${name} fail ret: ${error.ret} msg: ${error.msg}`);
-  if (!explain?.(error)) zvToast.error(failureText(error));
+  if (explain?.(error)) return;
+  if (done === 0) return zvToast.error(failureText(error));
+  const rest = `已完成${done}项，其余${nodes.length - done}项未完成`;
+  const message = `${texts.someFailed}${failureText(error)}（${rest}）`;
+  zvToast.error({ message, duration: TIME_TO_READ_FAILURE });
 }
 
 function tellOfFailedItems({ name, texts, nodes }: Batch, runner: BatchRunner<BatchAnswer>): void {

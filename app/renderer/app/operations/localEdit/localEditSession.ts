@@ -17,6 +17,7 @@ import { LocalEditDownload, type DownloadCallbacks } from './localEditDownload';
 import { LocalEditUpload } from './localEditUpload';
 import { localEditWatcher } from './localEditWatcher';
 import { PreferredAppOpener } from './preferredAppOpener';
+import { tellOfVersions } from './tellOfVersions';
 
 type EditSpace = Pick<Space, 'uploadContext' | 'downloadContext' | 'path'>;
 
@@ -68,6 +69,7 @@ export class LocalEditSession {
         this.localPath = localPath;
         const isNew = await this.keep(fileSha1);
         void callbacks.complete(localPath, fileSha1);
+        void tellOfVersions(this.document, this.space);
         await this.open(isNew);
       },
     });
@@ -138,7 +140,11 @@ export class LocalEditSession {
     const sha1 = (task instanceof FileTask && task.getFileSha1()?.at(-1)) || this.contents.at(-1)!;
     this.contents = [sha1];
     const file = recordOf(this.document);
-    void editedCopies.change(this.localPath, { file, stored, sha1, sent: [], givenUp: undefined });
+    const change = { file, stored, sha1, sent: [], givenUp: undefined };
+    void bridge().fs.keepEditedCopies([], [this.localPath]);
+    void editedCopies
+      .change(this.localPath, change)
+      .then(() => tellOfVersions(this.document, this.space));
   }
 
   /** The copy stays the newest version, and is offered when the document is opened again. */

@@ -1,4 +1,3 @@
-import { lastWork } from '@core/lastWork';
 import { isSameState, stateOf, type FileState } from './fileState';
 
 /** Gets the state that a save has left. It is called again, after a while, when it rejects. */
@@ -91,6 +90,3 @@ export class LocalEditWatcher {
 }
 
 export const localEditWatcher = new LocalEditWatcher();
-
-// Saves of the last seconds come among the uploads, which the next start goes on with.
-lastWork.add(() => localEditWatcher.finish());

@@ -1,3 +1,4 @@
+import { lastWork } from '@core/lastWork';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import { bridge } from '@shared/bridge';
@@ -5,6 +6,7 @@ import { FileTask, uploadEngine, type UploadTask } from '@transfer/upload';
 import { editedCopies, type EditedCopy } from './editedCopies';
 import { isSameState, stateOf } from './fileState';
 import { LocalEditSession } from './localEditSession';
+import { localEditWatcher } from './localEditWatcher';
 
 const DAY = 24 * 60 * 60 * 1000;
 
@@ -28,6 +30,23 @@ export async function resumeSaves(): Promise<void> {
     if (!state || (isSaved && isLeftOfSafebox(copy))) await discard(copy);
     else if (!isSaved || index < MOST_WATCHED) LocalEditSession.resume(copy, upload);
   }
+}
+
+// Saves of the last seconds come among the uploads, which the next start goes on with.
+lastWork.add(async () => {
+  await localEditWatcher.finish();
+  await keepUnsaved();
+});
+
+/** The quit deletes old copies when they take much room, but none that holds what the cloud has not. */
+async function keepUnsaved(): Promise<void> {
+  const copies = await editedCopies.all();
+  const states = await Promise.all(copies.map(({ path }) => stateOf(path)));
+  const isUnsaved = ({ stored }: EditedCopy, index: number) =>
+    states[index] !== undefined && !isSameState(states[index], stored);
+  const unsaved = copies.filter(isUnsaved).map(({ path }) => path);
+  const saved = copies.map(({ path }) => path).filter((path) => !unsaved.includes(path));
+  await bridge().fs.keepEditedCopies(unsaved, saved);
 }
 
 /** What came out of the safebox doesn't stay outside for good. Its editor may still be open for a while. */

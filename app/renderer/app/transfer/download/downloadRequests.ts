@@ -1,5 +1,5 @@
 import type { DownloadInfo } from '@bridge';
-import type { DownloadItem } from '@protocol';
+import type { DownloadItem, FileItem } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { driveOf } from '@shared/requests/diskServices';
@@ -37,6 +37,13 @@ export async function fetchDownloadInfo(
   };
 }
 
+/** Versions of the file that others saved at the same time, as files of their own. */
+export async function fetchVersionsBeside(
+  options: Pick<DownloadOptions, 'fileNode' | 'shareDir'>,
+): Promise<FileItem[]> {
+  return (await requestAddress(options))?.beside ?? [];
+}
+
 /**
  * A folder's own items, files first, all as they were at one moment: between two pages a renamed item
  * would slip past. Outside links also the size of its whole tree.
@@ -52,7 +59,7 @@ export async function listFolder(
 }
 
 async function requestAddress(
-  { fileNode, protocol, shareDir }: DownloadOptions,
+  { fileNode, protocol, shareDir }: Pick<DownloadOptions, 'fileNode' | 'protocol' | 'shareDir'>,
   batches?: AddressBatches,
 ): Promise<DownloadItem | undefined> {
   const drive = driveOf(shareDir?.team_uin);

@@ -53,7 +53,8 @@ it('restores each item once, and keeps those that were refused or never reached'
       .map((node) => node.getName())
       .join(' '),
   ).toBe('f3 f19 f20 f21 f22 f23 f24');
-  expect(told.mock.calls).toEqual([['cut']]);
+  const message = '部分还原失败:cut（已完成19项，其余7项未完成）';
+  expect(told.mock.calls).toMatchObject([[{ message }]]);
 });
 
 it('does not call an item deleted for ever that the service has kept, and drops a restored one', async () => {

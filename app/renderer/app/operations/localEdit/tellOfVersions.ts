@@ -1,0 +1,37 @@
+import { namespace } from '@shared/base/console';
+import { shownName } from '@shared/base/shownName';
+import type { FileNode } from '@shared/model/fileNode';
+import type { Space } from '@shared/spaces';
+import { zvLimit, zvToast } from '@shared/ui';
+import { fetchVersionsBeside } from '@transfer/download';
+import { editedCopies } from './editedCopies';
+
+const logger = namespace('operator');
+
+const told = new Set<string>();
+
+/**
+ * Who saves a document first hears here of the version that another has saved beside it. That one's own
+ * computer, which edits it on, has said so before.
+ */
+export async function tellOfVersions(
+  document: FileNode,
+  { downloadContext }: Pick<Space, 'downloadContext'>,
+): Promise<void> {
+  try {
+    const wanted = { fileNode: document, shareDir: downloadContext };
+    for (const { file_id = '', filename } of await fetchVersionsBeside(wanted)) {
+      if (told.has(file_id) || (await editedCopies.latestOf(file_id))) continue;
+      told.add(file_id);
+      const [name, other] = [document.getName(), filename].map((each) =>
+        zvLimit(shownName(each ?? ''), 30),
+      );
+      const message = `${name}在别处也有人修改，对方的版本另存为${other}`;
+      // What names something of the safebox doesn't wait for its user.
+      if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });
+      else zvToast.info({ message, actionText: '知道了', actionClick: () => {} });
+    }
+  } catch (error) {
+    logger.error('nobody knows of other versions', error);
+  }
+}
