@@ -27,7 +27,7 @@ export function zipOf(
 
   // Stored, not squeezed: most large files are squeezed already, and the archive comes faster.
   const addFile = ({ sha, size, modified }: DriveFile, path: string) => {
-    const options = { size, mtime: new Date(modified), mode: 0o100644, compress: false };
+    const options = { size, ...dated(modified), mode: 0o100644, compress: false };
     archive.addReadStreamLazy(path, options, (take) => {
       if (output.destroyed) return;
       reading = createReadStream(blobs.path(sha)).on('error', fail);
@@ -47,7 +47,7 @@ export function zipOf(
       yield;
       if (!folder || !isThere(folder)) continue;
       const path = `${pathOf(folder.name, freeFolderName)}/`;
-      archive.addEmptyDirectory(path, { mtime: new Date(folder.modified) });
+      archive.addEmptyDirectory(path, dated(folder.modified));
       yield* addItems(store, store.folders.list(folder.id), filesIn(store, folder), path);
     }
     for (const file of files) {
@@ -66,6 +66,11 @@ export function zipOf(
     ),
   ).then(() => archive.end(), fail);
   return output;
+}
+
+/** The exact form of a date ends in 2038; the coarse one that every entry has goes on to 2107. */
+function dated(time: number) {
+  return { mtime: new Date(time), forceDosTimestamp: time / 1000 > 0x7fffffff };
 }
 
 function* lookUp<Item>(keys: string[], find: (key: string) => Item): Generator<Item> {

@@ -146,7 +146,7 @@ describe('Listing', () => {
   });
 
   it('lists all the rest when told to, and says whether it could', async () => {
-    const { asked, listing, folder, shown } = fixture();
+    const { asked, listing, folder, failed, shown } = fixture();
     void listing.load(folder);
     const all = listing.loadAll();
     asked[0]!.answer('a b c');
@@ -162,6 +162,28 @@ describe('Listing', () => {
     await vi.waitFor(() => expect(asked).toHaveLength(5));
     asked[4]!.fail({ ret: 1, msg: 'no' });
     expect(await failing).toBe(false);
+    const failingAgain = listing.loadAll();
+    asked[5]!.fail({ ret: 1, msg: 'no' });
+    expect(await failingAgain).toBe(false);
+    expect(failed).toHaveBeenCalledTimes(2);
+  });
+
+  it('goes on to list all the rest of a list that comes anew meanwhile, but of no other', async () => {
+    const { asked, listing, folder, shown } = fixture();
+    void listing.load(folder);
+    const all = listing.loadAll();
+    asked[0]!.answer('a b c');
+    await vi.waitFor(() => expect(asked).toHaveLength(2));
+    void listing.load(folder);
+    asked[2]!.answer('new a b');
+    await vi.waitFor(() => expect(asked).toHaveLength(4));
+    asked[3]!.answer('b c d', true);
+    expect([await all, shown()]).toEqual([true, 'new a b c d']);
+
+    void listing.reload(folder);
+    const given = listing.loadAll();
+    void listing.load(node('other/'));
+    expect(await given).toBe(false);
   });
 
   it('ends the wait for a service that never answers, and tries again when told to', async () => {

@@ -73,16 +73,22 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     await this.ask(run);
   }
 
-  /** Lists the rest. Answers whether the list is whole: a page may fail, and the user may have gone on. */
+  /**
+   * Lists the rest, also of a list that comes anew meanwhile. Answers whether it is whole: a page may
+   * fail, and the user may have gone on.
+   */
   async loadAll(): Promise<boolean> {
-    const { run } = this;
-    if (!run) return false;
-    run.goal = Infinity;
-    run.pausedUntil = 0;
-    const isWanted = () => this.run === run && !run.holder.isLoadDone();
-    if (isWanted()) await (this.loading ? this.underWay : this.loadMore());
-    while (isWanted() && !this.hasFailed) await (this.loading ? this.underWay : this.loadMore());
-    return this.run === run && run.holder.isLoadDone();
+    const holder = this.run?.holder;
+    let asked: Run<Item, Holder> | undefined;
+    while (this.run && this.run.holder === holder) {
+      const { run } = this;
+      if (run.holder.isLoadDone()) return true;
+      if (run !== asked) Object.assign(run, { goal: Infinity, pausedUntil: 0, hasTold: false });
+      else if (this.hasFailed) return false;
+      asked = run;
+      await (this.loading ? this.underWay : this.loadMore());
+    }
+    return false;
   }
 
   /** The user asks for the page that failed. */

@@ -21,9 +21,7 @@ export function useItem(props: ItemProps, emit: ItemEmit) {
     click: createItemClicks(node, () => props.editingItemKey !== '', emit),
 
     check(event: MouseEvent): void {
-      props.fileNode.setSelected(!selected.value);
-      if (event.shiftKey) emit('shiftAndClick', props.fileNode);
-      else if (selected.value) emit('lastItemSelect', props.fileNode);
+      emit(event.shiftKey ? 'shiftAndClick' : 'ctrlAndClick', props.fileNode);
     },
 
     openMenu(event: MouseEvent): void {

@@ -83,11 +83,20 @@ it('lists the rest before it selects all, and gives that up for another choice',
   await flushPromises();
   expect(selected()).toHaveLength(181);
 
-  await press('a', { ctrlKey: true });
   await rows()[2]!.trigger('click');
-  end(true);
-  await flushPromises();
-  expect(selected()).toEqual([2]);
+  const choices = [
+    [() => rows()[2]!.trigger('contextmenu'), [2]],
+    [() => rows()[3]!.get('.item-check').trigger('click'), [2, 3]],
+    [() => rows()[2]!.get('.item-check').trigger('click'), [3]],
+    [() => rows()[2]!.trigger('click'), [2]],
+  ] as const;
+  for (const [choose, chosen] of choices) {
+    await press('a', { ctrlKey: true });
+    await choose();
+    end(true);
+    await flushPromises();
+    expect(selected()).toEqual(chosen);
+  }
 });
 
 it('walks, extends, opens, renames and goes up by keyboard alone', async () => {

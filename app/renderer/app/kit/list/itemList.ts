@@ -122,6 +122,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
   const listBox = useListBox<Item>({
     nodes,
     hasLoadDone,
+    loadAll: options.loadAll,
     selection,
     columns,
     layout,

@@ -26,6 +26,8 @@ interface ListBoxOptions<Item extends ListItem> extends Omit<
   'followEndKey'
 > {
   hasLoadDone: () => boolean;
+  /** Lists the rest, and answers whether the list is whole. */
+  loadAll: () => Promise<boolean>;
   isDrawn: (item: Item) => boolean;
 }
 
@@ -38,7 +40,7 @@ export function useListBox<Item extends ListItem>(
   const { selection, hasLoadDone } = options;
   const element = shallowRef<HTMLElement | null>(null);
   const count = () => options.nodes().length;
-  const followEndKey = useWayToEnd(count, hasLoadDone);
+  const followEndKey = useWayToEnd(count, hasLoadDone, options.loadAll);
   const listId = `list-${(listCount += 1)}`;
   /** Read without watching the item: whatever was ever watched is larger and slower to select. */
   const elementId = (item: Item) => `${listId}-${toRaw(item).getId()}`;

@@ -7,6 +7,7 @@ import { onBeforeUnmount, watch } from 'vue';
 export function useWayToEnd(
   itemCount: () => number,
   hasLoadDone: () => boolean,
+  loadAll: () => Promise<boolean>,
 ): (event: KeyboardEvent, goOn: () => void) => void {
   let way: { goOn: () => void; over: AbortController } | undefined;
 
@@ -30,6 +31,8 @@ export function useWayToEnd(
     if (hasLoadDone()) return;
     const over = new AbortController();
     way = { goOn, over };
+    // All at once comes in far longer pages than one after the other.
+    if (!event.repeat) void loadAll();
     const others = ['keydown', 'pointerdown', 'wheel'];
     for (const end of event.repeat ? [...others, 'keyup'] : others) {
       window.addEventListener(end, stop, { capture: true, signal: over.signal });

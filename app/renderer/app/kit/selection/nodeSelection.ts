@@ -121,6 +121,7 @@ export function createNodeSelection<Item extends ListItem>(
       if (node.isSelected()) anchor = node;
     },
     shiftAndClick(node) {
+      choose();
       current.value = node;
       if (!anchor || !nodes().includes(anchor)) {
         node.setSelected(true);
@@ -133,9 +134,11 @@ export function createNodeSelection<Item extends ListItem>(
       selectWhere((place) => place >= Math.min(from, to) && place <= Math.max(from, to));
     },
     lastItemSelect(node) {
+      choose();
       current.value = anchor = node;
     },
     selectForMenu(node) {
+      choose();
       current.value = node;
       if (!node.isSelected()) selectOnly(node);
     },

@@ -3,8 +3,9 @@ import { emitter } from '@core/emitter';
 import { useWindowStore } from '@core/store';
 import type { ItemView } from './itemView';
 
-/** An upload of many files tells of each; the list follows once they pause. */
+/** An upload of many files tells of each; the list follows once they pause, and now and then before. */
 const QUIET_TIME = 500;
+const LONGEST_WAIT = 5000;
 
 /**
  * Lists a `flatView` whenever it comes into view without being up to date. While it is shown it
@@ -15,10 +16,18 @@ export function keepListed({ alias, activated }: Pick<ItemView, 'alias' | 'activ
   const isShown = () => activated.value && store.getters['userInfo/loaded'];
   const load = () => store.view(alias).dispatch('loadFiles');
   let waiting: ReturnType<typeof setTimeout> | undefined;
+  let latest: number | undefined;
 
   function follow(): void {
     clearTimeout(waiting);
-    waiting = setTimeout(() => isShown() && load(), QUIET_TIME);
+    const now = performance.now();
+    latest ??= now + LONGEST_WAIT;
+    waiting = setTimeout(list, Math.min(QUIET_TIME, latest - now));
+  }
+
+  function list(): void {
+    latest = undefined;
+    if (isShown()) void load();
   }
 
   watch(isShown, (shown) => shown && load(), { immediate: true });
