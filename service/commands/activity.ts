@@ -1,5 +1,5 @@
 import { resultCodes, type FeedDetail, type FeedItem } from '@protocol';
-import { wholeNote } from '../notes/noteItems';
+import { listedNote } from '../notes/noteItems';
 import { Refusal } from '../refusal';
 import { shareItem } from '../shares/shareItem';
 import { ActivityAction, type ActivityEntry, type ActivityPosition } from '../store/activity';
@@ -127,7 +127,7 @@ function detailOf(context: CommandContext, entry: number, after: number, count: 
       share === null ? [] : shareItem(context, context.store.shares.byId(share)!),
     ),
     note_list: page.flatMap(({ note }) =>
-      note === null ? [] : wholeNote(context.store, notes.byId(note)!),
+      note === null ? [] : listedNote(context.store, notes.byId(note)!),
     ),
   };
   return { detail, last: page.at(-1)?.position ?? after, isLast: items.length === page.length };

@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { Readable } from 'node:stream';
 import { finished, pipeline } from 'node:stream/promises';
+import { heldMemory } from './heldMemory';
 
 /** A request that HTTP itself refuses. */
 export class HttpError extends Error {
@@ -15,7 +16,10 @@ export class HttpError extends Error {
 /** The whole body; refuses one that is longer than `most` bytes. */
 export async function readBody(request: IncomingMessage, most: number): Promise<Buffer> {
   const chunks: Buffer[] = [];
-  await takeBody(request, most, (chunk) => chunks.push(chunk));
+  await takeBody(request, most, (chunk) => {
+    heldMemory.add(request, chunk.length);
+    chunks.push(chunk);
+  });
   return Buffer.concat(chunks);
 }
 
@@ -65,6 +69,7 @@ export function answer(
   const parts = Array.isArray(body) ? body : [body];
   const length = parts.reduce((sum, part) => sum + part.byteLength, 0);
   setHead(response, status, type, { 'content-length': String(length), ...headers });
+  heldMemory.add(response, length);
   for (const part of parts.slice(0, -1)) response.write(part);
   response.end(parts.at(-1));
 }

@@ -9,11 +9,12 @@ import type { Actor, CommandContext, Commands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { RECYCLE_BIN_DAYS } from '../commands/limits';
 import { Refusal } from '../refusal';
+import type { Steps } from '../store/commits';
 import { ActivityAction } from '../store/activity';
 import { UNGROUPED } from '../store/noteGroups';
 import type { Note, NoteFields } from '../store/notes';
 import { noteHead, NoteType, wholeNote } from './noteItems';
-import { wordsOf } from './wordsOf';
+import { wordsInSteps, wordsOf } from './wordsOf';
 
 export const KEPT_FOR = RECYCLE_BIN_DAYS * 24 * 60 * 60 * 1000;
 
@@ -30,18 +31,22 @@ const blank: NoteFields = {
 };
 
 export const noteCommands: Commands = {
-  NoteAdd(context, request) {
+  *NoteAdd(context, request) {
+    const words = yield* wordsIn(request, blank.type);
     // The sender never heard that its note was made.
     const made = findNote(context, request.note_id);
-    if (made) return { note_id: made.key, ...change(context, made, request) };
+    if (made) return { note_id: made.key, ...change(context, made, request, words) };
     const fields = fieldsOf(context, request, blank);
-    const text = textOf(fields, contentOf(request) ?? '');
+    const text = { content: contentOf(request) ?? '', words };
     checkGrowth(context, bytesOf(fields, text.content));
     const note = context.store.notes.add(context.account.uin, fields, text, request.note_id);
     return { note_id: note.key, ...written(context, note) };
   },
 
-  NoteModify: (context, request) => change(context, requireNote(context, request.note_id), request),
+  *NoteModify(context, request) {
+    const words = yield* wordsIn(request, requireNote(context, request.note_id).type);
+    return change(context, requireNote(context, request.note_id), request, words);
+  },
 
   NoteDetail(context, request) {
     const note = requireNote(context, request.note_id, request.is_from_recycle);
@@ -117,11 +122,23 @@ export function copyNote(actor: Actor, note: Note): void {
   written(actor, store.notes.add(caller.uin, fields, text));
 }
 
-function change(context: CommandContext, note: Note, request: NoteModifyMsgReq): NoteModifyMsgRsp {
+/** What a reader sees of the text that a request brings. */
+function* wordsIn(request: NoteAddMsgReq, type: number): Steps<string> {
+  return yield* wordsInSteps(request.note_type ?? type, contentOf(request) ?? '');
+}
+
+/** The words are those of the request's text, if it has any. */
+function change(
+  context: CommandContext,
+  note: Note,
+  request: NoteModifyMsgReq,
+  newWords: string,
+): NoteModifyMsgRsp {
   const { notes } = context.store;
   const fields = fieldsOf(context, request, note);
   const before = notes.textOf(note).content;
-  const content = contentOf(request) ?? before;
+  const newContent = contentOf(request);
+  const content = newContent ?? before;
   const names = Object.keys(fields) as (keyof NoteFields)[];
   if (content === before && names.every((name) => fields[name] === note[name])) {
     return { diff_version: note.version, note_mtime: note.modified };
@@ -129,7 +146,8 @@ function change(context: CommandContext, note: Note, request: NoteModifyMsgReq):
   const isNewer = note.version !== request.local_mtime;
   if (request.keep_newer && isNewer) throw new Refusal(resultCodes.noteChanged);
   checkGrowth(context, bytesOf(fields, content) - bytesOf(note, before));
-  return written(context, notes.change(note, fields, textOf(fields, content)));
+  const words = newContent === undefined ? wordsOf(fields.type, before) : newWords;
+  return written(context, notes.change(note, fields, { content, words }));
 }
 
 /** Notes count against their owner's space. Also in a full one they can be shortened. */
@@ -162,10 +180,6 @@ function fieldsOf(
 
 function contentOf({ item_markdown, item_htmltext }: NoteAddMsgReq): string | undefined {
   return item_markdown?.markdown_content ?? item_htmltext?.note_html_content;
-}
-
-function textOf({ type }: NoteFields, content: string) {
-  return { content, words: wordsOf(type, content) };
 }
 
 /** However often a note is saved, it is one entry of a day's activity. */

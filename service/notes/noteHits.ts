@@ -1,7 +1,10 @@
+import type { SearchResult } from '@protocol';
 import type { CommandContext } from '../commands/command';
+import { mapInSteps } from '../commands/inSteps';
 import type { HitSource } from '../search/searchAreas';
 import { summaryOf } from '../search/searchCommands';
-import { wholeNote } from './noteItems';
+import type { Steps } from '../store/commits';
+import { listedNote } from './noteItems';
 
 const NOTE_HIT = 3;
 const MOST_HITS = 50;
@@ -11,10 +14,15 @@ export const noteHits: HitSource = {
   byText: (context, keyword) => hits(context, 'words', keyword),
 };
 
-function hits({ store, account }: CommandContext, column: 'title' | 'words', keyword: string) {
-  return store.notes.search(account.uin, column, keyword, MOST_HITS).map((note) => ({
+function* hits(
+  { store, account }: CommandContext,
+  column: 'title' | 'words',
+  keyword: string,
+): Steps<SearchResult[]> {
+  const notes = yield* store.notes.search(account.uin, column, keyword, MOST_HITS);
+  return yield* mapInSteps(notes, (note) => ({
     type: NOTE_HIT,
-    note_item: wholeNote(store, note),
+    note_item: listedNote(store, note),
     search_high_light_info: {
       summary: column === 'words' ? summaryOf(store.notes.textOf(note).words, keyword) : '',
     },

@@ -2,6 +2,9 @@ import type { NoteItem } from '@protocol';
 import type { Store } from '../store';
 import type { Note } from '../store/notes';
 
+/** Bytes. */
+const LONGEST_LISTED = 64 * 1024;
+
 export const NoteType = { article: 1, richText: 2, markdown: 6, speech: 7 } as const;
 
 /** A note as lists show it. */
@@ -28,6 +31,12 @@ export function noteHead({ noteGroups }: Store, note: Note): NoteItem {
 
 export function wholeNote(store: Store, note: Note): NoteItem {
   return { ...noteHead(store, note), ...contentRecord(note, store.notes.textOf(note).content) };
+}
+
+/** For lists that show a note's text: a long one is asked for when somebody opens it. */
+export function listedNote(store: Store, note: Note): NoteItem {
+  const isLong = store.notes.lengthOf(note) > LONGEST_LISTED;
+  return isLong ? noteHead(store, note) : wholeNote(store, note);
 }
 
 function contentRecord({ type, created }: Note, content: string): NoteItem {

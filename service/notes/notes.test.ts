@@ -135,6 +135,23 @@ it('shows a note in the search and once in the activity, until it is deleted', a
   expect(await seen()).toEqual([0, 0, 0, []]);
 });
 
+it('finds the words of a long note, which lists show without its text', async () => {
+  const content = '<p>lor&amp;em <b>ipsum</b></p>'.repeat(5000);
+  const note_id = await add('long', text(content));
+  await user.command('NoteModify', { note_id, ...text(`${content}<i>l</i>ast`) });
+  const search = { keyword: 'lor&em ipsum\nlast', type: 10 };
+  const { search_result_list } = await user.command('FileSearchbyKeyWord', search);
+  const { feed_list } = await user.command('GetRecentFeedDayList', {});
+  const listed = [
+    search_result_list![0].note_item!,
+    feed_list![0].feed_items![0].feed_detail!.note_list![0],
+  ];
+  for (const note of listed) {
+    expect(note).toMatchObject({ note_basic_info: { note_id } });
+    expect(note.item_htmltext).toBeFalsy();
+  }
+});
+
 it('finds a Markdown note by its title as it was typed', async () => {
   await add('List&lt;Text&gt;', { note_type: 6, item_markdown: { markdown_content: '' } });
   const count = async (keyword: string) =>

@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { HttpError } from '../http/bodies';
+import { heldMemory } from '../http/heldMemory';
 
 const LONGEST_HEAD = 8 * 1024;
 const MOST_PARTS = 100;
@@ -56,6 +57,7 @@ export async function* formChunks(
 export async function readForm(request: IncomingMessage, most: number) {
   const parts = new Map<string, Buffer[]>();
   for await (const [{ name }, chunk] of formChunks(request, most)) {
+    heldMemory.add(request, chunk.length);
     if (!parts.has(name)) parts.set(name, []);
     parts.get(name)!.push(chunk);
   }

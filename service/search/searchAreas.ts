@@ -1,10 +1,13 @@
 import type { SearchResult } from '@protocol';
 import type { CommandContext } from '../commands/command';
+import type { Steps } from '../store/commits';
+
+type Hits = SearchResult[] | Steps<SearchResult[]>;
 
 /** Finds what an area keeps outside the folders. Its hits follow the first page of the files. */
 export interface HitSource {
-  byName(context: CommandContext, keyword: string): SearchResult[];
-  byText(context: CommandContext, keyword: string): SearchResult[];
+  byName(context: CommandContext, keyword: string): Hits;
+  byText(context: CommandContext, keyword: string): Hits;
 }
 
 /** The space in which a search runs, and the searcher with whatever proof that space asks for. */

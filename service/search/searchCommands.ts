@@ -7,7 +7,7 @@ import {
   type SearchResult,
 } from '@protocol';
 import { may, spaceOfHead } from '../commands/access';
-import type { CommandContext, SlowCommands } from '../commands/command';
+import { stepsOf, type CommandContext, type SlowCommands } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { dirItem, fileItem, pathText } from '../commands/items';
 import { readInTurns } from '../commands/longAnswer';
@@ -17,7 +17,7 @@ import { isFile } from '../rights';
 import { keywordPattern } from '../store/keywordPattern';
 import type { HitPlace, Query, SearchHit, TextHit } from '../store/search';
 import type { PictureReading } from './pictureReading';
-import type { SearchAreas, SearchPlace } from './searchAreas';
+import type { HitSource, SearchAreas, SearchPlace } from './searchAreas';
 
 type Answer = CommandMessages['FileSearchbyKeyWord']['answer'];
 
@@ -57,7 +57,7 @@ export function searchCommands(
       switch (keyword && (request.type ?? SearchType.names)) {
         case SearchType.names: {
           const page = pageOf(context, query, search.byName(query));
-          const others = after ? [] : sources.flatMap((each) => each.byName(context, keyword));
+          const others = after ? [] : await hitsIn(sources, 'byName', context, keyword);
           page.search_result_list.push(...others);
           return { ...page, total_number: page.total_number + others.length };
         }
@@ -69,7 +69,7 @@ export function searchCommands(
             const hits = yield* mapInSteps(page, (hit) => resultOf(reader, query, hit));
             return { hits, next: texts.length > page.length ? placeOf(page.at(-1)) : '' };
           });
-          const others = after ? [] : sources.flatMap((each) => each.byText(context, keyword));
+          const others = after ? [] : await hitsIn(sources, 'byText', context, keyword);
           const hits = [...found.hits, ...others];
           if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
           // Its hits join those of the names in one list, which goes on as long as there are names.
@@ -98,6 +98,22 @@ export function searchCommands(
       return { tips_word_list: isOwn ? pictureWords.usualTags(space, TIPS) : [] };
     },
   };
+}
+
+async function hitsIn(
+  sources: HitSource[],
+  find: keyof HitSource,
+  context: CommandContext,
+  keyword: string,
+): Promise<SearchResult[]> {
+  if (sources.length === 0) return [];
+  return readInTurns(context, function* (reader) {
+    const hits: SearchResult[] = [];
+    for (const source of sources) {
+      hits.push(...(yield* stepsOf(() => source[find](reader, keyword))));
+    }
+    return hits;
+  });
 }
 
 function placeOfHead(context: CommandContext): SearchPlace {

@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { NoteType } from '../notes/noteItems';
 import { decodeEntities } from '../notes/wordsOf';
 import { believedTime } from './believedTime';
+import type { Steps } from './commits';
 import type { Database } from './database';
 import { newKey } from './keys';
 
@@ -69,6 +70,12 @@ export class Notes {
       .get(id)!;
   }
 
+  /** In bytes; a long text isn't read for it. */
+  lengthOf({ id }: Note): number {
+    const length = this.database.prepare('SELECT octet_length(content) FROM notes WHERE id = ?');
+    return length.pluck().get(id) as number;
+  }
+
   list(uin: number, group: number, offset = 0, count = -1): Note[] {
     const page = 'ORDER BY modified DESC, id DESC LIMIT @count OFFSET @offset';
     return this.select(`${live} ${page}`, { uin, group, offset, count });
@@ -97,11 +104,17 @@ export class Notes {
   }
 
   /** The latest notes that hold the keyword in that column, whatever the case of its letters. */
-  search(uin: number, column: 'title' | 'words', keyword: string, count: number): Note[] {
-    return this.select(
-      `${live} AND instr(lower(${searched[column]}), lower(@keyword)) ORDER BY modified DESC LIMIT @count`,
-      { uin, group: 0, keyword, count },
-    );
+  *search(uin: number, column: 'title' | 'words', keyword: string, count: number): Steps<Note[]> {
+    const isHit = this.database
+      .prepare(`SELECT instr(lower(${searched[column]}), lower(?)) FROM notes WHERE id = ?`)
+      .pluck();
+    const hits: Note[] = [];
+    for (const note of this.list(uin, 0)) {
+      if (isHit.get(keyword, note.id)) hits.push(note);
+      if (hits.length === count) break;
+      yield;
+    }
+    return hits;
   }
 
   /** Under the key that the writer chose, unless that is taken. */

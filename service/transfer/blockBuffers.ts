@@ -1,6 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { MessageChannel } from 'node:worker_threads';
 import { takeBody } from '../http/bodies';
+import { heldMemory } from '../http/heldMemory';
 
 const MOST_KEPT = 16;
 
@@ -27,6 +28,7 @@ export class BlockBuffers {
   ): Promise<Result> {
     const buffer = this.free.pop() ?? Buffer.allocUnsafeSlow(this.size);
     try {
+      heldMemory.add(request, this.size);
       let length = 0;
       await takeBody(request, this.size, (chunk) => {
         length += chunk.copy(buffer, length);
