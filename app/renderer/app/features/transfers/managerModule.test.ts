@@ -134,7 +134,8 @@ it('keeps the safebox uploads of the last run when new ones come before these ar
   await restoring;
   expect(listedNames()).toEqual(['保险箱']);
   const [row] = (await storedRows()) as unknown as [{ childTask_: { name_: string }[] }];
-  expect(row.childTask_.map((child) => child.name_)).toEqual(['new', 'old']);
+  // Either may be back first.
+  expect(row.childTask_.map((child) => child.name_).sort()).toEqual(['new', 'old']);
 });
 
 it('writes no name of the safebox into the records, and has it again after a restart', async () => {

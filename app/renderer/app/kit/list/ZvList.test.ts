@@ -88,7 +88,8 @@ it('lists the rest before it selects all, and gives that up for another choice',
     [() => rows()[2]!.trigger('contextmenu'), [2]],
     [() => rows()[3]!.get('.item-check').trigger('click'), [2, 3]],
     [() => rows()[2]!.get('.item-check').trigger('click'), [3]],
-    [() => rows()[2]!.trigger('click'), [2]],
+    // A second click on the same row would open it.
+    [() => rows()[4]!.trigger('click'), [4]],
   ] as const;
   for (const [choose, chosen] of choices) {
     await press('a', { ctrlKey: true });
