@@ -22,6 +22,7 @@ import { addGroup } from '@service/groups/testing';
 import { createSafebox } from '@service/safebox/testing';
 import type { ServiceOptions } from '@service/service';
 import {
+  button,
   chooseFromMenu,
   cloudTree,
   crash,
@@ -293,6 +294,7 @@ it('offers the saves whose upload was cancelled when the document is opened agai
   await page.getByText(`正在上传${NAME}`).waitFor(patiently);
   await openTransferList(page);
   await page.getByText('取消全部').click();
+  await button(page.getByRole('dialog'), '确定').click();
   await page.getByText(`${NAME}的修改保留在本机`).waitFor();
   letGo();
   expect(inCloud()).toEqual({ [NAME]: digestOf('Dear Tom') });

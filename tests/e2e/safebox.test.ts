@@ -133,6 +133,8 @@ it('keeps files, works with them, and leaves no trace of them once it has locked
   await hits.getByText('hushed.t').first().click({ button: 'right' });
   await page.getByRole('menuitem', { name: '跳转到目录' }).click();
   await hits.waitFor({ state: 'hidden' });
+  // The item is marked, and its selection stands where the columns are.
+  await itemNamed(page, 'hushed.txt').click({ modifiers: ['ControlOrMeta'] });
   await press(page, /^上次修改时间/);
   await press(page, /^上次修改时间/);
   await expect

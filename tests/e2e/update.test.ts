@@ -55,13 +55,16 @@ async function installFaulty(): Promise<void> {
     await writeFile(join(staging, name), changed(text));
   };
   await change('package.json', (text) => text.replace('5.2.1611', '5.2.1612'));
+  const step = 'steps.push("CREATE TABLE newer (id INTEGER)");';
+  // The readers share the database's code with the service, so it stands in a file of its own.
+  await change(await fileWith(staging, 'var newestForm = '), (text) =>
+    text.replace(/^var newestForm = /m, `${step}$&`),
+  );
   await change('out/service/index.js', (text) =>
-    text
-      .replace(/^var newestForm = /m, 'steps.push("CREATE TABLE newer (id INTEGER)");$&')
-      .replace(
-        /^\tendFormerFormAtWork\(.*$/m,
-        '$&if (process.env.FAULT === "service") throw new Error("at fault");',
-      ),
+    text.replace(
+      /^\tendFormerFormAtWork\(.*$/m,
+      '$&if (process.env.FAULT === "service") throw new Error("at fault");',
+    ),
   );
   await change(
     'out/main/index.js',
@@ -74,6 +77,15 @@ async function installFaulty(): Promise<void> {
       process.exit(1);`,
   );
   await installation.switchTo('5.2.1612', staging);
+}
+
+/** The built program that holds this text. */
+async function fileWith(folder: string, text: string): Promise<string> {
+  for (const name of await readdir(folder, { recursive: true })) {
+    if (!/^out.*\.js$/.test(name) || name.includes('renderer')) continue;
+    if ((await readFile(join(folder, name), 'utf8')).includes(text)) return name;
+  }
+  throw new Error(`No program holds "${text}"`);
 }
 
 /** Offers a copy of the newer version, and answers the path of its archive. */

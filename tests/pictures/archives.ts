@@ -72,7 +72,7 @@ async function takeOperations(page: Page, take: Camera, faults: Faults): Promise
   await page.getByRole('button', { name: '取消' }).click();
   await choose('越界.zip', '解压到所在目录');
   await takeAt('部分内容未解压', 'archive-left-out');
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
 
   const letConvert = faults.hold('PdfConvertProgress');
   await choose('报告.pdf', 'PDF转', 'Excel');

@@ -33,7 +33,7 @@ async function walk(page: Page, take: Camera): Promise<void> {
 
   await page.getByRole('heading', { name: '注册成功' }).waitFor();
   await take(page, 'dialog-welcome');
-  await page.keyboard.press('Enter');
+  await page.keyboard.press('Escape');
   await page.locator('.team-guide').getByLabel('关闭').click();
 
   await open('工作');

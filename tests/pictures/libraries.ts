@@ -19,7 +19,7 @@ export async function takeLibraries(take: Camera): Promise<void> {
   try {
     const page = await (await desktop.start({ account: 'lin' })).window('app');
     await page.getByRole('heading', { name: '注册成功' }).waitFor();
-    await page.keyboard.press('Enter');
+    await page.keyboard.press('Escape');
     await takeFailedAndLoading(page, take, faults);
     await takeFull(page, take);
     await takeGroups(page, take, faults);

@@ -58,8 +58,6 @@ async function startDownloads(page: Page, take: Camera, folder: string): Promise
   await take(page, 'dialog-download-to');
   rmSync(folder, { recursive: true });
   await accept.click();
-  await take(page, 'dialog-download-new-folder');
-  await page.getByRole('button', { name: '确定' }).click();
   while (!existsSync(join(folder, '发布会方案.pptx'))) await page.waitForTimeout(100);
   faults.plan('DiskFileBatchDownload', { kind: 'refuse', code: 1020 });
   faults.plan('DiskFileBatchDownload', { kind: 'refuse', code: 2002021 });
