@@ -82,6 +82,4 @@ async function takeRecovery({ user }: TestDesktop, page: Page, take: Camera): Pr
   await takeAt(page, take, '身份验证', 'identity');
   await page.getByRole('dialog').getByText('忘记密码').click();
   await takeAt(page, take, '今天的尝试次数已经用完', 'retrieval');
-  await press(page, '其他验证方式');
-  await takeAt(page, take, '找回保险箱密码', 'retrieval-methods');
 }
