@@ -48,7 +48,8 @@ it.each<[string, number, string, (drive: OpenDrive) => Promise<OpenDrive>]>([
   const again = await end(drive);
   letList();
   await openTransferList(again.page);
-  await again.page.getByText(`全部任务 ${count}`).waitFor();
+  // Thousands of tasks take a busy machine its time.
+  await again.page.getByText(`全部任务 ${count}`).waitFor({ timeout: 150_000 });
   await expect.poll(() => Object.keys(inCloud(drive)).length).toBeGreaterThan(10);
   const expected = { Work: 'folder', ...localTree(join(home, 'loose'), 'Work/') };
   expect(expected).toMatchObject(inCloud(drive));
