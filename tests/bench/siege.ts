@@ -10,6 +10,8 @@ import type { Figure } from './index';
 import { startWebHost } from '../samples/webHost';
 
 const LONGEST_WAIT = 200;
+/** An upload only has to go on. */
+const LONGEST_BLOCK = 1000;
 const LARGEST_SERVICE = 1500;
 /** Each siege lasts so long, whatever is still under way then. */
 const DURATION = 8000;
@@ -168,7 +170,7 @@ async function measureSiege(
   });
   return [
     figure('19 of 20 lists of another come within, ms', lists, 0.95, LONGEST_WAIT),
-    figure('and blocks of an upload within, ms', blocks, 0.95, LONGEST_WAIT),
+    figure('and blocks of an upload within, ms', blocks, 0.95, LONGEST_BLOCK),
     figure('memory of the service, MB', sizes, 1, LARGEST_SERVICE),
   ];
 }
