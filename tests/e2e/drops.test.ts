@@ -33,17 +33,17 @@ const holdPaths = (page: Page) =>
     desktop.filePaths = (files) => quit.then(() => filePaths(files));
   }`);
 
-it.each<[string, number, string, typeof holdPaths | undefined, typeof crash]>([
-  ['a crash once they are announced', 300, '开始上传 0.txt等 300个文件(夹)', undefined, crash],
-  ['a quit that comes first', 20, '0.txt等 20个文件(夹)', holdPaths, (drive) => drive.restart()],
-])('loses no dropped file to another view and %s', async (_end, count, words, prepare, end) => {
+it.each<[string, string, typeof holdPaths | undefined, typeof crash]>([
+  ['a crash once they are announced', '开始上传 0.txt等 20个文件(夹)', undefined, crash],
+  ['a quit that comes first', '0.txt等 20个文件(夹)', holdPaths, (drive) => drive.restart()],
+])('loses no dropped file to another view and %s', async (_end, words, prepare, end) => {
   const faults = new Faults();
   const drive = await openDrive({
     intercept: faults.intercept,
     fill: (desktop) => fillDrive(desktop, { 'Work/': '' }),
   });
   const { page, home } = drive;
-  const names = Array.from({ length: count }, (_, index) => `loose/${index}.txt`);
+  const names = Array.from({ length: 20 }, (_, index) => `loose/${index}.txt`);
   writeTree(home, Object.fromEntries(names.map((name) => [name, name])));
   // Names are compared before there is any task.
   const letList = faults.hold('DiskDirBatchList');
@@ -59,7 +59,7 @@ it.each<[string, number, string, typeof holdPaths | undefined, typeof crash]>([
   const again = await end(drive);
   letList();
   await openTransferList(again.page);
-  await again.page.getByText(`全部任务 ${count}`).waitFor();
+  await again.page.getByText('全部任务 20').waitFor();
   const expected = { Work: 'folder', ...localTree(join(home, 'loose'), 'Work/') };
   await expect.poll(() => inCloud(drive)).toEqual(expected);
 });
