@@ -24,15 +24,24 @@ export const placeRule = {
       }
     }
 
+    const noteWait = () => void (waits.length && waits.splice(-1, 1, true));
+
     return {
-      ':function': () => void waits.push(false),
+      ':function': (node) => void waits.push(isAnswered(node)),
       ':function:exit': () => void waits.pop(),
-      'AwaitExpression:exit': () => void (waits.length && waits.splice(-1, 1, true)),
+      'AwaitExpression:exit': noteWait,
+      'ForOfStatement[await=true]': noteWait,
       MemberExpression: (node) => check(node, node.property.name),
       'ObjectPattern > Property': (node) => check(node, node.key.name),
     };
   },
 };
+
+/** It is called with the answer to a promise. */
+function isAnswered({ parent }) {
+  const name = parent.type === 'CallExpression' && parent.callee.property?.name;
+  return ['then', 'catch', 'finally'].includes(name);
+}
 
 function isComparedOrSet(node) {
   let { parent } = node;

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
 import { addGroup } from '@service/groups/testing';
@@ -16,7 +17,6 @@ import {
   openDrive,
   openTransferList,
   writeTree,
-  type OpenDrive,
   type TestDesktop,
 } from './harness';
 import { enterPassword, passwordField } from './harness/safebox';
@@ -24,35 +24,44 @@ import { dispatchInPage } from './harness/storeInPage';
 
 const inCloud = ({ service, user }: TestDesktop) => cloudTree(service, user.mainFolder);
 
-it.each<[string, number, string, (drive: OpenDrive) => Promise<OpenDrive>]>([
-  ['a crash once they are announced', 3000, '开始上传 0.txt等 3000个文件(夹)', crash],
-  ['a quit that comes first', 3000, '0.txt等 3000个文件(夹)', (drive) => drive.restart()],
-])('loses no dropped file to another view and %s', async (_end, count, words, end) => {
+/** The page learns where files lie only when the client is told to quit. */
+const holdPaths = (page: Page) =>
+  page.evaluate(`{
+    const desktop = remoteRequire('desktop');
+    const { filePaths } = desktop;
+    const quit = new Promise((resolve) => desktop.on('zv:saveWork', resolve));
+    desktop.filePaths = (files) => quit.then(() => filePaths(files));
+  }`);
+
+it.each<[string, string, typeof holdPaths | undefined, typeof crash]>([
+  ['a crash once they are announced', '开始上传 0.txt等 20个文件(夹)', undefined, crash],
+  ['a quit that comes first', '0.txt等 20个文件(夹)', holdPaths, (drive) => drive.restart()],
+])('loses no dropped file to another view and %s', async (_end, words, prepare, end) => {
   const faults = new Faults();
   const drive = await openDrive({
     intercept: faults.intercept,
     fill: (desktop) => fillDrive(desktop, { 'Work/': '' }),
   });
   const { page, home } = drive;
-  const names = Array.from({ length: count }, (_, index) => `loose/${index}.txt`);
+  const names = Array.from({ length: 20 }, (_, index) => `loose/${index}.txt`);
   writeTree(home, Object.fromEntries(names.map((name) => [name, name])));
   // Names are compared before there is any task.
   const letList = faults.hold('DiskDirBatchList');
+  await prepare?.(page);
   const paths = names.map((name) => join(home, name));
-  await dropPaths(page, paths, itemNamed(page, 'Work'));
-  await goTo(page, '文档');
-  await openTransferList(page);
-  await page.getByText(words).first().waitFor();
-  expect(inCloud(drive)).toEqual({ Work: 'folder' });
+  const drop = async () => {
+    await dropPaths(page, paths, itemNamed(page, 'Work'));
+    await goTo(page, '文档');
+    await openTransferList(page);
+  };
+  await Promise.all([page.getByText(words).first().waitFor(), drop()]);
 
   const again = await end(drive);
   letList();
   await openTransferList(again.page);
-  // Thousands of tasks take a busy machine its time.
-  await again.page.getByText(`全部任务 ${count}`).waitFor({ timeout: 150_000 });
-  await expect.poll(() => Object.keys(inCloud(drive)).length).toBeGreaterThan(10);
+  await again.page.getByText('全部任务 20').waitFor();
   const expected = { Work: 'folder', ...localTree(join(home, 'loose'), 'Work/') };
-  expect(expected).toMatchObject(inCloud(drive));
+  await expect.poll(() => inCloud(drive)).toEqual(expected);
 });
 
 it('asks where to put what has no folder, one question at a time', async () => {

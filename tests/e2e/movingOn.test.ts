@@ -23,7 +23,8 @@ it('does what was asked for where it was asked for, and leaves a user who has mo
   const faults = new Faults();
   const drive = await openDrive({
     intercept: faults.intercept,
-    fill: (desktop) => fillDrive(desktop, { 'Work/plan.txt': 'x', 'a.pdf': 'a', 'b.txt': 'b' }),
+    fill: (desktop) =>
+      fillDrive(desktop, { 'Work/plan.txt': 'x', 'a.pdf': 'a', 'b.pdf': 'b', 'b.txt': 'b' }),
   });
   const { page, service, user } = drive;
   const top = () => Object.keys(cloudTree(service, user.mainFolder)).sort();
@@ -41,12 +42,19 @@ it('does what was asked for where it was asked for, and leaves a user who has mo
   }
 
   await whileMoving('DiskFileRename', () => renameTo(page, 'b.txt', 'c.txt'), '重命名成功');
-  await shows(page, 'Work', 'a.pdf', 'c.txt');
+  await shows(page, 'Work', 'a.pdf', 'b.pdf', 'c.txt');
   await whileMoving('DiskDirCreate', () => createFolder(page, 'New'), '新建文件夹成功');
-  await shows(page, 'New', 'Work', 'a.pdf', 'c.txt');
-  expect(top()).toEqual(['New', 'Work', 'Work/plan.txt', 'a.pdf', 'c.txt']);
+  await shows(page, 'New', 'Work', 'a.pdf', 'b.pdf', 'c.txt');
+  expect(top()).toEqual(['New', 'Work', 'Work/plan.txt', 'a.pdf', 'b.pdf', 'c.txt']);
   await whileMoving('ZyvoShareAddV2', () => chooseFromMenu(page, 'c.txt', '分享'), '链接已创建');
   await whileMoving('DiskFileDocDownloadAbs', () => open(page, 'a.pdf'), '“a.pdf”未打开');
+
+  const letOpen = faults.hold('DiskFileDocDownloadAbs');
+  await open(page, 'a.pdf');
+  await open(page, 'b.pdf');
+  letOpen();
+  await page.getByRole('dialog', { name: 'b.pdf' }).waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(1);
 });
 
 it('neither opens a team’s folder in another team, nor invites people into that one', async () => {

@@ -14,9 +14,7 @@ export interface Place {
   readonly folder?: FileNode;
   /** The team whose pages are shown. */
   readonly team?: RootState['team']['curTeamNode'];
-  /** When they asked (`performance.now()`). */
-  readonly since: number;
-  /** Whether the user is still there, with nothing opened over it since. Whatever moves them asks first. */
+  /** Whether the user is still there, with nothing opened over it since. */
   isCurrent(): boolean;
 }
 
@@ -31,7 +29,6 @@ export function here(): Place {
     mod,
     folder,
     team: shownTeam,
-    since: performance.now(),
     isCurrent() {
       const now = here();
       return (
@@ -44,18 +41,21 @@ export function here(): Place {
   };
 }
 
-let lastOpened = { name: '', at: 0 };
+let lastLead: object | undefined;
 
 /**
- * True while the user is where they asked. Else they stay where they are, and hear that it didn't open,
- * unless it did: who clicks again while the service takes its time asks twice for the same.
+ * Whatever moves the user after a wait begins with this, and asks the answer before it does. The last
+ * wish wins; who has left meanwhile stays where they are, and hears that it didn't open.
  */
-export function mayLead({ isCurrent, since }: Place, name: string): boolean {
-  const isThere = isCurrent();
-  if (isThere) lastOpened = { name, at: performance.now() };
-  else if (lastOpened.name !== name || since > lastOpened.at)
-    zvToast.info(`您已离开，“${zvLimit(shownName(name), 20)}”未打开`);
-  return isThere;
+export function startLeading({ isCurrent }: Place, name: string): () => boolean {
+  const lead = {};
+  lastLead = lead;
+  return () => {
+    if (lead !== lastLead) return false;
+    const isThere = isCurrent();
+    if (!isThere) zvToast.info(`您已离开，“${zvLimit(shownName(name), 20)}”未打开`);
+    return isThere;
+  };
 }
 
 /** The view is the shown one and no search covers it. */

@@ -21,5 +21,5 @@ export function startTestWindow(...answers: Parameters<typeof fakeBridge>): Fake
 
 /** For tests: the user is in that view, and stays there. */
 export function placeIn(mod = 'disk', more: Partial<Place> = {}): Place {
-  return { mod, since: performance.now(), isCurrent: () => true, ...more };
+  return { mod, isCurrent: () => true, ...more };
 }

@@ -22,7 +22,9 @@ export function guardWork(work: UnsavedWork): void {
     guardQuit();
     guardReload();
   }
-  store.watch(work.isThere, () => bridge().emit('zv:unsavedWork', isUnsaved()));
+  const tell = () => bridge().emit('zv:unsavedWork', isUnsaved());
+  // It may have come before its guard.
+  store.watch(work.isThere, tell, { immediate: true });
 }
 
 function guardQuit(): void {

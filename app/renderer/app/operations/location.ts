@@ -1,5 +1,5 @@
 import type { SdkError } from '@bridge';
-import { mayLead } from '@core/place';
+import { startLeading } from '@core/place';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
@@ -19,6 +19,7 @@ const logger = namespace('operator');
 export async function location(nodes: Nodes, options: OperatorOptions): Promise<void> {
   const node: PlacedNode | undefined = firstOf(nodes);
   if (!node) return;
+  const mayLead = startLeading(options, node.getName());
   node.setSelected(false);
   const category = options.searchSafebox ? 'safebox' : node.getCategory?.();
   if (category === 'sharedir' || groupOf(node)) return locateInGroup(node);
@@ -26,7 +27,7 @@ export async function location(nodes: Nodes, options: OperatorOptions): Promise<
   const dirKey = node.isDir() ? node.getId() : node.getPdirKey();
   try {
     const path = (await space.path?.(dirKey)) ?? [];
-    if (!mayLead(options, node.getName())) return;
+    if (!mayLead()) return;
     const file = node.isDir() ? undefined : node.getId();
     showView(space.home, () => store.view(space.home.alias).dispatch('locate', { path, file }));
   } catch (error) {

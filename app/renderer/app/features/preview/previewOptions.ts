@@ -28,6 +28,12 @@ export interface PreviewOptions extends PreviewRights, Place {
   refused?: (error: SdkError) => void;
 }
 
+/** What a previewer is opened with. */
+export interface PreviewWish extends PreviewOptions {
+  /** Asked once its address has come. */
+  mayLead: () => boolean;
+}
+
 export function offeredActions(node: FileNode, rights: PreviewRights): PreviewAction[] {
   const { actions = { share: true, download: true, remove: true }, uin, alwaysOwn } = rights;
   const owner = node.getOwnerUin();

@@ -1,17 +1,16 @@
-import { mayLead } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
 import { archivePageAddress } from '@shared/previewers';
 import { openDialog, type OpenDialog } from '@shared/ui';
 import { ZvPreviewCompress, ZvPreviewCompressPage } from '../archives';
 import { previewAddress } from './previewAddress';
 import { createPreviewHandle, type PreviewHandle } from './previewHandle';
-import type { PreviewOptions } from './previewOptions';
+import type { PreviewWish } from './previewOptions';
 import ZvPreviewDoc from './ZvPreviewDoc.vue';
 import ZvPreviewImage from './ZvPreviewImage.vue';
 
 type Previewer = (
   node: FileNode,
-  options: PreviewOptions,
+  options: PreviewWish,
   handle: PreviewHandle,
 ) => Opened | Promise<Opened>;
 type Opened = OpenDialog<void> | undefined;
@@ -19,10 +18,7 @@ type Opened = OpenDialog<void> | undefined;
 /** Lays a previewer over the window, and over those that are open already. */
 export const previewService = {
   /** Nothing for an item that has no previewer. */
-  preview(
-    nodes: FileNode | readonly FileNode[],
-    options: PreviewOptions,
-  ): PreviewHandle | undefined {
+  preview(nodes: FileNode | readonly FileNode[], options: PreviewWish): PreviewHandle | undefined {
     const [node] = [nodes].flat();
     const open = node && previewerOf(node);
     if (!open) return undefined;
@@ -56,7 +52,7 @@ const previewPictures: Previewer = (fileNode, options, handle) => {
 
 const previewDocument: Previewer = async (fileNode, options, handle) => {
   const url = await previewAddress(fileNode, options);
-  if (!url || !mayLead(options, fileNode.getName())) return;
+  if (!url || !options.mayLead()) return;
   const { actions, uin, alwaysOwn } = options;
   const previewer = openDialog(ZvPreviewDoc, (close) => ({
     fileNode,
@@ -86,7 +82,7 @@ const previewListing: Previewer = (fileNode, options, handle) => {
 
 const previewArchivePage: Previewer = async (fileNode, options) => {
   const address = await previewAddress(fileNode, options);
-  if (!address || !mayLead(options, fileNode.getName())) return;
+  if (!address || !options.mayLead()) return;
   return openDialog(ZvPreviewCompressPage, (close) => ({
     fileNode,
     url: archivePageAddress(address),

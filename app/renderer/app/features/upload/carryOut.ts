@@ -59,7 +59,7 @@ export const unreadWishes: UnsavedWork = {
 
 function unread(): UploadWish[] {
   const wishes = zvUploader.wishQueue.getAliveAndPauseTasks() as UploadWish[];
-  return wishes.filter((wish) => !wish.paths);
+  return wishes.filter((wish) => !wish.paths && !wish.isLost);
 }
 
 /** `first`: a name or a path. */

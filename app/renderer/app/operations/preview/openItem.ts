@@ -3,7 +3,6 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { GroupOwner } from '@shared/requests/shareService';
 import { emitter } from '@core/emitter';
-import { here } from '@core/place';
 import { fileNoticeDialog } from '@features/itemNotices';
 import { reportPreview } from '@features/preview';
 import { teamWatermark } from '@features/team';
@@ -51,8 +50,7 @@ function offerDownload(fileNode: FileNode, options: Options): Promise<void> {
     fileNode,
     desc: '此文件类型无法预览，推荐下载后打开',
     btnText: '下载',
-    submit: () =>
-      emitter.emit('operator:action', 'download', [fileNode], { ...options, ...here() }),
+    submit: () => emitter.emit('operator:action', 'download', [fileNode], options),
   });
 }
 

@@ -5,7 +5,7 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { addressOf, downloadUrlService, FULL_PICTURE } from '@shared/requests/downloadUrlService';
 import type { Space } from '@shared/spaces';
 import { emitter } from '@core/emitter';
-import { here } from '@core/place';
+import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
 import {
   previewService,
@@ -36,7 +36,12 @@ const loadMoreActions: Partial<Record<string, LoadMoreAction>> = {
 export async function openPreviewer(node: FileNode, given: Options, space: Space): Promise<void> {
   const refused = (error: SdkError) => refreshIfGone(error, given.mod);
   // Views hand the same record to every operation.
-  const options = { ...given, ...optionsFor(node, given, space), refused };
+  const options = {
+    ...given,
+    ...optionsFor(node, given, space),
+    refused,
+    mayLead: startLeading(given, node.getName()),
+  };
   if (space.addressContext && !node.isImage()) {
     try {
       options.previewUrl = await downloadUrlService.getDocPreviewUrl(node, space.addressContext());
@@ -74,8 +79,8 @@ function optionsFor(node: FileNode, { mod }: Options, space: Space): Partial<Pre
 
 function serve(handle: PreviewHandle, opened: FileNode, options: Options, space: Space): void {
   closeWithSafebox(space, () => handle.emit('close'));
-  // What is asked for in the previewer is asked for there.
-  const wish = () => ({ ...options, ...here() });
+  // The item is that of the view, and what is asked for in the previewer may show over it.
+  const wish = () => ({ ...options, isCurrent: here().isCurrent });
   handle.on('share', (node) => emitter.emit('operator:action', 'share', [node], wish()));
   handle.on('download', (node) => emitter.emit('operator:action', 'download', [node], wish()));
   handle.on('remove', (node) => {

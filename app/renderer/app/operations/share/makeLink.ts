@@ -1,5 +1,5 @@
 import type { SdkError } from '@bridge';
-import { mayLead, type Place } from '@core/place';
+import { startLeading, type Place } from '@core/place';
 import { store } from '@core/store';
 import { zvAppealDialog } from '@features/itemNotices';
 import { openShareDialog, shareOnce, showLink, type SharedNode } from '@features/share';
@@ -44,10 +44,11 @@ export function inviteToEdit(fileNodes: SharedNode[], place: Place): Promise<voi
   return shareOnce(keysOf(fileNodes, true), async () => {
     logger.log('start shareEdit');
     const document = fileNodes[0]!;
+    const mayLead = startLeading(place, document.getName());
     const answer = await diskServices('PERSON')
       .fetchDocKey({ pdirKey: document.getPdirKey?.() ?? '', fileId: document.getId() })
       .catch((error: unknown) => zvToast.error(failureText(error)));
-    if (!answer || !mayLead(place, document.getName())) return;
+    if (!answer || !mayLead()) return;
     const editUrl = serviceAddress(`/${answer.doc_item?.doc_key}`);
     await openShareDialog({ fileNodes, shareInfo: {}, shareEdit: true, editUrl });
   });

@@ -1,5 +1,5 @@
 import type { SdkError } from '@bridge';
-import { mayLead } from '@core/place';
+import { startLeading } from '@core/place';
 import { store } from '@core/store';
 import { isCurrentTeam } from '@features/team';
 import { namespace } from '@shared/base/console';
@@ -24,6 +24,7 @@ export async function locationInTeam(
 ): Promise<void> {
   const node = typeof item === 'string' ? undefined : firstOf(item);
   const key = node?.isDir() ? node.getId() : (node?.getPdirKey() ?? String(item));
+  const mayLead = startLeading(options, node?.getName() ?? '文件夹');
   node?.setSelected(false);
   const space = options.teamUin ? teamSpace(options.teamUin) : callerSpace(options, node);
   const { home, path, downloadContext } = space;
@@ -31,7 +32,7 @@ export async function locationInTeam(
   const keyword = options.mod === 'search' && store.state.search?.keyword;
   try {
     const folders = (await path?.(key)) ?? [];
-    if (!mayLead(options, node?.getName() ?? '文件夹')) return;
+    if (!mayLead()) return;
     const uin = downloadContext.team_uin!;
     if (options.team?.getTeamUin() !== uin) await store.dispatch('team/switchTeamByTeamUin', uin);
     showView(home, () => {

@@ -42,9 +42,14 @@ export class UploadWish extends zvTask {
     if (Array.isArray(paths)) this.paths = paths;
   }
 
+  /** The client ended before it knew where the items lie: only the user can tell once more. */
+  get isLost(): boolean {
+    return !this.paths && !this.options.paths;
+  }
+
   async findPaths(): Promise<string[]> {
     this.paths ??= await this.options.paths;
-    if (!this.paths) throw new Error('程序退出时还未读完，请重新添加');
+    if (!this.paths) throw { ret: 0, msg: '程序退出时还未读完，请重新添加' };
     return this.paths;
   }
 

@@ -2,6 +2,8 @@ import type { WindowStore } from '@core/store';
 import { wantsPassword, type ListedParent, type ListedTask } from '@features/transfers';
 import { zvConfirm, type MenuEntry } from '@shared/ui';
 import { ParentTask, TaskState } from '@transfer/tasks';
+import type { TaskGroups } from './taskGroups';
+import { canRetry } from './taskTexts';
 
 /** An entry of a menu together with what it does. */
 export interface Command extends MenuEntry {
@@ -11,15 +13,19 @@ export interface Command extends MenuEntry {
 
 const TOOLBAR_BUTTONS = 3;
 
-/** What can be done with all tasks, given the states that occur among them. */
-export function toolbarCommands(store: WindowStore, states: ReadonlySet<TaskState>): Command[] {
+/** What can be done with all tasks. */
+export function toolbarCommands(
+  store: WindowStore,
+  { states, failed: failures }: TaskGroups,
+): Command[] {
   const [paused, failed, done] = [states.has('pause'), states.has('error'), states.has('done')];
+  const retriable = failures.some(canRetry);
   const running = states.size > Number(paused) + Number(failed) + Number(done);
   const table = [
-    ['开始全部', 'startall', 'play', 'manager/startAll', (paused || failed) && !running],
+    ['开始全部', 'startall', 'play', 'manager/startAll', (paused || retriable) && !running],
     ['暂停全部', 'pauseall', 'pause', 'manager/pauseAll', running],
     ['取消全部', 'cancelall', 'close', 'manager/cancelAll', states.size > 0],
-    ['重试失败项', 'retryall', 'refresh', 'manager/retryError', failed && !running],
+    ['重试失败项', 'retryall', 'refresh', 'manager/retryError', retriable && !running],
     ['清空失败项', 'removeerrorall', 'trash', 'manager/cancelError', failed && !running],
     ['清空已完成', 'removerecord', 'trash', 'manager/removeRecord', done && !running],
     ['清空已暂停', 'cancelPause', 'trash', 'manager/cancelPause', paused],
@@ -56,6 +62,7 @@ export function taskCommands(store: WindowStore, task: ListedTask): Command[] {
     case TaskState.PAUSE:
       return [command('继续', 'start', resume), cancel];
     case TaskState.FAIL:
+      if (!canRetry(task)) return [cancel];
       return [command('重试', 'retryTask', resume), cancel, ...failedChildCommands(task)];
     case TaskState.DONE:
       return [

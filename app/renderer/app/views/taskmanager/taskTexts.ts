@@ -59,6 +59,11 @@ export function canOpen(task: ListedTask): boolean {
   return task.hasPreload_ && !task.isDone();
 }
 
+/** What was lost with the client is nowhere to be had again. */
+export function canRetry(task: ListedTask): boolean {
+  return !(task instanceof UploadWish && task.isLost);
+}
+
 function failureText(task: ListedTask, verb: string): string {
   const { ret, msg = '' } = task.getErrorInfo();
   const code = ret ? `[${ret}]` : '';

@@ -5,7 +5,7 @@ import { heldMailText } from '@shared/requests/teamMailService';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import { oneAtATime, openDialog, zvConfirm, zvLimit, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
-import { here, mayLead } from '@core/place';
+import { here, startLeading } from '@core/place';
 import { store } from '@core/store';
 import { addTeamMembers, TeamGroup, type TeamMember, type TeamNode } from '@features/team';
 import { activatedAs, showAreaMenu, tellOutcome } from '../recipe';
@@ -160,11 +160,11 @@ export const teamMemberModule = defineModule({
     },
 
     async inviteMember({ state: { curTeamNode: team } }) {
-      const place = here();
+      const mayLead = startLeading(here(), '邀请成员');
       const settings = { needReview: false, inviteType: BY_LINK, expiredTime: ONE_DAY };
       try {
         const invitation = await serviceOf(team!).createTeamInvite(settings);
-        if (!mayLead(place, '邀请成员')) return;
+        if (!mayLead()) return;
         await this.dispatch('showInviteBox', { team: team!, invitation });
       } catch (error) {
         zvToast.error(failureText(error));
