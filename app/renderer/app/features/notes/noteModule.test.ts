@@ -252,6 +252,19 @@ it.each(['note', 'group'])('deletes no %s while the last text cannot be saved', 
   expect(state().groupList).toHaveLength(2);
 });
 
+it('deletes a note once the picture has arrived that was on its way', async () => {
+  await start(['a']);
+  const note = open();
+  type('a<img src="blob:b">');
+  void store.dispatch('zvnote/removeNote', note);
+  await settle();
+  expect(service.liveTexts()).toEqual(['a']);
+  const whole = 'a<img src="http://b">';
+  type(whole, note);
+  await settle();
+  expect(service.notes.get('1')).toMatchObject({ text: whole, isDeleted: true });
+});
+
 it.each([{ note_type: 1 }, { note_type: 7 }, { note_type: 2, deleted: true }])(
   'writes nothing to %o',
   async (note_basic_info) => {

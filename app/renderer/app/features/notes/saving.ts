@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import { store } from '@core/store';
 import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
@@ -55,6 +56,14 @@ export function saveNote(state: NoteState, note: NoteNode): Promise<boolean> {
     });
   waitingSaves.set(note, save);
   return save;
+}
+
+/** Answers whether the service has the note with the pictures, too, that were on their way. */
+export async function saveWhole(state: NoteState, note: NoteNode): Promise<boolean> {
+  const isSaved = await saveNote(state, note);
+  if (!isSaved || !awaitsPicture(note)) return isSaved;
+  await new Promise((arrived) => watch(() => awaitsPicture(note), arrived, { once: true }));
+  return saveNote(state, note);
 }
 
 /** Answers whether all of them were saved. */
