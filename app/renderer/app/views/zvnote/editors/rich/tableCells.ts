@@ -1,4 +1,5 @@
 import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
+import { TableCell } from 'quill/formats/table';
 import { clearCells } from './clearCells';
 import { PictureLine, PictureWithin } from './pictureBlots';
 
@@ -139,3 +140,27 @@ export const enterInCell = {
     quill.setSelection(index + 1, 'silent');
   },
 };
+
+/** For the editor's keys: no text leaves its cell, and none comes into one. An empty line beside a table goes. */
+export function keepCellEnds(key: 'Delete' | 'Backspace') {
+  return {
+    key,
+    altKey: null,
+    ctrlKey: null,
+    metaKey: null,
+    shiftKey: null,
+    collapsed: true,
+    handler(this: { quill: Quill }, { index }: Range): boolean {
+      const { quill } = this;
+      const [line, offset] = quill.getLine(index);
+      const isAtEnd = key === 'Delete' ? offset === line!.length() - 1 : offset === 0;
+      const [neighbour] = quill.getLine(key === 'Delete' ? index + 1 : index - 1);
+      const isCell = line instanceof TableCell;
+      if (!isAtEnd || !(isCell || neighbour instanceof TableCell)) return true;
+      const isLast = index === quill.getLength() - 1;
+      if (!isCell && line!.length() === 1 && !isLast) quill.deleteText(index, 1, 'user');
+      if (!isCell && key === 'Backspace') quill.setSelection(index - 1, 'user');
+      return false;
+    },
+  };
+}
