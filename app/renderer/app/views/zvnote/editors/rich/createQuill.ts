@@ -12,7 +12,7 @@ import {
   beginsWithTable,
   CellBreak,
   endPictureLines,
-  enterInCell,
+  enterAmongCells,
   formatsOf,
   keepCellEnds,
   readCells,
@@ -122,8 +122,9 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
       clipboard: { take: pictures.take, miss: pictures.miss },
       keyboard: {
         bindings: {
-          'table enter': enterInCell,
+          'table enter': null,
           'table delete': null,
+          'cell enter': enterAmongCells,
           'cell end': keepCellEnds('Delete'),
           'cell start': keepCellEnds('Backspace'),
         },

@@ -96,21 +96,45 @@ it('builds a long table in the order of its cells, between other lines', async (
   expect(await pasted('<p>1</p><p>2</p>', 2, { html })).toBe(`1/x/${read}/y/${read}/z2`);
 });
 
-it.each([
-  ['Delete', 'at the end of the line before it', '<p>x</p>', 1, 'x/a|b/c/2'],
-  ['Delete', 'in an empty line before it', '<p>x</p><p><br></p>', 2, 'x/a|b/c/2'],
-  ['Delete', 'at the end of a cell', '', 1, 'a|b/c/2'],
-  ['Backspace', 'at the start of a cell', '<p>x</p>', 2, 'x/a|b/c/2'],
-  ['Backspace', 'at the start of the line behind it', '', 6, 'a|b/c/2'],
-  ['Control+Delete', 'at the end of the line before it', '<p>x</p>', 1, 'x/a|b/c/2'],
-])('keeps a table whole through %s %s', async (key, _where, before, index, kept) => {
-  await page().evaluate(`{
+function select(html: string, index: number, length = 0): Promise<void> {
+  return page().evaluate(`{
     document.body.replaceChildren(document.createElement('div'));
     window.quill = editor.createQuill(document.body.firstChild, {});
-    const html = ${JSON.stringify(`${before + table}<p>2</p>`)};
-    quill.setContents(quill.clipboard.convert({ html }));
-    quill.setSelection(${index});
+    quill.setContents(quill.clipboard.convert({ html: ${JSON.stringify(`${html}<p>2</p>`)} }));
+    quill.setSelection(${index}, ${length});
   }`);
+}
+
+it.each([
+  ['Delete', 'at the end of the line before it', '<p>x</p>', 1, 0, 'x/a|b/c/2'],
+  ['Control+Delete', 'at the end of the line before it', '<p>x</p>', 1, 0, 'x/a|b/c/2'],
+  ['Delete', 'in an empty line before it', '<p>x</p><p><br></p>', 2, 0, 'x/a|b/c/2'],
+  ['Delete', 'at the end of a cell', '', 1, 0, 'a|b/c/2'],
+  ['Backspace', 'at the start of a cell', '<p>x</p>', 2, 0, 'x/a|b/c/2'],
+  ['Backspace', 'at the start of the line behind it', '', 6, 0, 'a|b/c/2'],
+  ['Enter', 'over a line and a cell', '<p>x</p>', 0, 3, '//|b/c/2'],
+])('keeps a table through %s %s', async (key, _where, before, index, length, kept) => {
+  await select(before + table, index, length);
   await page().keyboard.press(key);
   expect(await page().evaluate(held)).toBe(kept);
+});
+
+it.each(['Delete', 'Enter', 'x'])('leaves no cell when %s replaces a whole table', async (key) => {
+  await select(table, 0, 6);
+  await page().keyboard.press(key);
+  expect(await page().evaluate(held)).toBe({ Delete: '2', Enter: '/2', x: 'x2' }[key]);
+});
+
+it('changes and clears formats around cells, their breaks and pictures', async () => {
+  const picture = '<img src="http://a.test/">';
+  const cells = `<table><tr><td>a<br>b</td><td>${picture}</td></tr></table>`;
+  await select(`<p><b>x</b>${picture}</p>${cells}`, 0, 8);
+  await page().evaluate("quill.format('list', 'bullet', 'user')");
+  const shown = `quill.root.innerHTML.replace(/ (class|data-row|contenteditable)="[^"]*"/g, '')`;
+  const kept = `${picture}X<table><tbody><tr><td>a<br>b</td><td>${picture}</td></tr></tbody></table><p>2</p>`;
+  expect(await page().evaluate(shown)).toBe(
+    `<ol><li data-list="bullet"><span></span><strong>x</strong>${kept.replace('X', '</li></ol>')}`,
+  );
+  await page().evaluate("quill.removeFormat(0, 8, 'user')");
+  expect(await page().evaluate(shown)).toBe(`<p>x${kept.replace('X', '</p>')}`);
 });
