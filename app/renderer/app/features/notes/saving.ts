@@ -23,6 +23,8 @@ export interface NoteEdit {
 
 const MOST_PICTURES = 100;
 const SAVED_MARK_TIME = 300;
+/** For pictures; who deletes their note looks on. */
+const LONGEST_WAIT = 30_000;
 
 const lastRequests = new WeakMap<NoteNode, Promise<unknown>>();
 const waitingSaves = new WeakMap<NoteNode, Promise<boolean>>();
@@ -58,12 +60,17 @@ export function saveNote(state: NoteState, note: NoteNode): Promise<boolean> {
   return save;
 }
 
-/** Answers whether the service has the note with the pictures, too, that were on their way. */
+/** Before a note is deleted: answers whether the service has it, with the pictures that were on their way. */
 export async function saveWhole(state: NoteState, note: NoteNode): Promise<boolean> {
   const isSaved = await saveNote(state, note);
   if (!isSaved || !awaitsPicture(note)) return isSaved;
-  await new Promise((arrived) => watch(() => awaitsPicture(note), arrived, { once: true }));
-  return saveNote(state, note);
+  await new Promise((end) => {
+    watch(() => awaitsPicture(note), end, { once: true });
+    setTimeout(end, LONGEST_WAIT);
+  });
+  if (!awaitsPicture(note)) return saveNote(state, note);
+  zvToast.warn('笔记中的图片还在上传，请稍后再删除');
+  return false;
 }
 
 /** Answers whether all of them were saved. */
