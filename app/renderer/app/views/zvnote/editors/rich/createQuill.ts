@@ -3,7 +3,7 @@ import Clipboard from 'quill/modules/clipboard';
 import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { buildTables } from './buildTables';
-import { clearCells, keepCells } from './clearCells';
+import { clearCells, keepCells } from './keepCells';
 import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
 import { takeOfficePictures } from './officePictures';

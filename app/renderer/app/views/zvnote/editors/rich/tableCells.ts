@@ -2,7 +2,7 @@ import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
 import { TableCell } from 'quill/formats/table';
 import type Keyboard from 'quill/modules/keyboard';
 import type { Context } from 'quill/modules/keyboard';
-import { clearCells } from './clearCells';
+import { clearCells } from './keepCells';
 import { PictureLine, PictureWithin } from './pictureBlots';
 
 /**

@@ -18,9 +18,9 @@ export function keepCells(quill: Quill): void {
   /** No cell becomes another kind of line, and no line a cell. */
   editor.formatLine = (index, length, formats = {}) => {
     scroll.update();
-    for (const line of scroll.lines(index, Math.max(length, 1))) {
-      for (const [name, value] of Object.entries(formats)) {
-        const staysLine = scroll.query(name) instanceof Parchment.Attributor;
+    for (const [name, value] of Object.entries(formats)) {
+      const staysLine = scroll.query(name) instanceof Parchment.Attributor;
+      for (const line of scroll.lines(index, Math.max(length, 1))) {
         const isKept = staysLine || !(name === 'table' || line instanceof TableCell);
         if (isKept) line.format(name, value);
       }
@@ -33,8 +33,8 @@ export function keepCells(quill: Quill): void {
   editor.removeFormat = (index, length) => {
     const change = new Delta().retain(index);
     const clear = (from: number, count: number) => {
-      for (const op of editor.getContents(from, count).ops)
-        change.retain(Op.length(op), noneOf(op));
+      const { ops } = editor.getContents(from, count);
+      for (const op of ops) change.retain(Op.length(op), noneOf(op));
     };
     clear(index, length);
     const [line, offset] = scroll.line(index + length);
