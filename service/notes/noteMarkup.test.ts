@@ -21,6 +21,12 @@ it.each([
     '<p><a href="https://a.test/b.png">图片</a><img src="/notepic/c.png" alt="" /></p>',
   ],
   [
+    'the end of all that a note leaves open, and no other',
+    2,
+    '</table></div><p><a href="http://a.test/">go<b>x</p><table><tr><td>1</a></table><h1>y',
+    '<p><a href="http://a.test/">go<b>x</b></a></p><table><tr><td>1</td></tr></table><h1>y</h1>',
+  ],
+  [
     'the same in Markdown',
     6,
     '![<i>cat](https://a.test/b.png)',

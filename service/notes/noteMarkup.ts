@@ -4,7 +4,7 @@ import { NoteType } from './noteItems';
 import { decodeEntities, wordsOf } from './wordsOf';
 
 const KEPT_TAGS =
-  /^(p|div|br|h[1-6]|[ou]l|li|blockquote|pre|code|strong|em|[bisu]|su[bp]|table|tbody|t[rd])$/;
+  /^(p|div|h[1-6]|[ou]l|li|blockquote|pre|code|strong|em|[bisu]|su[bp]|table|tbody|t[rd])$/;
 const WEB_ADDRESS = /^https?:/i;
 
 /**
@@ -24,9 +24,11 @@ export async function noteMarkup(
     );
   }
   const pieces = withInnerLists(content).split(/(<[^<>]*>)/);
-  return join(
-    pieces.map((piece, place) => (place % 2 ? tagOf(piece) : html`${decodeEntities(piece)}`)),
-  ).text;
+  const open: string[] = [];
+  const written = pieces.map((piece, place) =>
+    place % 2 ? tagOf(piece, open) : html`${decodeEntities(piece)}`,
+  );
+  return join([...written, endsOf(open)]).text;
 }
 
 /** The editor keeps an inner item in the same list as its outer one, and tells its depth by a class. */
@@ -45,13 +47,25 @@ function withInnerLists(content: string): string {
   });
 }
 
-function tagOf(tag: string): Markup {
+/** `open` names the elements around the tag. One left open or ended twice would change the page around the note. */
+function tagOf(tag: string, open: string[]): Markup {
   const [, slash = '', name = ''] = /^<(\/?)([a-z\d]+)/.exec(tag.toLowerCase()) ?? [];
   if (name === 'input') return html`${/\schecked/i.test(tag) ? '☑' : '☐'} `;
   if (name === 'img') return picture(attributeOf(tag, 'src'));
-  if (name === 'a') return slash ? new Markup('</a>') : linkTo(attributeOf(tag, 'href'));
-  // A stray end of a `div` would close the page's own.
-  return new Markup(KEPT_TAGS.test(name) ? `<${slash}${name === 'div' ? 'p' : name}>` : '');
+  if (name === 'br') return new Markup('<br>');
+  if (slash) {
+    const place = open.lastIndexOf(name);
+    return endsOf(place < 0 ? [] : open.splice(place));
+  }
+  const known = KEPT_TAGS.test(name) ? `<${name}>` : '';
+  const start = name === 'a' ? linkTo(attributeOf(tag, 'href')) : known;
+  if (start) open.push(name);
+  return new Markup(start);
+}
+
+function endsOf(open: string[]): Markup {
+  const ends = open.map((name) => `</${name}>`);
+  return new Markup(ends.reverse().join(''));
 }
 
 /** The page loads no picture of another site: that would learn who reads the note. */
@@ -63,8 +77,8 @@ function picture(address: string, name = ''): Markup {
     : html`${name}`;
 }
 
-function linkTo(address: string): Markup {
-  return new Markup(WEB_ADDRESS.test(address) ? `<a href="${html`${address}`.text}">` : '');
+function linkTo(address: string): string {
+  return WEB_ADDRESS.test(address) ? `<a href="${html`${address}`.text}">` : '';
 }
 
 function attributeOf(tag: string, name: string): string {

@@ -8,7 +8,7 @@ import type { LinkVisit } from './linkVisit';
 export const noteStyle = `
 .note { margin-top: 20px; padding-top: 20px; border-top: 1px solid #e5e8ef; font-size: 15px;
   line-height: 26px; overflow-wrap: anywhere }
-.note p { margin: 0 0 6px }
+.note :is(p, div) { margin: 0 0 6px; color: inherit }
 .note :is(h1, h2, h3, ol, ul, pre, blockquote, table) { margin: 12px 0 }
 .note :is(td, th) { width: auto; height: auto; padding: 6px 8px; border: 1px solid #e5e8ef; color: inherit;
   font-size: 15px }

@@ -4,11 +4,11 @@ import { nameGroupOf, recount } from './counts';
 import { loadNotes, switchGroup } from './listing';
 import { ALL_NOTES, noteService, UNGROUPED, type NoteGroup, type NoteState } from './noteState';
 import { discard, removeLocalNote } from './opening';
-import { inTurn, saveNote, unsavedNotes } from './saving';
+import { inTurn, saveWhole, unsavedNotes } from './saving';
 
-/** The note reaches the recycle bin with its last text, or stays: the failed save has said why. */
+/** The note reaches the recycle bin with its last text and pictures, or stays: the failed save has said why. */
 export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
-  if (note.getId() && !(await saveNote(state, note))) return;
+  if (note.getId() && !(await saveWhole(state, note))) return;
   await inTurn(note, () => discard(state, note));
   if (note.getId()) zvToast.ok('笔记已删除');
 }
@@ -62,10 +62,10 @@ export async function renameGroup(state: NoteState, group: NoteGroup, name: stri
   zvToast.ok('修改分组名成功！');
 }
 
-/** Its notes reach the recycle bin with their last text, or the group stays. */
+/** Its notes reach the recycle bin with their last text and pictures, or the group stays. */
 export async function removeGroup(state: NoteState, group: NoteGroup): Promise<void> {
   const unsaved = unsavedNotes(state).filter((note) => note.getGroupId() === group.group_id);
-  const saves = await Promise.all(unsaved.map((note) => saveNote(state, note)));
+  const saves = await Promise.all(unsaved.map((note) => saveWhole(state, note)));
   if (!saves.every(Boolean)) return;
   await noteService.deleteNoteGroup(group);
   state.groupList = state.groupList.filter(({ group_id }) => group_id !== group.group_id);

@@ -252,6 +252,23 @@ it.each(['note', 'group'])('deletes no %s while the last text cannot be saved', 
   expect(state().groupList).toHaveLength(2);
 });
 
+it.each([
+  ['once its picture has arrived', 0, true],
+  ['not at all while its picture takes too long', 60_000, false],
+])('deletes a note %s', async (_when, time, isDeleted) => {
+  await start(['a']);
+  const note = open();
+  type('a<img src="blob:b">');
+  void store.dispatch('zvnote/removeNote', note);
+  await vi.advanceTimersByTimeAsync(10_000 + time);
+  expect(service.liveTexts()).toEqual(['a']);
+  const text = 'a<img src="http://b">';
+  type(text, note);
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect(service.notes.get('1')).toMatchObject({ text, isDeleted });
+});
+
 it.each([{ note_type: 1 }, { note_type: 7 }, { note_type: 2, deleted: true }])(
   'writes nothing to %o',
   async (note_basic_info) => {

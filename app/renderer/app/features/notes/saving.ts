@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import { store } from '@core/store';
 import { failureText } from '@shared/base/failureText';
 import { NoteType, type NoteNode } from '@shared/model/noteNode';
@@ -22,6 +23,8 @@ export interface NoteEdit {
 
 const MOST_PICTURES = 100;
 const SAVED_MARK_TIME = 300;
+/** For pictures; who deletes their note looks on. */
+const LONGEST_WAIT = 30_000;
 
 const lastRequests = new WeakMap<NoteNode, Promise<unknown>>();
 const waitingSaves = new WeakMap<NoteNode, Promise<boolean>>();
@@ -55,6 +58,19 @@ export function saveNote(state: NoteState, note: NoteNode): Promise<boolean> {
     });
   waitingSaves.set(note, save);
   return save;
+}
+
+/** Before a note is deleted: answers whether the service has it, with the pictures that were on their way. */
+export async function saveWhole(state: NoteState, note: NoteNode): Promise<boolean> {
+  const isSaved = await saveNote(state, note);
+  if (!isSaved || !awaitsPicture(note)) return isSaved;
+  await new Promise((end) => {
+    watch(() => awaitsPicture(note), end, { once: true });
+    setTimeout(end, LONGEST_WAIT);
+  });
+  if (!awaitsPicture(note)) return saveNote(state, note);
+  zvToast.warn('笔记中的图片还在上传，请稍后再删除');
+  return false;
 }
 
 /** Answers whether all of them were saved. */

@@ -22,6 +22,7 @@ import { setNotePictures } from './noteProcessor';
 import { processors } from './processors';
 import { submit } from './submit';
 import { uploadBack } from './uploadBack';
+import { uploadNotePicture } from './uploadNotePicture';
 
 const owner = { share_root_dir_uin: 7, share_root_dir_key: 'group' };
 const destDir = new FileNode({ dir_key: 'open', pdir_key: 'above', dir_name: 'Open' });
@@ -219,4 +220,28 @@ it.each([
     new FileTask(uploadEngine, { fileNode, destDir: new FileNode({ dir_key: 'zvNote' }) }),
   );
   await expect.poll(() => events, patiently).toEqual(expected);
+});
+
+it('keeps a picture on its way however long the service is away', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let isAway = true;
+  openWindow({
+    'remoteRequire.desktop.filePaths': () => ['/T/a'],
+    'relq.invoke': async () => {
+      if (isAway) throw Object.assign(new Error('away'), { ret: -101 });
+      return { file: { fast_flag: true, https_raw_url: 'final' } };
+    },
+  });
+  const settle = vi.fn(() => true);
+  const removeUploading = vi.fn();
+  setNotePictures({ settle, removeUploading });
+  const uploaded = uploadNotePicture(new File(['a'], 'a'));
+  await vi.advanceTimersByTimeAsync(600_000);
+  expect(settle).not.toHaveBeenCalled();
+  isAway = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  await uploaded;
+  expect(settle).toHaveBeenCalledOnce();
+  expect(removeUploading).not.toHaveBeenCalled();
 });

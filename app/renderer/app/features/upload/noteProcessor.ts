@@ -1,7 +1,8 @@
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
 import { zvToast } from '@shared/ui';
-import type { UploadProcessor } from '@transfer/upload';
+import { isOutage } from '@transfer/tasks';
+import type { FileTask, UploadProcessor } from '@transfer/upload';
 
 /** What the upload of a picture needs of the open note's editor. */
 export interface NotePictures {
@@ -35,7 +36,9 @@ export const noteProcessor = {
     store.commitIfLoaded('zvnote/setUploadStatus', false);
   },
 
-  handleUploadError() {
+  handleUploadError(task?: FileTask) {
+    // It is tried again: the picture may be nowhere else.
+    if (task && isOutage(task.getErrorInfo())) return;
     zvToast.error('图片上传出错，请稍后重试');
     pictures?.removeUploading();
     store.dispatchIfLoaded('zvnote/autoSave');

@@ -1,12 +1,15 @@
 import { date } from '@shared/base/formatDate';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
-import { TaskState } from '@transfer/tasks';
+import { isOutage, TaskState } from '@transfer/tasks';
 import { FileTask, LocalFileNode, uploadEngine } from '@transfer/upload';
 
+const TRIED_AGAIN_AFTER = 10_000;
+
 /**
- * Uploads the picture, outside the queue; `noteProcessor` hears how that ends. A picture that lies nowhere
- * on this computer goes by a temporary copy. Rejects when that can't be written.
+ * Uploads the picture, outside the queue and however long the service is away; `noteProcessor` hears how
+ * that ends. A picture that lies nowhere on this computer goes by a temporary copy. Rejects when that can't
+ * be written.
  */
 export async function uploadNotePicture(picture: File): Promise<void> {
   const [ownPath] = await window.remoteRequire('desktop').filePaths([picture]);
@@ -26,7 +29,12 @@ export async function uploadNotePicture(picture: File): Promise<void> {
   await new Promise<void>((resolve) => {
     task.$on('statechange', (state) => {
       if (state === TaskState.READY) task.changeState(TaskState.RUNNING);
-      else if (!task.isAlive()) resolve();
+      else if (state === TaskState.FAIL && isOutage(task.getErrorInfo())) {
+        setTimeout(() => {
+          task.restart();
+          task.start();
+        }, TRIED_AGAIN_AFTER);
+      } else if (!task.isAlive()) resolve();
     });
     task.start();
   });

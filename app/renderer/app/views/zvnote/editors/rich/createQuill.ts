@@ -3,16 +3,18 @@ import Clipboard from 'quill/modules/clipboard';
 import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { buildTables } from './buildTables';
-import { clearCells, keepCells } from './clearCells';
+import { clearCells, keepCells } from './keepCells';
 import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
+import { takeOfficePictures } from './officePictures';
 import { PictureLine, PictureWithin } from './pictureBlots';
 import {
   beginsWithTable,
   CellBreak,
   endPictureLines,
-  enterInCell,
+  enterAmongCells,
   formatsOf,
+  keepCellEnds,
   readCells,
   withinCell,
 } from './tableCells';
@@ -26,6 +28,8 @@ interface TakenPictures {
   /** Answers the address under which it may stand in the note. */
   take(picture: File): string;
   insert(pictures: File[], place: Range): void;
+  /** Some of a text's could not come along. */
+  miss(): void;
 }
 
 /** Pictures of the web stay as they are; those given as data are uploaded. */
@@ -46,21 +50,32 @@ class NoteClipboard extends Clipboard {
   }
 
   protected override convertHTML(html: string): Delta {
-    // The editor knows no heading cells, and would run their texts together.
-    const cells = html.replace(/<(\/?)th\b/gi, '<$1td');
+    // The editor doesn't know these elements, and would run their texts together.
+    const known = html
+      .replace(/<(\/?)th\b/gi, '<$1td')
+      .replace(/<(\/?)(details|summary|aside)\b/gi, '<$1div');
     const { take } = this.options as Partial<TakenPictures>;
-    return new Delta(super.convertHTML(cells).ops.flatMap((op) => withKeptPicture(op, take!)));
+    return new Delta(super.convertHTML(known).ops.flatMap((op) => withKeptPicture(op, take!)));
   }
 
   override onCapturePaste(event: ClipboardEvent): void {
     const { clipboardData } = event;
-    const isPicture =
-      clipboardData?.files.length && namesPictureAlone(clipboardData.getData('text/html'));
-    if (!isPicture || event.defaultPrevented || !this.quill.isEnabled()) {
+    const html = clipboardData?.getData('text/html') ?? '';
+    if (!html.includes('file:') || event.defaultPrevented || !this.quill.isEnabled()) {
       return super.onCapturePaste(event);
     }
     event.preventDefault();
-    this.quill.uploader.upload(this.quill.getSelection(true), clipboardData.files);
+    const { files } = clipboardData!;
+    const range = this.quill.getSelection(true);
+    const page = new DOMParser().parseFromString(html, 'text/html');
+    if (files.length > 0 && showsPictureAlone(page))
+      return this.quill.uploader.upload(range, files);
+    const { take, miss } = this.options as Partial<TakenPictures>;
+    if (!takeOfficePictures(page, clipboardData!.getData('text/rtf'), take!)) miss!();
+    this.onPaste(range, {
+      html: page.documentElement.outerHTML,
+      text: clipboardData!.getData('text/plain'),
+    });
   }
 
   override onPaste(range: Range, pasted: { text?: string; html?: string }): void {
@@ -104,8 +119,16 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
         mimetypes: UPLOADED_TYPES,
         handler: (place: Range, files: File[]) => pictures.insert(files, place),
       },
-      clipboard: { take: pictures.take },
-      keyboard: { bindings: { 'table enter': enterInCell } },
+      clipboard: { take: pictures.take, miss: pictures.miss },
+      keyboard: {
+        bindings: {
+          'table enter': null,
+          'table delete': null,
+          'cell enter': enterAmongCells,
+          'cell end': keepCellEnds('Delete'),
+          'cell start': keepCellEnds('Backspace'),
+        },
+      },
     },
   });
   keepKeysQuick(quill);
@@ -124,8 +147,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
 }
 
 /** An office program names a copied picture by a path of its own, and gives the picture as a file. */
-function namesPictureAlone(html: string): boolean {
-  const { body, images } = new DOMParser().parseFromString(html, 'text/html');
+function showsPictureAlone({ body, images }: Document): boolean {
   const isOutOfReach = [...images].every(({ src }) => src.startsWith('file:'));
   return images.length > 0 && isOutOfReach && !body.textContent.trim();
 }

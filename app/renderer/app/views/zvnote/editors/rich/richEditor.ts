@@ -12,6 +12,7 @@ import {
   UNNAMED,
 } from '@features/notes/storedForm';
 import type { NoteNode } from '@shared/model/noteNode';
+import { zvToast } from '@shared/ui';
 import { keptPlace } from '../keptPlace';
 import { createQuill } from './createQuill';
 import { PictureLine, PictureWithin, settlePictures } from './pictureBlots';
@@ -35,6 +36,7 @@ export class RichEditor {
     this.quill = createQuill(element, {
       take: takePicture,
       insert: (pictures, range) => this.insertPictures(pictures, range),
+      miss: () => zvToast.warn('有图片无法随文字一起粘贴，请在原处单独复制图片后再粘贴'),
     });
     this.storedForm = outputWriter(this.quill.root);
     this.quill.on('text-change', () => this.write());

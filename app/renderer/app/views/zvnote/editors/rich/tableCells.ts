@@ -1,5 +1,8 @@
 import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
-import { clearCells } from './clearCells';
+import { TableCell } from 'quill/formats/table';
+import type Keyboard from 'quill/modules/keyboard';
+import type { Context } from 'quill/modules/keyboard';
+import { clearCells } from './keepCells';
 import { PictureLine, PictureWithin } from './pictureBlots';
 
 /**
@@ -122,20 +125,54 @@ export function beginsWithTable({ ops }: Delta): boolean {
   return Boolean(firstEnd?.attributes?.table);
 }
 
-/** For the editor's keys: Enter begins another line in the cell. */
-export const enterInCell = {
+/** For the editor's keys: Enter begins another line in the cell, and takes no single cell away. */
+export const enterAmongCells = {
   key: 'Enter',
   shiftKey: null,
-  format: ['table'],
-  handler(this: { quill: Quill }, range: Range): void {
+  handler(this: Keyboard, range: Range, context: Context): boolean {
     const { quill } = this;
-    const { index } = range;
-    clearCells(range, quill);
-    const lineBreak = { [CellBreak.blotName]: true };
-    const change = new Delta().retain(index).insert(lineBreak);
-    // The last one of a cell is not seen.
-    if (quill.getText(index, 1) === '\n') change.insert(lineBreak);
-    quill.updateContents(change, 'user');
-    quill.setSelection(index + 1, 'silent');
+    const { index, length } = range;
+    const isInCell = quill.getLine(index)[0] instanceof TableCell;
+    const isCleared = clearCells(range, quill);
+    if (!isInCell && !isCleared) return true;
+    if (isInCell && (isCleared || length === 0)) breakLine(quill, index);
+    else {
+      if (!isCleared) quill.deleteText(range, 'user');
+      this.handleEnter({ index, length: 0 }, { ...context, format: {} });
+    }
+    return false;
   },
 };
+
+function breakLine(quill: Quill, index: number): void {
+  const lineBreak = { [CellBreak.blotName]: true };
+  const change = new Delta().retain(index).insert(lineBreak);
+  // The last one of a cell is not seen.
+  if (quill.getText(index, 1) === '\n') change.insert(lineBreak);
+  quill.updateContents(change, 'user');
+  quill.setSelection(index + 1, 'silent');
+}
+
+/** For the editor's keys: no text leaves its cell, and none comes into one. An empty line beside a table goes. */
+export function keepCellEnds(key: 'Delete' | 'Backspace') {
+  return {
+    key,
+    altKey: null,
+    ctrlKey: null,
+    metaKey: null,
+    shiftKey: null,
+    collapsed: true,
+    handler(this: { quill: Quill }, { index }: Range): boolean {
+      const { quill } = this;
+      const [line, offset] = quill.getLine(index);
+      const isAtEnd = key === 'Delete' ? offset === line!.length() - 1 : offset === 0;
+      const [neighbour] = quill.getLine(key === 'Delete' ? index + 1 : index - 1);
+      const isCell = line instanceof TableCell;
+      if (!isAtEnd || !(isCell || neighbour instanceof TableCell)) return true;
+      const isLast = index === quill.getLength() - 1;
+      if (!isCell && line!.length() === 1 && !isLast) quill.deleteText(index, 1, 'user');
+      if (!isCell && key === 'Backspace') quill.setSelection(index - 1, 'user');
+      return false;
+    },
+  };
+}

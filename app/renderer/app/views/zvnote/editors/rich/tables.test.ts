@@ -6,16 +6,20 @@ const page = moduleInBrowser('editor', join(import.meta.dirname, 'createQuill.ts
   globals: { ZyvoJSBridge: { env: { settings: {} } } },
 });
 
-/** What the editor holds after a paste: lines apart by "/", cells by "|", breaks within them by "+". */
+/** What the editor holds: lines apart by "/", cells by "|", breaks within them by "+". */
+const held = `{
+  const lines = [...quill.root.querySelectorAll('p, li, tr')];
+  const textOf = (line) => line.innerHTML.replace(/<br class="ql-cell-break">/g, '+');
+  const cells = (line) => [...line.cells].map(textOf).join('|');
+  lines.map((line) => (line.cells ? cells(line) : textOf(line))).join('/').replace(/<[^>]*>/g, '');
+}`;
+
 function pasted(html: string, index: number, given: { html?: string; text?: string }, length = 0) {
   return page().evaluate<string>(`{
     const quill = editor.createQuill(document.createElement('div'), {});
     quill.setContents(quill.clipboard.convert({ html: ${JSON.stringify(html)} + '<p><br></p>' }));
     quill.clipboard.onPaste({ index: ${index}, length: ${length} }, ${JSON.stringify(given)});
-    const lines = [...quill.root.querySelectorAll('p, li, tr')];
-    const textOf = (line) => line.innerHTML.replace(/<br class="ql-cell-break">/g, '+');
-    const cells = (line) => [...line.cells].map(textOf).join('|');
-    lines.map((line) => (line.cells ? cells(line) : textOf(line))).join('/').replace(/<[^>]*>/g, '');
+    ${held}
   }`);
 }
 
@@ -61,6 +65,11 @@ it.each([
   expect(await pasted(html, index, given)).toBe(held);
 });
 
+it('gives each part that unfolds, or stands aside, a line of its own', async () => {
+  const html = '<details><summary>more</summary>text<aside>x</aside>y</details>';
+  expect(await pasted('', 0, { html })).toBe('more/text/x/y');
+});
+
 it.each([
   ['lines of text', { text: 'x\ny\n' }],
   ['paragraphs', { html: '<h1>x</h1><ul><li>y</li></ul>' }],
@@ -85,4 +94,47 @@ it('builds a long table in the order of its cells, between other lines', async (
   const html = `<p>x</p><table>${rows.join('')}</table><p>y</p><table>${rows.join('')}</table>z`;
   const read = cells.map((row) => row.join('|').replace(/<\/?b>/g, '')).join('/');
   expect(await pasted('<p>1</p><p>2</p>', 2, { html })).toBe(`1/x/${read}/y/${read}/z2`);
+});
+
+function select(html: string, index: number, length = 0): Promise<void> {
+  return page().evaluate(`{
+    document.body.replaceChildren(document.createElement('div'));
+    window.quill = editor.createQuill(document.body.firstChild, {});
+    quill.setContents(quill.clipboard.convert({ html: ${JSON.stringify(`${html}<p>2</p>`)} }));
+    quill.setSelection(${index}, ${length});
+  }`);
+}
+
+it.each([
+  ['Delete', 'at the end of the line before it', '<p>x</p>', 1, 0, 'x/a|b/c/2'],
+  ['Control+Delete', 'at the end of the line before it', '<p>x</p>', 1, 0, 'x/a|b/c/2'],
+  ['Delete', 'in an empty line before it', '<p>x</p><p><br></p>', 2, 0, 'x/a|b/c/2'],
+  ['Delete', 'at the end of a cell', '', 1, 0, 'a|b/c/2'],
+  ['Backspace', 'at the start of a cell', '<p>x</p>', 2, 0, 'x/a|b/c/2'],
+  ['Backspace', 'at the start of the line behind it', '', 6, 0, 'a|b/c/2'],
+  ['Enter', 'over a line and a cell', '<p>x</p>', 0, 3, '//|b/c/2'],
+])('keeps a table through %s %s', async (key, _where, before, index, length, kept) => {
+  await select(before + table, index, length);
+  await page().keyboard.press(key);
+  expect(await page().evaluate(held)).toBe(kept);
+});
+
+it.each(['Delete', 'Enter', 'x'])('leaves no cell when %s replaces a whole table', async (key) => {
+  await select(table, 0, 6);
+  await page().keyboard.press(key);
+  expect(await page().evaluate(held)).toBe({ Delete: '2', Enter: '/2', x: 'x2' }[key]);
+});
+
+it('changes and clears formats around cells, their breaks and pictures', async () => {
+  const picture = '<img src="http://a.test/">';
+  const cells = `<table><tr><td>a<br>b</td><td>${picture}</td></tr></table>`;
+  await select(`<p><b>x</b>${picture}</p>${cells}`, 0, 8);
+  await page().evaluate("quill.format('list', 'bullet', 'user')");
+  const shown = `quill.root.innerHTML.replace(/ (class|data-row|contenteditable)="[^"]*"/g, '')`;
+  const kept = `${picture}X<table><tbody><tr><td>a<br>b</td><td>${picture}</td></tr></tbody></table><p>2</p>`;
+  expect(await page().evaluate(shown)).toBe(
+    `<ol><li data-list="bullet"><span></span><strong>x</strong>${kept.replace('X', '</li></ol>')}`,
+  );
+  await page().evaluate("quill.removeFormat(0, 8, 'user')");
+  expect(await page().evaluate(shown)).toBe(`<p>x${kept.replace('X', '</p>')}`);
 });

@@ -1,4 +1,4 @@
-import Quill, { Delta, type Parchment, type Range } from 'quill';
+import Quill, { Delta, Op, Parchment, type Range } from 'quill';
 import Block from 'quill/blots/block';
 import { TableCell } from 'quill/formats/table';
 
@@ -7,12 +7,47 @@ const MOST_LINES = 300;
 
 /** Without one of its cells a row's others would move, so only a table that is selected whole loses any. */
 export function keepCells(quill: Quill): void {
+  const { editor, scroll } = quill;
   const deleteText = quill.deleteText.bind(quill) as (...given: unknown[]) => Delta;
   quill.deleteText = (...given: unknown[]) => {
     const [range] = given;
     const isCleared = typeof range === 'object' && clearCells(range as Range, quill);
     return isCleared ? new Delta() : deleteText(...given);
   };
+
+  /** No cell becomes another kind of line, and no line a cell. */
+  editor.formatLine = (index, length, formats = {}) => {
+    scroll.update();
+    for (const [name, value] of Object.entries(formats)) {
+      const staysLine = scroll.query(name) instanceof Parchment.Attributor;
+      for (const line of scroll.lines(index, Math.max(length, 1))) {
+        const isKept = staysLine || !(name === 'table' || line instanceof TableCell);
+        if (isKept) line.format(name, value);
+      }
+    }
+    scroll.optimize();
+    return editor.update(new Delta().retain(index).retain(length, formats));
+  };
+
+  /** The editor itself would delete pictures and the breaks in cells: plain text has none. */
+  editor.removeFormat = (index, length) => {
+    const change = new Delta().retain(index);
+    const clear = (from: number, count: number) => {
+      const { ops } = editor.getContents(from, count);
+      for (const op of ops) change.retain(Op.length(op), noneOf(op));
+    };
+    clear(index, length);
+    const [line, offset] = scroll.line(index + length);
+    const rest = line ? line.length() - offset - 1 : -1;
+    change.retain(rest);
+    if (rest >= 0) clear(index + length + rest, 1);
+    return editor.applyDelta(change);
+  };
+}
+
+function noneOf({ insert, attributes = {} }: Op): Op['attributes'] {
+  const names = typeof insert === 'string' ? Object.keys(attributes) : [];
+  return Object.fromEntries(names.filter((name) => name !== 'table').map((name) => [name, null]));
 }
 
 /** Deletes what is selected, up to the ends of cells. Answers false, and does nothing, where none is at stake. */
