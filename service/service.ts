@@ -13,6 +13,7 @@ import { showInvitation, startGroups } from './groups';
 import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
+import { keepIdleConnections } from './http/idleConnections';
 import { startInboxes } from './inbox';
 import { startMail } from './mail';
 import { startNotePictures } from './notePictures';
@@ -183,8 +184,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     });
   });
 
-  // A client may send on an old connection at the very moment at which it would be closed here.
-  server.keepAliveTimeout = HOUR;
+  keepIdleConnections(server);
 
   const tidy = async () => {
     store.tickets.removeEnded();
