@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { startArchives } from './archives';
+import { startPastDays } from './contents/pastDays';
 import { startConversion } from './conversion';
 import { startAppeals } from './appeals';
 import { AccountRoad } from './http/accountRoad';
@@ -142,6 +143,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startNotePictures(core),
     startArchives(core),
     startConversion(core),
+    startPastDays(core),
     startOffline(core),
     ...(options.moreParts?.(core) ?? []),
   ];
