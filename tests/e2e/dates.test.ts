@@ -35,17 +35,20 @@ it('keeps names, bytes and dates from one machine to another, and shows pictures
   const drive = await openDrive();
   const { page, dataFolder, user, service } = drive;
   const [camera, other] = ['camera', 'other'].map((it) => join(dataFolder, it));
-  const photo = await sharp({ create: { width: 60, height: 40, channels: 3, background: 'teal' } })
-    .withExif({
+  const photoOf = (day: string) =>
+    sharp({ create: { width: 60, height: 40, channels: 3, background: 'teal' } }).withExif({
       IFD0: { DateTime: '2021:01:01 10:00:00' },
-      IFD2: { DateTimeOriginal: '2012:03:04 23:30:00' },
-    })
-    .jpeg()
-    .toBuffer();
-  const inFolder = Array.from({ length: 497 }, (_, index) => `Tree/${index % 20}/${index}.txt`);
+      IFD2: { DateTimeOriginal: `2012:03:${day} 23:30:00` },
+    });
+  const inFolder = Array.from({ length: 496 }, (_, index) => `Tree/${index % 20}/${index}.txt`);
   const filmed = '2013-03-04T05:06:07Z';
   const film = await video('-metadata', `creation_time=${filmed}`);
-  const single = { 'large.bin': randomBytes(1_500_000), 'sea.jpeg': photo, 'trip.mp4': film };
+  const single = {
+    'large.bin': randomBytes(1_500_000),
+    'sea.jpeg': await photoOf('04').jpeg().toBuffer(),
+    'sun.webp': await photoOf('05').webp().toBuffer(),
+    'trip.mp4': film,
+  };
   writeTree(camera, { ...Object.fromEntries(inFolder.map((name) => [name, name])), ...single });
   for (const [index, name] of [...inFolder, ...Object.keys(single)].entries()) {
     const date = inSeconds(TEN_YEARS_AGO + index * WEEK + 123);
@@ -64,7 +67,7 @@ it('keeps names, bytes and dates from one machine to another, and shows pictures
   const window = await second.window('app');
   for (const name of chosen) await downloadItem(window, name);
   await openTransferList(window);
-  await button(window, '已完成 4').waitFor(patiently);
+  await button(window, '已完成 5').waitFor(patiently);
   expect(localTree(join(other, 'Downloads'))).toEqual(localTree(camera));
   expect(datesIn(join(other, 'Downloads'))).toEqual(datesIn(camera));
 
@@ -90,5 +93,5 @@ it('keeps names, bytes and dates from one machine to another, and shows pictures
   expect(readDetails(inCloud).take_time).toBe(Date.parse(filmed));
   await goTo(page, '照片');
   const days = () => page.locator('.timeline time').allInnerTexts();
-  await expect.poll(days).toEqual(['04\n2012-03']);
+  await expect.poll(days).toEqual(['05\n2012-03', '04\n2012-03']);
 });
