@@ -23,6 +23,7 @@ export const systemPackages = {
     { name: 'util-linux', use: 'making a disk seem full', programs: ['prlimit'] },
     { name: 'zip', use: 'making archives to open', programs: ['zip'] },
     { name: 'p7zip-full', use: 'making archives to open', programs: ['7z'] },
+    { name: 'unzip', use: 'unpacking what was downloaded', programs: ['unzip'] },
   ],
   benchmarks: [
     { name: 'curl', use: 'comparing transfers', programs: ['curl'] },

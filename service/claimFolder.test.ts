@@ -8,7 +8,7 @@ it('gives a folder to one service at a time', () => {
   const folder = mkdtempSync(join(tmpdir(), 'claim-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const claim = claimFolder(folder);
-  expect(() => claimFolder(folder, 0)).toThrow('another one runs');
+  expect(() => claimFolder(folder, 0)).toThrow('another service runs');
   claim.close();
   claimFolder(folder, 0).close();
 });

@@ -15,7 +15,7 @@ export function claimFolder(folder: string, longestWait = 5000): Database {
     claim.close();
     if ((error as { code?: string }).code !== 'SQLITE_BUSY') throw error;
     throw new Error(
-      `another one runs with the folder ${folder}; end it, or the client that started it`,
+      `another service runs with the folder ${folder}; end it, or the client that started it`,
     );
   }
 }

@@ -2,9 +2,11 @@ import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
+import sharp from 'sharp';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { resultCodes } from '@protocol';
 import { openDatabase } from './store/database';
+import { readDetails } from './store/files';
 import { keepFormerForm } from './store/formerForm';
 import { NewerDatabase } from './store/migrations';
 import { startTestService, type TestService, type TestUser } from './testing';
@@ -72,6 +74,31 @@ it('lists no empty file whose content could not be written', async () => {
   const upload = user.command('DiskFileUpload', { pdir_key: user.mainFolder, filename: 'empty' });
   await expect(upload).rejects.toMatchObject({ ret: resultCodes.serviceFault });
   expect((await user.command('DiskUserInfoGet', {})).file_total).toBe(0);
+});
+
+it('gives pictures of former times the day on which they were taken, which is no work to lose', async () => {
+  const photo = sharp({ create: { width: 4, height: 3, channels: 3, background: 'teal' } });
+  const exif = { IFD2: { DateTimeOriginal: '2012:03:04 05:06:07' } };
+  const taken = await photo.clone().withExif(exif).jpeg().toBuffer();
+  const keys = [taken, await photo.png().toBuffer()].map(
+    (content, index) => service.addFile(user.mainFolder, `${index}.jpg`, content).key,
+  );
+  const database = join(service.dataFolder, 'drive.db');
+  await restart({
+    meanwhile() {
+      const older = openDatabase(database);
+      keepFormerForm(older);
+      older.exec('INSERT INTO undated SELECT sha FROM files');
+      older.close();
+    },
+  });
+  const { files, libraries } = service.store;
+  await expect.poll(() => libraries.undated(1), { timeout: 30_000 }).toEqual([]);
+  expect(keys.map((key) => readDetails(files.byKey(key)!))).toEqual([
+    { take_time: new Date(2012, 2, 4, 5, 6, 7).getTime() },
+    {},
+  ]);
+  expect(existsSync(`${database}.former`)).toBe(true);
 });
 
 describe('after a newer service has brought the database up to date', () => {

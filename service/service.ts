@@ -3,6 +3,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { startArchives } from './archives';
+import { startPastDays } from './contents/pastDays';
 import { startConversion } from './conversion';
 import { startAppeals } from './appeals';
 import { AccountRoad } from './http/accountRoad';
@@ -13,6 +14,7 @@ import { showInvitation, startGroups } from './groups';
 import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
+import { keepIdleConnections } from './http/idleConnections';
 import { startInboxes } from './inbox';
 import { startMail } from './mail';
 import { startNotePictures } from './notePictures';
@@ -141,6 +143,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startNotePictures(core),
     startArchives(core),
     startConversion(core),
+    startPastDays(core),
     startOffline(core),
     ...(options.moreParts?.(core) ?? []),
   ];
@@ -183,8 +186,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     });
   });
 
-  // A client may send on an old connection at the very moment at which it would be closed here.
-  server.keepAliveTimeout = HOUR;
+  keepIdleConnections(server);
 
   const tidy = async () => {
     store.tickets.removeEnded();

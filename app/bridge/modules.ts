@@ -25,8 +25,8 @@ export interface UtilityModules {
   os: { homedir(): string; tmpdir(): string; release(): string; arch(): string };
   chokidar: { watch(paths: string | string[]): FileWatcher };
   exifr: {
+    parse(path: string, options?: boolean | object): Promise<Record<string, unknown> | undefined>;
     /** `source`: a local path or an address. */
-    parse(source: string, options?: boolean | object): Promise<Record<string, unknown> | undefined>;
     rotation(source: string): Promise<{ deg: number } | undefined>;
   };
   log: Record<'trace' | 'info' | 'warn' | 'error', (...parts: unknown[]) => void>;

@@ -140,6 +140,7 @@ it('keeps the dates of files, and finds when pictures and films were taken', asy
     'plain.png': await photo.clone().png().toBuffer(),
     'taken.jpg': await photo.clone().withExif(taken).jpeg().toBuffer(),
     'taken.mp4': film,
+    'taken.webp': await photo.clone().withExif(taken).webp().toBuffer(),
   };
   await unpack(
     stored(forgedZip(Object.entries(entries).map(([name, content]) => ({ name, content })))),
@@ -150,6 +151,7 @@ it('keeps the dates of files, and finds when pictures and films were taken', asy
     ['plain.txt', made, undefined],
     ['taken.jpg', made, new Date(2012, 2, 4, 5, 6, 7).getTime()],
     ['taken.mp4', made, Date.UTC(2013, 2, 4, 5, 6, 7)],
+    ['taken.webp', made, new Date(2012, 2, 4, 5, 6, 7).getTime()],
   ]);
 });
 

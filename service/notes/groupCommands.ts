@@ -31,7 +31,7 @@ export const groupCommands: Commands = {
     const { notes, noteGroups } = context.store;
     const { uin } = context.account;
     const { id } = requireOwnGroup(context, request.group_id);
-    for (const note of notes.list(uin, id)) notes.recycle(note, KEPT_FOR);
+    for (const note of notes.list(uin, id)) notes.recycle(notes.byId(note)!, KEPT_FOR);
     noteGroups.remove(uin, id);
     return {};
   },

@@ -1,6 +1,7 @@
 import {
   resultCodes,
   type NoteAddMsgReq,
+  type NoteItem,
   type NoteModifyMsgReq,
   type NoteModifyMsgRsp,
 } from '@protocol';
@@ -19,7 +20,8 @@ import { wordsInSteps, wordsOf } from './wordsOf';
 export const KEPT_FOR = RECYCLE_BIN_DAYS * 24 * 60 * 60 * 1000;
 
 const NO_PICTURE = 'http://';
-const WHOLE_LIST = -1;
+/** Characters of titles and the like in one answer. What doesn't fit comes with the next page. */
+const LONGEST_LIST = 16 * 1024 * 1024;
 
 const blank: NoteFields = {
   group_id: UNGROUPED,
@@ -38,7 +40,7 @@ export const noteCommands: Commands = {
     if (made) return { note_id: made.key, ...change(context, made, request, words) };
     const fields = fieldsOf(context, request, blank);
     const text = { content: contentOf(request) ?? '', words };
-    checkGrowth(context, bytesOf(fields, text.content));
+    checkGrowth(context, bytesOf(fields) + Buffer.byteLength(text.content));
     const note = context.store.notes.add(context.account.uin, fields, text, request.note_id);
     return { note_id: note.key, ...written(context, note) };
   },
@@ -58,19 +60,16 @@ export const noteCommands: Commands = {
     return {};
   },
 
-  NotePageListGet({ store, account }, { group_id = 0, offset = 0, count }) {
-    const group = Math.max(0, group_id);
-    const page = store.notes.list(account.uin, group, offset, count || WHOLE_LIST);
-    const total_count = store.notes.count(account.uin, group);
-    const items = page.map((note) => noteHead(store, note));
-    return { items, total_count, finish_flag: offset + page.length >= total_count };
+  *NotePageListGet(context, { group_id = 0, offset, count }) {
+    const { store, account } = context;
+    const ids = store.notes.list(account.uin, Math.max(0, group_id));
+    return yield* pageOf(context, ids, offset, count);
   },
 
-  NoteRecycleGet({ store, account }, { offset = 0, count }) {
-    const page = store.notes.listDeleted(account.uin, offset, count || WHOLE_LIST);
-    const total_count = store.notes.countDeleted(account.uin);
-    const note_item_list = page.map((note) => noteHead(store, note));
-    return { note_item_list, total_count, finish_flag: offset + page.length >= total_count };
+  *NoteRecycleGet(context, { offset, count }) {
+    const ids = context.store.notes.listDeleted(context.account.uin);
+    const { items, ...page } = yield* pageOf(context, ids, offset, count);
+    return { note_item_list: items, ...page };
   },
 
   *NoteDelete(context, { note_ids = [] }) {
@@ -117,9 +116,25 @@ export function copyNote(actor: Actor, note: Note): void {
   const { store, caller } = actor;
   const { type, subtype, title, summary, thumb } = note;
   const fields = { group_id: UNGROUPED, type, subtype, title, summary, thumb };
-  const text = store.notes.textOf(note);
-  checkGrowth(actor, bytesOf(fields, text.content));
+  const text = { content: store.notes.contentOf(note), words: store.notes.wordsOf(note.id) };
+  checkGrowth(actor, bytesOf(fields) + store.notes.lengthOf(note));
   written(actor, store.notes.add(caller.uin, fields, text));
+}
+
+/** Without a count, all that one answer can hold. */
+function* pageOf({ store }: CommandContext, ids: number[], offset = 0, count = 0) {
+  const items: NoteItem[] = [];
+  const end = count ? offset + count : ids.length;
+  let next = offset;
+  for (let length = 0; next < Math.min(end, ids.length) && length < LONGEST_LIST; next += 1) {
+    const note = store.notes.byId(ids[next]);
+    if (note) {
+      items.push(noteHead(store, note));
+      length += note.title.length + note.summary.length + note.thumb.length;
+    }
+    yield;
+  }
+  return { items, total_count: ids.length, finish_flag: next >= ids.length };
 }
 
 /** What a reader sees of the text that a request brings. */
@@ -136,18 +151,25 @@ function change(
 ): NoteModifyMsgRsp {
   const { notes } = context.store;
   const fields = fieldsOf(context, request, note);
-  const before = notes.textOf(note).content;
-  const newContent = contentOf(request);
-  const content = newContent ?? before;
+  const content = contentOf(request);
+  const before = notes.lengthOf(note);
+  const length = content === undefined ? before : Buffer.byteLength(content);
+  // A long text takes its time, so it is read and written only where it has to be.
+  const isSameText =
+    content === undefined || (length === before && content === notes.contentOf(note));
   const names = Object.keys(fields) as (keyof NoteFields)[];
-  if (content === before && names.every((name) => fields[name] === note[name])) {
+  if (isSameText && names.every((name) => fields[name] === note[name])) {
     return { diff_version: note.version, note_mtime: note.modified };
   }
   const isNewer = note.version !== request.local_mtime;
   if (request.keep_newer && isNewer) throw new Refusal(resultCodes.noteChanged);
-  checkGrowth(context, bytesOf(fields, content) - bytesOf(note, before));
-  const words = newContent === undefined ? wordsOf(fields.type, before) : newWords;
-  return written(context, notes.change(note, fields, { content, words }));
+  checkGrowth(context, bytesOf(fields) + length - bytesOf(note) - before);
+  if (isSameText && fields.type === note.type) {
+    return written(context, notes.change(note, fields));
+  }
+  const text = content ?? notes.contentOf(note);
+  const words = content === undefined ? wordsOf(fields.type, text) : newWords;
+  return written(context, notes.change(note, fields, { content: text, words }));
 }
 
 /** Notes count against their owner's space. Also in a full one they can be shortened. */
@@ -157,8 +179,8 @@ function checkGrowth(actor: Actor, bytes: number): void {
     checkSpace(actor, folders.byId(spaces.driveOf(actor.caller.uin).top_folder)!, bytes);
 }
 
-function bytesOf({ title, summary }: NoteFields, content: string): number {
-  return Buffer.byteLength(title + summary + content);
+function bytesOf({ title, summary }: NoteFields): number {
+  return Buffer.byteLength(title + summary);
 }
 
 function fieldsOf(

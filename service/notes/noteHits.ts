@@ -24,7 +24,7 @@ function* hits(
     type: NOTE_HIT,
     note_item: listedNote(store, note),
     search_high_light_info: {
-      summary: column === 'words' ? summaryOf(store.notes.textOf(note).words, keyword) : '',
+      summary: column === 'words' ? summaryOf(store.notes.wordsOf(note.id), keyword) : '',
     },
   }));
 }

@@ -30,7 +30,7 @@ export function noteHead({ noteGroups }: Store, note: Note): NoteItem {
 }
 
 export function wholeNote(store: Store, note: Note): NoteItem {
-  return { ...noteHead(store, note), ...contentRecord(note, store.notes.textOf(note).content) };
+  return { ...noteHead(store, note), ...contentRecord(note, store.notes.contentOf(note)) };
 }
 
 /** For lists that show a note's text: a long one is asked for when somebody opens it. */

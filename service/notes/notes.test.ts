@@ -115,9 +115,29 @@ it("recycles a deleted group's notes, restores them without a group, and ends th
   const left = Array.from({ length: 30 }, () => {
     time += DAY;
     notes.clearEnded();
-    return notes.countDeleted(Number(user.tickets.uin));
+    return notes.listDeleted(Number(user.tickets.uin)).length;
   });
   expect(left.slice(-2)).toEqual([1, 0]);
+});
+
+it('lists all notes at once, or what one answer can hold', async () => {
+  const { notes } = service.store;
+  const fields = { group_id: 1, type: 2, subtype: 0, title: '', thumb: '' };
+  const addMany = (count: number, summary: string) =>
+    service.store.transaction(() => {
+      for (let left = count; left > 0; left -= 1)
+        notes.add(user.tickets.uin, { ...fields, summary }, { content: '', words: '' });
+    });
+  const list = async (offset = 0) => {
+    const { items, ...page } = await user.command('NotePageListGet', { offset });
+    return { ...page, length: items!.length };
+  };
+  addMany(100, 'short');
+  expect(await list()).toEqual({ total_count: 100, finish_flag: true, length: 100 });
+  addMany(300, 'long'.repeat(16_000));
+  const first = await list();
+  expect(first).toMatchObject({ total_count: 400, finish_flag: false });
+  expect(await list(first.length)).toMatchObject({ finish_flag: true, length: 400 - first.length });
 });
 
 it('shows a note in the search and once in the activity, until it is deleted', async () => {

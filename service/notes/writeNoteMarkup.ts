@@ -13,7 +13,7 @@ export async function writeNoteMarkup(
   try {
     const notes = new Notes(database, Date.now);
     const note = notes.byId(id);
-    const markup = note ? await noteMarkup(note.type, notes.textOf(note).content) : '';
+    const markup = note ? await noteMarkup(note.type, notes.contentOf(note)) : '';
     await writeFile(target, markup, { mode: 0o600 });
   } finally {
     database.close();

@@ -74,9 +74,8 @@ export class PictureReading {
     const { pictureWords, commits } = store;
     const latest = pictureWords.latestFile();
     while (!this.isClosed && pictureWords.latestFile() === latest) {
-      const picture = pictureWords.nextUnread(field);
-      if (!picture) return;
-      const { sha } = picture;
+      const sha = pictureWords.nextUnread(field);
+      if (!sha) return;
       try {
         const words = await readers.read(BACKGROUND, readingOf[field], blobs.path(sha));
         if (words === undefined) return this.missProgram();

@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { afterEach, beforeEach, expect, it } from 'vitest';
+import { claimFolder } from '../claimFolder';
 import { openDatabase } from './database';
+import { Store } from './index';
 import { migrate } from './migrations';
 
 let folder: string;
@@ -37,6 +39,18 @@ it('brings an older database up to date and keeps what is in it', () => {
     { sha: 'a', size: 1, md5: 'b' },
   ]);
   updated.close();
+});
+
+it('changes no form under a running service', () => {
+  const path = join(folder, 'drive.db');
+  const old = new Sqlite(path);
+  migrate(old, 1);
+  const running = claimFolder(folder);
+  expect(() => Store.open(path)).toThrow('another service runs');
+  expect(old.pragma('user_version', { simple: true })).toBe(1);
+  running.close();
+  old.close();
+  Store.open(path).close();
 });
 
 it('leaves a database alone that a newer service wrote', () => {

@@ -13,7 +13,8 @@ const copyOf = (path: string) => `${path}.former`;
 /** Sign-ins and the clock go on meanwhile, and go along with the copy. */
 const goingOn = ['tickets', 'clock'];
 /** The service works these out from the contents. */
-const workedOut = ['contents', 'content_texts', 'picture_words'];
+const workedOut = ['contents', 'content_texts', 'picture_words', 'undated'];
+const workedOutOfFiles = ['taken', 'details'];
 
 /** Before the first step to a newer form. */
 export function keepFormerForm(database: Database): void {
@@ -44,16 +45,20 @@ export function endFormerFormAtWork(database: Database): void {
     return null;
   });
   const tables = database
-    .prepare<[string], string>(
-      `SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'sqlite_%'
-       AND name NOT IN (SELECT value FROM json_each(?))`,
+    .prepare<[string, string], { table: string; columns: string }>(
+      `SELECT tables.name AS "table", group_concat(columns.name) AS columns
+       FROM sqlite_schema AS tables JOIN pragma_table_info(tables.name) AS columns
+       WHERE tables.type = 'table' AND tables.name NOT LIKE 'sqlite_%'
+         AND tables.name NOT IN (SELECT value FROM json_each(?))
+         AND NOT (tables.name = 'files' AND columns.name IN (SELECT value FROM json_each(?)))
+       GROUP BY tables.name`,
     )
-    .pluck()
-    .all(JSON.stringify([...goingOn, ...workedOut]));
-  for (const table of tables) {
-    for (const change of ['INSERT', 'UPDATE', 'DELETE']) {
+    .all(JSON.stringify([...goingOn, ...workedOut]), JSON.stringify(workedOutOfFiles));
+  for (const { table, columns } of tables) {
+    for (const change of ['INSERT', `UPDATE OF ${columns}`, 'DELETE']) {
+      const name = `work_${change.slice(0, 6)}_${table}`;
       database.exec(
-        `CREATE TEMP TRIGGER work_${change}_${table} AFTER ${change} ON main.${table}
+        `CREATE TEMP TRIGGER ${name} AFTER ${change} ON main.${table}
          BEGIN SELECT somebody_works(); END`,
       );
     }

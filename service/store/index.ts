@@ -1,3 +1,5 @@
+import { dirname } from 'node:path';
+import { claimFolder } from '../claimFolder';
 import { Accounts } from './accounts';
 import { AccountStates } from './accountStates';
 import { Activity } from './activity';
@@ -5,7 +7,7 @@ import { Answers } from './answers';
 import { Changes } from './changes';
 import { Clipboards } from './clipboards';
 import { Commits } from './commits';
-import { openDatabase, openSnapshot, type Database } from './database';
+import { isOlderForm, openDatabase, openSnapshot, type Database } from './database';
 import { Feedback } from './feedback';
 import { Files } from './files';
 import { Folders } from './folders';
@@ -111,10 +113,16 @@ export class Store {
     this.activity = new Activity(database, now);
   }
 
+  /** For a program beside the service. An older one that runs couldn't go on with a newer form. */
   static open(path: string, now?: () => number): Store {
-    const store = new Store(openDatabase(path), now);
-    endFormerFormAtWork(store.database);
-    return store;
+    const claim = isOlderForm(path) ? claimForUpdate(path) : undefined;
+    try {
+      const store = new Store(openDatabase(path), now);
+      endFormerFormAtWork(store.database);
+      return store;
+    } finally {
+      claim?.close();
+    }
   }
 
   /** All or nothing. When the outermost one returns, the changes are on the disk. */
@@ -137,5 +145,14 @@ export class Store {
 
   close(): void {
     this.database.close();
+  }
+}
+
+function claimForUpdate(path: string): Database {
+  try {
+    return claimFolder(dirname(path), 0);
+  } catch (error) {
+    const reason = (error as Error).message;
+    throw new Error(`The database has to be brought up to date first, but ${reason}`);
   }
 }

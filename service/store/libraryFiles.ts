@@ -73,6 +73,32 @@ export class LibraryFiles {
     );
   }
 
+  /** Contents of pictures and films whose day is still that of their last change. */
+  undated(count: number): { sha: string; isVideo: number }[] {
+    return this.database
+      .prepare<[number], { sha: string; isVideo: number }>(
+        `SELECT sha, EXISTS (SELECT 1 FROM files
+           WHERE files.sha = undated.sha AND library = ${Library.videos}) AS isVideo
+         FROM undated LIMIT ?`,
+      )
+      .all(count);
+  }
+
+  /** Without a time they stay where they are. */
+  date(sha: string, time: number | undefined): void {
+    if (time) {
+      this.database
+        .prepare(
+          `UPDATE files SET taken = @time,
+             details = json_set(iif(details = '', '{}', details), '$.take_time', cast(@time AS INTEGER))
+           WHERE sha = @sha AND library IN (${Library.pictures}, ${Library.videos})
+             AND taken != @time`,
+        )
+        .run({ sha, time });
+    }
+    this.database.prepare('DELETE FROM undated WHERE sha = ?').run(sha);
+  }
+
   position(file: DriveFile, order: LibraryOrder): LibraryPosition {
     const value = this.database
       .prepare<[number]>(`SELECT ${order} FROM files WHERE id = ?`)

@@ -751,6 +751,13 @@ const steps: readonly string[] = [
   ) STRICT;
   CREATE INDEX files_beside_meant ON files_beside (meant);
   `,
+  `
+  -- Contents of pictures and films that came with the day of their last change.
+  CREATE TABLE undated (
+    sha TEXT PRIMARY KEY REFERENCES contents ON DELETE CASCADE
+  ) STRICT, WITHOUT ROWID;
+  INSERT INTO undated SELECT DISTINCT sha FROM files WHERE library IN (2, 4);
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -1,7 +1,14 @@
 import type { Database } from './database';
 
+const counted = ['title', 'summary', 'content'];
 const sizeOf = (row: string) =>
-  ['title', 'summary', 'content'].map((column) => `octet_length(${row}.${column})`).join(' + ');
+  counted.map((column) => `octet_length(${row}.${column})`).join(' + ');
+/** One for each column: a new title doesn't read the old text. */
+const change = (column: string) => `
+  CREATE TEMP TRIGGER note_${column}_changed AFTER UPDATE OF ${column} ON main.notes BEGIN
+    UPDATE note_bytes SET bytes = bytes + octet_length(new.${column}) - octet_length(old.${column})
+      WHERE uin = new.uin;
+  END;`;
 
 /** Triggers and not the callers, so that what a failing command takes back is taken back here too. */
 const counting = `
@@ -9,9 +16,7 @@ const counting = `
   CREATE TEMP TRIGGER note_came AFTER INSERT ON main.notes BEGIN
     UPDATE note_bytes SET bytes = bytes + ${sizeOf('new')} WHERE uin = new.uin;
   END;
-  CREATE TEMP TRIGGER note_changed AFTER UPDATE OF title, summary, content ON main.notes BEGIN
-    UPDATE note_bytes SET bytes = bytes + ${sizeOf('new')} - (${sizeOf('old')}) WHERE uin = new.uin;
-  END;
+  ${counted.map(change).join('')}
   CREATE TEMP TRIGGER note_went AFTER DELETE ON main.notes BEGIN
     UPDATE note_bytes SET bytes = bytes - (${sizeOf('old')}) WHERE uin = old.uin;
   END;

@@ -46,7 +46,7 @@ const searched = {
   words: 'words',
 };
 
-/** Where a method takes a group, 0 means all of them; a count of -1 has no limit. */
+/** Where a method takes a group, 0 means all of them. */
 export class Notes {
   constructor(
     private readonly database: Database,
@@ -64,43 +64,37 @@ export class Notes {
     return this.select('key = @key AND uin = @uin', { key, uin })[0];
   }
 
-  textOf({ id }: Note): NoteText {
-    return this.database
-      .prepare<[number], NoteText>('SELECT content, words FROM notes WHERE id = ?')
-      .get(id)!;
+  contentOf({ id }: Note): string {
+    return this.read(id, 'content') as string;
+  }
+
+  wordsOf(id: number): string {
+    return this.read(id, 'words') as string;
   }
 
   /** In bytes; a long text isn't read for it. */
   lengthOf({ id }: Note): number {
-    const length = this.database.prepare('SELECT octet_length(content) FROM notes WHERE id = ?');
-    return length.pluck().get(id) as number;
+    return this.read(id, 'octet_length(content)') as number;
   }
 
-  list(uin: number, group: number, offset = 0, count = -1): Note[] {
-    const page = 'ORDER BY modified DESC, id DESC LIMIT @count OFFSET @offset';
-    return this.select(`${live} ${page}`, { uin, group, offset, count });
+  /** Ids, the last changed first. */
+  list(uin: number, group: number): number[] {
+    return this.ids(`${live} ORDER BY modified DESC, id DESC`, { uin, group });
   }
 
   count(uin: number, group: number): number {
     return this.countWhere(live, { uin, group });
   }
 
-  listDeleted(uin: number, offset: number, count: number): Note[] {
-    const page = 'ORDER BY clear_time DESC, id DESC LIMIT @count OFFSET @offset';
-    return this.select(`${deleted} ${page}`, { uin, offset, count });
-  }
-
-  countDeleted(uin: number): number {
-    return this.countWhere(deleted, { uin });
+  /** Ids, the last deleted first. */
+  listDeleted(uin: number): number[] {
+    return this.ids(`${deleted} ORDER BY clear_time DESC, id DESC`, { uin });
   }
 
   /** The ids of those of a share link that are not deleted. */
   ofShare(share: number): number[] {
-    const shared = 'SELECT note FROM share_items WHERE share = ?';
-    return this.database
-      .prepare(`SELECT id FROM notes WHERE id IN (${shared}) AND clear_time IS NULL ORDER BY id`)
-      .pluck()
-      .all(share) as number[];
+    const shared = 'SELECT note FROM share_items WHERE share = @share';
+    return this.ids(`id IN (${shared}) AND clear_time IS NULL ORDER BY id`, { share });
   }
 
   /** The latest notes that hold the keyword in that column, whatever the case of its letters. */
@@ -109,8 +103,8 @@ export class Notes {
       .prepare(`SELECT instr(lower(${searched[column]}), lower(?)) FROM notes WHERE id = ?`)
       .pluck();
     const hits: Note[] = [];
-    for (const note of this.list(uin, 0)) {
-      if (isHit.get(keyword, note.id)) hits.push(note);
+    for (const id of this.list(uin, 0)) {
+      if (isHit.get(keyword, id)) hits.push(this.byId(id)!);
       if (hits.length === count) break;
       yield;
     }
@@ -132,15 +126,17 @@ export class Notes {
       .get({ ...fields, ...text, key, uin, md5: md5Of(text), now: this.now() })!;
   }
 
-  change({ id }: Note, fields: NoteFields, text: NoteText): Note {
+  /** Without a text it keeps its own. */
+  change({ id }: Note, fields: NoteFields, text?: NoteText): Note {
+    const withText = text ? ', md5 = @md5, words = @words, content = @content' : '';
     return this.database
       .prepare<object, Note>(
         `UPDATE notes SET group_id = @group_id, type = @type, subtype = @subtype, title = @title,
-           summary = @summary, thumb = @thumb, md5 = @md5, version = max(version + 1, @now),
-           modified = @now, words = @words, content = @content
+           summary = @summary, thumb = @thumb, version = max(version + 1, @now), modified = @now
+           ${withText}
          WHERE id = @id RETURNING ${head}`,
       )
-      .get({ ...fields, ...text, id, md5: md5Of(text), now: this.now() })!;
+      .get({ ...fields, ...(text && { ...text, md5: md5Of(text) }), id, now: this.now() })!;
   }
 
   touch(note: Note): void {
@@ -172,10 +168,19 @@ export class Notes {
     this.database.prepare('DELETE FROM notes WHERE clear_time <= ?').run(time);
   }
 
+  private read(id: number, column: string): unknown {
+    return this.database.prepare(`SELECT ${column} FROM notes WHERE id = ?`).pluck().get(id);
+  }
+
   private select(condition: string, values: object): Note[] {
     return this.database
       .prepare<object, Note>(`SELECT ${head} FROM notes WHERE ${condition}`)
       .all(values);
+  }
+
+  private ids(condition: string, values: object): number[] {
+    const query = this.database.prepare(`SELECT id FROM notes WHERE ${condition}`);
+    return query.pluck().all(values) as number[];
   }
 
   private countWhere(condition: string, values: object): number {

@@ -12,12 +12,12 @@ export class PictureWords {
   constructor(private readonly database: Database) {}
 
   /** The newest first; those that were put off come last. */
-  nextUnread(field: PictureField): { sha: string; space: number } | undefined {
+  nextUnread(field: PictureField): string | undefined {
     return this.database
-      .prepare<[], { sha: string; space: number }>(
-        `SELECT sha, (SELECT space FROM files WHERE files.sha = picture_words.sha) AS space
-         FROM picture_words WHERE ${field} IS NULL ORDER BY tries, id DESC LIMIT 1`,
+      .prepare<[], string>(
+        `SELECT sha FROM picture_words WHERE ${field} IS NULL ORDER BY tries, id DESC LIMIT 1`,
       )
+      .pluck()
       .get();
   }
 

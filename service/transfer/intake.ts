@@ -71,16 +71,15 @@ export class Intake {
 
   /** Senders tell these themselves of what they upload. */
   private async detailsOf(
-    actor: Actor,
-    { path, name, folderKey }: LocalFile,
+    { caller }: Actor,
+    { path, name }: LocalFile,
     modified: number,
   ): Promise<MediaDetails> {
     const { library } = libraryOf(name);
     const isMedia = library === Library.pictures || library === Library.videos;
     if (!isMedia) return {};
-    const { space } = requireFolder(actor, 'add', folderKey);
     const taken = await this.readers
-      .read(space, 'timeTaken', path, library === Library.videos)
+      .read(caller.uin, 'timeTaken', path, library === Library.videos)
       .catch((error: unknown) => {
         if (!(error instanceof Unreadable)) throw error;
       });

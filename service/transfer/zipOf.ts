@@ -19,6 +19,7 @@ export function zipOf(
 ): Readable {
   const isThere = (item: Folder | DriveFile) => item.recycled === null && may(actor, 'read', item);
   const archive = new ZipFile();
+  dateHeads(archive);
   const output = archive.outputStream as Readable;
   const fail = (error: Error) => output.destroy(error);
   let reading: ReadStream | undefined;
@@ -71,6 +72,35 @@ export function zipOf(
 /** The exact form of a date ends in 2038; the coarse one that every entry has goes on to 2107. */
 function dated(time: number) {
   return { mtime: new Date(time), forceDosTimestamp: time / 1000 > 0x7fffffff };
+}
+
+interface ZipEntry {
+  mtime: Date;
+  forceDosTimestamp: boolean;
+  getLocalFileHeader(): Buffer;
+}
+
+const LENGTH_OF_EXTRAS = 28;
+
+/**
+ * The package writes exact dates only into the list at the archive's end. Some programs look for them
+ * at the head of each entry, and else take the coarse ones, which mean another moment in each time zone.
+ */
+function dateHeads(archive: ZipFile): void {
+  const { entries } = archive as unknown as { entries: ZipEntry[] };
+  entries.push = (entry) => {
+    const plainHead = entry.getLocalFileHeader.bind(entry);
+    if (!entry.forceDosTimestamp) {
+      entry.getLocalFileHeader = () => {
+        const date = Buffer.from('UT\x05\0\x01\0\0\0\0', 'latin1');
+        date.writeInt32LE(Math.floor(entry.mtime.getTime() / 1000), 5);
+        const head = Buffer.concat([plainHead(), date]);
+        head.writeUInt16LE(date.length, LENGTH_OF_EXTRAS);
+        return head;
+      };
+    }
+    return Array.prototype.push.call(entries, entry);
+  };
 }
 
 function* lookUp<Item>(keys: string[], find: (key: string) => Item): Generator<Item> {

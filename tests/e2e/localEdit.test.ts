@@ -7,6 +7,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   truncateSync,
   unlinkSync,
   writeFileSync,
@@ -132,6 +133,9 @@ it.each(Object.keys(places))('sends every save of an editor back to the %s', asy
   await place.edit(drive);
   const path = await opened(1);
   expect(readFileSync(path, 'utf8')).toBe('Dear Tom');
+  const { files, folders } = drive.service.store;
+  const { modified } = files.inFolder(folders.byKey(place.key)!.id, NAME)!;
+  expect(statSync(path).mtime.getTime()).toBe(modified);
 
   for (const [way, save] of Object.entries(saves)) {
     save(path, `saved ${way}`);

@@ -37,7 +37,7 @@ async function chooseGroup(page: Page, name: string): Promise<void> {
 
 function storedTexts({ service, user }: OpenDrive): string[] {
   const { notes: stored } = service.store;
-  return stored.list(Number(user.tickets.uin), 0).map((note) => stored.textOf(note).words.trim());
+  return stored.list(Number(user.tickets.uin), 0).map((id) => stored.wordsOf(id).trim());
 }
 
 it('writes notes, groups one, finds it, deletes and restores it', async () => {

@@ -67,6 +67,17 @@ it('shows in every view what another machine has changed, and keeps place and se
     await goTo(page, view);
     await itemNamed(page, name).waitFor();
   }
+
+  // What it deletes goes from where it was seen, also from the view that is open.
+  await goTo(page, '照片');
+  await itemNamed(page, 'zoo.png').waitFor();
+  const picture = { file_id: files.inFolder(top, 'zoo.png')!.key };
+  await user.command('DiskDirFileBatchDelete', { file_list: [picture] });
+  await comeBack(page);
+  const nothing = page.getByText('暂无图片').filter({ visible: true });
+  await nothing.waitFor();
+  await goTo(page, '图片');
+  await nothing.waitFor();
 });
 
 it('shows what another member does in the open folder and in its recent records, while the user looks on', async () => {

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { FileWatcher, SystemModule, UtilityModules } from '@bridge';
+import { readExif } from '@base/readExif';
 import { digestOfFile } from '@native/sdk/digest';
 import { shareLive, type System } from '@shell';
 import { loggerService, memorize, requireExpr } from '../common';
@@ -19,7 +20,7 @@ export function createUtilities(system: System): { find(name: string): object | 
     path: () => path,
     os: () => os,
     chokidar: () => ({ watch }),
-    exifr: () => requireExpr<typeof import('exifr')>('exifr'),
+    exifr: exifReader,
     log: () => loggerService.getLogger('renderer'),
     shell: () => pathsAndAddresses(system),
     net: () => webRequests,
@@ -28,6 +29,14 @@ export function createUtilities(system: System): { find(name: string): object | 
     Object.entries(modules).map(([name, load]) => [name, memorize(() => shareLive(load()))]),
   );
   return shareLive({ find: (name) => shared.get(name)?.() });
+}
+
+function exifReader(): UtilityModules['exifr'] {
+  const { parse, rotation } = requireExpr<typeof import('exifr')>('exifr');
+  return {
+    rotation,
+    parse: (path, options) => readExif(path, (source) => parse(source, options)),
+  };
 }
 
 /** The watcher ends with the page that asked for it. */

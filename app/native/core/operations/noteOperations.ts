@@ -9,7 +9,13 @@ const { NoteGroupItem, NoteItem, NoteResult } = messages;
 export function noteOperations({ caller }: CoreContext): Operations {
   return {
     fetchNoteList: several(async (answer) => {
-      const { items } = await caller.call('NotePageListGet', { order_type: 0, group_id: 0 });
+      const list = { order_type: 0, group_id: 0 };
+      const { items = [], ...first } = await caller.call('NotePageListGet', list);
+      for (let isWhole = first.finish_flag; isWhole === false;) {
+        const page = await caller.call('NotePageListGet', { ...list, offset: items.length });
+        items.push(...(page.items ?? []));
+        isWhole = page.finish_flag;
+      }
       answer(wrap(NoteItem, items), true, SERVER);
     }),
 

@@ -230,7 +230,7 @@ const imageTypes = words('pic jpg jpeg gif png bmp heic');
 const videoTypes = words(
   'video swf dat mov mp4 3gp avi wma rmvb wmf mpg rm asf mpeg mkv wmv flv f4a webm',
 );
-const exifExtensions = words('jpg jpeg tiff heic tif png');
+const exifExtensions = words('jpg jpeg tiff heic tif png webp');
 const officeTypes = words('xls xlsx doc docx ppt pptx');
 const executableExtensions = words('exe bat sys com dll ocx msi scr py js');
 
