@@ -23,19 +23,28 @@ interface Bench {
 
 const folder = dirname(fileURLToPath(import.meta.url));
 const wanted = process.argv.slice(2).map((wish) => wish.split(':'));
-const names = readdirSync(folder)
-  .filter((file) => file.endsWith('.ts'))
-  .map((file) => basename(file, '.ts'))
-  .filter((name) => name !== 'index')
-  .filter((name) => wanted.length === 0 || wanted.some(([wish]) => wish === name));
+const all = readdirSync(folder)
+  .filter((file) => file.endsWith('.ts') && file !== 'index.ts')
+  .map((file) => basename(file, '.ts'));
+const unknown = wanted.filter(([wish]) => !all.includes(wish));
+if (unknown.length > 0) {
+  console.error(`No benchmark is called "${unknown.join('", "')}". There are: ${all.join(', ')}`);
+  process.exit(2);
+}
+const names = all.filter((name) => wanted.length === 0 || wanted.some(([wish]) => wish === name));
 
 for (const name of names) {
   const bench = (await import(join(folder, `${name}.ts`))) as Bench;
   const cases = wanted.flatMap(([wish, ...named]) => (wish === name ? named : []));
   const isWanted = (one: string) => cases.length === 0 || cases.includes(one);
-  for (const figure of await bench.measure(isWanted)) print(figure);
+  try {
+    for (const figure of await bench.measure(isWanted)) print(figure);
+  } catch (error) {
+    console.error(`${name} failed:`, error);
+    process.exitCode = 1;
+  }
 }
-process.exit(0);
+process.exit();
 
 function print({ name, figure, aim, better, note }: Figure): void {
   const reached = better === 'lower' ? figure <= aim : figure >= aim;

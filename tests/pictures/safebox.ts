@@ -72,6 +72,12 @@ async function takeFiles({ user }: TestDesktop, page: Page, take: Camera, faults
 }
 
 async function takeRecovery({ user }: TestDesktop, page: Page, take: Camera): Promise<void> {
+  await page.reload();
+  await goTo(page, '保险箱');
+  await page.getByText('忘记密码').click();
+  await takeAt(page, take, '班主任', 'retrieval');
+  await press(page, '其他验证方式');
+  await takeAt(page, take, '找回保险箱密码', 'retrieval-methods');
   const safe_key = await safeKeyOf(user, 'guess');
   for (let tries = 0; tries < 10; tries += 1)
     await user.command('SafeBoxPasswordVerify', { safe_key });
@@ -81,5 +87,5 @@ async function takeRecovery({ user }: TestDesktop, page: Page, take: Camera): Pr
   await chooseSecuritySetting(page, '修改保险箱密码');
   await takeAt(page, take, '身份验证', 'identity');
   await page.getByRole('dialog').getByText('忘记密码').click();
-  await takeAt(page, take, '今天的尝试次数已经用完', 'retrieval');
+  await takeAt(page, take, '今天的尝试次数已经用完', 'retrieval-ended');
 }

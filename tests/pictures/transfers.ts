@@ -54,6 +54,16 @@ function intercept(request: IncomingMessage, response: ServerResponse): Promise<
 }
 
 async function startDownloads(page: Page, take: Camera, folder: string): Promise<void> {
+  const proposeFolder = (path: string) =>
+    page.evaluate(
+      (chosen) => void window.ZyvoJSBridge.preferences.setDefaultDownloadPath(chosen),
+      path,
+    );
+  await proposeFolder(`${folder}/已删除`);
+  await downloadItem(page, '发布会方案.pptx');
+  await take(page, 'dialog-download-new-folder');
+  await page.getByRole('button', { name: '取消' }).click();
+  await proposeFolder(folder);
   const accept = await askForDownload(page, '发布会方案.pptx');
   await take(page, 'dialog-download-to');
   rmSync(folder, { recursive: true });
