@@ -1251,6 +1251,7 @@ export interface ItemExtInfo {
   total_num?: number;
   number?: number;
   file_upload_type?: number;
+  upload_time?: number;
 }
 
 export interface ItemMoveReq {

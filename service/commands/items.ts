@@ -57,6 +57,7 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
     file_version: file.version,
     ext_info: {
       ...readDetails(file),
+      upload_time: file.replaced ?? undefined,
       ...thumbnailAddresses(context, file),
       ...(inboxKey && collected(context, file, inboxKey)),
     },

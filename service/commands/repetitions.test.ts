@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import {
   commandNumbers,
   decodeAnswer,
@@ -7,6 +7,7 @@ import {
   type CommandMessages,
   type CommandName,
 } from '@protocol';
+import { createSafebox, safeKeyOf } from '../safebox/testing';
 import { post, startTestService, type TestService, type TestUser } from '../testing';
 
 const MIB = 1 << 20;
@@ -30,8 +31,9 @@ async function send<Name extends CommandName>(
 ) {
   const address = `${service.address}/command/${commandNumbers[name]}`;
   const headers = { authorization, 'x-request-id': id };
-  const { body } = await post(address, encodeRequest(name, request), headers);
-  return decodeAnswer(name, body);
+  const answer = await post(address, encodeRequest(name, request), headers);
+  expect(answer.headers['x-ret']).toBe('0');
+  return decodeAnswer(name, answer.body);
 }
 
 it('lets a repetition wait for the command that is under way', async () => {
@@ -85,4 +87,16 @@ it('stores no answer that the database alone would tell', async () => {
   expect(JSON.stringify(answer)).toContain('Qx7w9Z');
   const rows = service.store.database.prepare('SELECT content FROM answers').pluck().all();
   expect(Buffer.concat(rows as Buffer[]).includes('Qx7w9Z')).toBe(false);
+});
+
+it('changes the password of a safebox once, although the service ends right after that', async () => {
+  await createSafebox(other, 'first');
+  const old_safe_key = await safeKeyOf(other, 'first');
+  const change = { old_safe_key, new_safe_key: await safeKeyOf(other, 'second') };
+  // Nothing is stored any more but what the command's own commit holds.
+  const ended = vi.spyOn(service.store.commits, 'run').mockRejectedValue(new Error('it has ended'));
+  onTestFinished(() => ended.mockRestore());
+  const id = randomUUID();
+  await send(other, id, 'SafeBoxPasswordMod', change);
+  await send(other, id, 'SafeBoxPasswordMod', change);
 });

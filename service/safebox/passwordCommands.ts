@@ -43,22 +43,38 @@ export function passwordCommands({ safeboxes, safeKeys, tokens, recovery }: Part
     return { ...verdict, safe_token: verdict.is_correct ? tokens.issueToUser(caller) : undefined };
   }
 
-  async function create({ store, caller }: CommandContext, hash: string, strategy?: SafeStrategy) {
-    const method = await recovery.readNew(caller.uin, strategy);
-    store.transaction(() => {
-      if (safeboxes.find(caller.uin)) throw new Refusal(resultCodes.notAllowed);
-      safeboxes.add(caller.uin, hash);
-      recovery.keep(caller.uin, method);
+  /** A repetition would find the old password wrong, or the code used: it gets this answer. */
+  function changeAndAnswer<Answer extends object>(
+    { store, keepAnswer }: CommandContext,
+    change: () => Answer,
+  ): Answer {
+    return store.transaction(() => {
+      const answer = change();
+      keepAnswer(answer);
+      return answer;
     });
   }
 
-  async function reset(uin: number, hash: string, strategy: SafeStrategy = {}): Promise<void> {
+  /** Answers what makes the safebox. */
+  async function readNewBox(uin: number, hash: string, strategy?: SafeStrategy) {
+    const method = await recovery.readNew(uin, strategy);
+    return () => {
+      if (safeboxes.find(uin)) throw new Refusal(resultCodes.notAllowed);
+      safeboxes.add(uin, hash);
+      recovery.keep(uin, method);
+    };
+  }
+
+  /** Answers what sets the password, for a user who has shown who they are. */
+  async function readReset(uin: number, hash: string, strategy: SafeStrategy = {}) {
     if (strategy.verify_type !== VerifyType.questions) recovery.useStoredCode(uin, strategy);
     else if (!(await judgeAnswers(uin, strategy.items)).is_correct) {
       throw new Refusal(resultCodes.wrongAnswers);
     }
-    safeboxes.setPassword(uin, hash);
-    tokens.endAll(uin);
+    return () => {
+      safeboxes.setPassword(uin, hash);
+      tokens.endAll(uin);
+    };
   }
 
   return {
@@ -73,28 +89,38 @@ export function passwordCommands({ safeboxes, safeKeys, tokens, recovery }: Part
     async SafeBoxPasswordSet(context, { safe_key, safe_strategy }) {
       const { uin } = context.caller;
       const hash = await hashOfNew(uin, safe_key);
-      if (safeboxes.find(uin)) await reset(uin, hash, safe_strategy);
-      else await create(context, hash, safe_strategy);
-      return { safe_token: tokens.issueToUser(context.caller) };
+      const read = safeboxes.find(uin) ? readReset : readNewBox;
+      const set = await read(uin, hash, safe_strategy);
+      return changeAndAnswer(context, () => {
+        set();
+        return { safe_token: tokens.issueToUser(context.caller) };
+      });
     },
 
-    async SafeBoxPasswordMod({ caller: { uin, session } }, request) {
+    async SafeBoxPasswordMod(context, request) {
+      const { uin, session } = context.caller;
       const hash = await hashOfNew(uin, request.new_safe_key);
       await requirePassword(uin, request.old_safe_key);
-      safeboxes.setPassword(uin, hash);
-      tokens.endAll(uin, session);
-      return {};
+      return changeAndAnswer(context, () => {
+        safeboxes.setPassword(uin, hash);
+        tokens.endAll(uin, session);
+        return {};
+      });
     },
 
-    async SafeBoxSetSafeStrategy({ store, caller }, { safe_key = '', safe_strategy }) {
+    async SafeBoxSetSafeStrategy(context, { safe_key = '', safe_strategy }) {
+      const { store, caller } = context;
       const { uin, session } = caller;
       // Who may name a phone may reset the password, so nothing less than it serves once there is one.
       if (safeboxes.find(uin)) await requirePassword(uin, safe_key);
       else if (store.tickets.find('independent password', safe_key)?.session !== session) {
         throw new Refusal(resultCodes.notAllowed);
       }
-      recovery.keep(uin, await recovery.readNew(uin, safe_strategy));
-      return { safe_strategy: recovery.strategyOf(uin) };
+      const method = await recovery.readNew(uin, safe_strategy);
+      return changeAndAnswer(context, () => {
+        recovery.keep(uin, method);
+        return { safe_strategy: recovery.strategyOf(uin) };
+      });
     },
 
     SafeBoxGetSafeStrategy: async ({ caller }) => ({

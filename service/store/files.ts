@@ -19,6 +19,8 @@ export interface DriveFile {
   modified: number;
   /** Counts up whenever the content is replaced. */
   version: number;
+  /** When that last happened. */
+  replaced: number | null;
   library: number;
   library_group: number;
   /** JSON text of `MediaDetails`; empty when there are none. */
@@ -166,12 +168,13 @@ export class Files {
     this.database
       .prepare(
         `UPDATE files SET size = @size, sha = @sha, modified = @modified, version = version + 1,
-           taken = coalesce(@taken, created), details = @details, uploader = @uploader,
-           thumb_key = CASE WHEN thumb_key IS NULL THEN NULL ELSE @thumbKey END
+           replaced = @now, taken = coalesce(@taken, created), details = @details,
+           uploader = @uploader, thumb_key = CASE WHEN thumb_key IS NULL THEN NULL ELSE @thumbKey END
          WHERE id = @id`,
       )
       .run({
         id,
+        now: this.now(),
         size: file.size,
         sha: file.sha,
         modified: file.modified,

@@ -758,6 +758,12 @@ const steps: readonly string[] = [
   ) STRICT, WITHOUT ROWID;
   INSERT INTO undated SELECT DISTINCT sha FROM files WHERE library IN (2, 4);
   `,
+  `
+  -- When a file got its present content, unless that is its first one. Of earlier times only the date
+  -- that came with the content is known.
+  ALTER TABLE files ADD COLUMN replaced INTEGER;
+  UPDATE files SET replaced = max(created, modified) WHERE version > 1;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -93,11 +93,14 @@ export const levelCommands: Commands = {
 
 /** The former owner may still edit. */
 function handOver(context: CommandContext, folder: Folder, { id, uin }: TeamMember): void {
-  const { teamLevels } = context.store;
+  const { teams, teamLevels } = context.store;
   const former = teamLevels.ownerAt(folder);
   if (former === id) return;
-  teamLevels.set(folder, { member: id }, TeamLevel.owner);
-  if (former) teamLevels.set(folder, { member: former }, TeamLevel.edit);
+  const losing = teams.members(folder.space).filter((member) => member.id === former);
+  tellOfChange(context, folder, [], losing, () => {
+    teamLevels.set(folder, { member: id }, TeamLevel.owner);
+    if (former) teamLevels.set(folder, { member: former }, TeamLevel.edit);
+  });
   tell(context, folder, `将文件夹“${folder.name}”移交给你`, [uin]);
 }
 

@@ -125,6 +125,10 @@ it('tells members of rights that they have won or lost, and leads to the folder'
   const taken = ['mira取消了你在文件夹“plans”的权限', false];
   expect(await change(3, alone)).toEqual([[], taken, []]);
   expect(await change(3, printers)).toEqual([[], [], taken]);
+  const handTo = (user: TestUser) => change(2, { member_uin_list: [user.tickets.uin] }, 30);
+  const given = ['mira将文件夹“plans”移交给你', true];
+  expect(await handTo(lea!)).toEqual([[], given, []]);
+  expect(await handTo(eve!)).toEqual([[], set('可编辑'), given]);
 });
 
 it('clears only the notices that were shown', async () => {

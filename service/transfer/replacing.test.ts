@@ -1,5 +1,5 @@
-import { createHash, randomBytes } from 'node:crypto';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { randomBytes } from 'node:crypto';
+import { expect, it } from 'vitest';
 import {
   resultCodes,
   type DiskFileUploadMsgReq,
@@ -8,28 +8,15 @@ import {
 } from '@protocol';
 import { addGroup } from '../groups/testing';
 import { createSafebox } from '../safebox/testing';
-import { post, startTestService, type TestService, type TestUser } from '../testing';
+import type { TestUser } from '../testing';
+import { ben, clock, mira, sendBlock, service, sha1 } from './testing';
 
 const REPLACE = 3;
-const sha1 = (content: Buffer) => createHash('sha1').update(content).digest('hex');
-
-let now = Date.now();
-let service: TestService;
-let mira: TestUser;
-let ben: TestUser;
-
-beforeAll(async () => {
-  service = await startTestService({ now: () => now });
-  [mira, ben] = await Promise.all([service.addUser('mira'), service.addUser('ben')]);
-});
-
-afterAll(() => service.remove());
 
 interface Sending {
   content: Buffer;
-  announced: DiskFileUploadMsgRsp;
   /** Answers what the sender is told of the file. */
-  end(): Promise<DiskFileUploadMsgRsp>;
+  end(): Promise<DiskFileUploadMsgRsp | undefined>;
 }
 
 async function announce(user: TestUser, more: DiskFileUploadMsgReq): Promise<Sending> {
@@ -41,12 +28,8 @@ async function announce(user: TestUser, more: DiskFileUploadMsgReq): Promise<Sen
     ...file,
     ...more,
   });
-  const query = `check_key=${announced.check_key}&uin=${user.tickets.uin}&offset=0`;
-  const end = async () => {
-    const { body } = await post(`${service.address}/upload?${query}`, content, {});
-    return (JSON.parse(body.toString()) as { file: DiskFileUploadMsgRsp }).file;
-  };
-  return { content, announced, end };
+  const end = async () => (await sendBlock(user, announced.check_key, 0, content)).file;
+  return { content, end };
 }
 
 async function contentsOf(user: TestUser, folder: string): Promise<Record<string, string>> {
@@ -75,7 +58,7 @@ it('keeps the texts of two who save at once, and tells both of the second file',
   expect(await one.end()).toMatchObject({ file_id: key, filename: 'letter' });
   const end = await other.end();
   expect(end).toMatchObject({ filename: 'letter(1)', pdir_key: folder });
-  expect(end.file_id).not.toBe(key);
+  expect(end?.file_id).not.toBe(key);
   expect(await other.end()).toEqual(end);
   expect(await contentsOf(mira, folder)).toEqual({
     letter: sha1(one.content),
@@ -85,7 +68,7 @@ it('keeps the texts of two who save at once, and tells both of the second file',
     const request = { file_list: [{ file_id: key }] };
     return (await mira.command('DiskFileBatchDownload', request)).file_list![0]!.beside ?? [];
   };
-  expect(await besideLetter()).toEqual([{ file_id: end.file_id, filename: 'letter(1)' }]);
+  expect(await besideLetter()).toEqual([{ file_id: end?.file_id, filename: 'letter(1)' }]);
   const known = [first, sha1(one.content)];
   for (const beside of [1, 0]) {
     const next = await announce(mira, {
@@ -151,7 +134,7 @@ it.each<
     replaced_file,
   });
   await change(key, away);
-  const { file_id, pdir_key } = await end();
+  const { file_id, pdir_key } = (await end())!;
   const [here, there] = [await contentsOf(mira, folder), await contentsOf(mira, away)];
   expect([Object.keys(there).join(), Object.keys(here).join()]).toEqual([moved, stayed]);
   const isFollowed = moved === 'brief';
@@ -167,24 +150,29 @@ it('saves nothing beside the old place of a file that lies in the locked safebox
   const save = () => announce(mira, { pdir_key: folder, filename: 'letter', replaced_file });
   const [begun, { end }] = [await save(), await save()];
   expect(await end()).toMatchObject({ file_id: key, pdir_key: top });
-  now += 600_000;
+  clock.now += 600_000;
   await expect(save()).rejects.toMatchObject({ ret: resultCodes.safeTokenEnded });
   expect(await begun.end()).toBeUndefined();
   expect(await contentsOf(mira, folder)).toEqual({});
 });
 
-it('tells the members of a group who has changed a file, and whether they may replace it', async () => {
+it('tells the members of a group who has changed a file there and when, and whether they may replace it', async () => {
   const group = await addGroup(service, 'trip', mira, [ben]);
   const { key: file_id } = service.addFile(group.key, 'plan', Buffer.from('plan'));
+  clock.now += 60_000;
+  const plan = { pdir_key: group.key, filename: 'plan', file_attr_mtime: 1000 };
+  await (await announce(mira, plan)).end();
   const request = { file_list: [{ file_id }] };
   const [forMira, forBen] = await Promise.all(
     [mira, ben].map(async (user) => (await user.command('DiskFileBatchQuery', request)).file_list),
   );
-  const upload_uin = mira.tickets.uin;
-  expect(forMira).toMatchObject([{ may_replace: true, ext_info: { upload_uin } }]);
-  expect(forBen).toMatchObject([
-    { may_replace: false, ext_info: { upload_uin, upload_nickname: 'mira' } },
-  ]);
+  const ext_info = {
+    upload_uin: mira.tickets.uin,
+    upload_nickname: 'mira',
+    upload_time: clock.now,
+  };
+  expect(forMira).toMatchObject([{ may_replace: true, ext_info }]);
+  expect(forBen).toMatchObject([{ may_replace: false, ext_info, file_mtime: 1000 }]);
 });
 
 it('goes on with one of two equal uploads when the other is cancelled', async () => {
@@ -198,9 +186,8 @@ it('goes on with one of two equal uploads when the other is cancelled', async ()
   await mira.command('DiskTempFileBatchDelete', { file_list: [{ file_id: one.file_id }] });
   const third = await send('third');
   for (const { check_key } of [other, third]) {
-    const query = `check_key=${check_key}&uin=${mira.tickets.uin}&offset=0`;
-    const { body } = await post(`${service.address}/upload?${query}`, content, {});
-    expect(JSON.parse(body.toString())).toMatchObject({ retcode: 0, processed: 100 });
+    const answer = await sendBlock(mira, check_key, 0, content);
+    expect(answer).toMatchObject({ retcode: 0, processed: 100 });
   }
   expect(Object.keys(await contentsOf(mira, pdir_key))).toEqual(['a']);
 });

@@ -4,27 +4,14 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { fromBuffer } from 'yauzl';
 import { resultCodes, type DiskFileUploadMsgReq } from '@protocol';
 import { ActivityAction } from '../store/activity';
 import { post, startTestService, type TestService, type TestUser } from '../testing';
+import { ben, clock, mira, sendBlock, service, sha1 } from './testing';
 
 const blockSize = 1 << 20;
-
-let now = Date.now();
-let service: TestService;
-let mira: TestUser;
-let ben: TestUser;
-
-beforeAll(async () => {
-  service = await startTestService({ now: () => now });
-  [mira, ben] = await Promise.all([service.addUser('mira'), service.addUser('ben')]);
-});
-
-afterAll(() => service.remove());
-
-const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex');
 
 function announce(user: TestUser, name: string, content: Buffer, more: DiskFileUploadMsgReq = {}) {
   return user.command('DiskFileUpload', {
@@ -34,12 +21,6 @@ function announce(user: TestUser, name: string, content: Buffer, more: DiskFileU
     file_sha: sha1(content),
     ...more,
   });
-}
-
-async function sendBlock(user: TestUser, checkKey: string, offset: number, block: Buffer) {
-  const query = `check_key=${checkKey}&uin=${user.tickets.uin}&offset=${offset}`;
-  const { status, body } = await post(`${service.address}/upload?${query}`, block, {});
-  return { status, ...(JSON.parse(body.toString()) as { processed: number; retcode: number }) };
 }
 
 async function upload(user: TestUser, name: string, content: Buffer, more?: DiskFileUploadMsgReq) {
@@ -230,7 +211,7 @@ it('keeps an unfinished upload for a day after it was last announced, and no lon
   const dataFolder = mkdtempSync(join(tmpdir(), 'unfinished-'));
   const restart = async () => {
     await own?.close();
-    own = await startTestService({ dataFolder, now: () => now });
+    own = await startTestService({ dataFolder, now: () => clock.now });
     return readdirSync(join(dataFolder, 'incoming'));
   };
   let own: TestService | undefined;
@@ -255,12 +236,12 @@ it('keeps an unfinished upload for a day after it was last announced, and no lon
   const renewed = await send('c');
   await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
   await user.command('DiskRecycleClear', {});
-  now += 23 * hour;
+  clock.now += 23 * hour;
   expect((await announce(user, 'c', content)).check_key).toBe(renewed);
   const left = await restart();
   expect(left).toContain(old);
   expect(left).not.toContain(gone);
-  now += 2 * hour;
+  clock.now += 2 * hour;
   expect((await restart()).map((name) => name.split('.')[0])).toEqual([renewed, renewed]);
   await own!.remove();
 });
@@ -312,7 +293,7 @@ it('opens a content to its key and cookie, for an hour, and in ranges', async ()
     expect(Buffer.from(await part.arrayBuffer()).equals(content.subarray(from, to))).toBe(true);
   }
   expect(await status({ cookie, range: `bytes=${content.length}-` })).toBe(416);
-  now += 61 * 60 * 1000;
+  clock.now += 61 * 60 * 1000;
   expect(await status({ cookie })).toBe(403);
 });
 

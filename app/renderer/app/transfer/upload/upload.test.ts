@@ -210,7 +210,12 @@ it('asks by the newest word about each file, and apart about those that others h
   const files = names.map((name) => ({ path: `/${name}`, name, size: 1 }) as LocalFileRecord);
   const nodes = await buildFileList(files);
   const listed = (name: string) => ({ filename: name, file_id: name, file_sha: 'listed' });
-  const newest = (name: string) => ({ ...listed(name), file_sha: 'newest', file_mtime: 5 });
+  const newest = (name: string) => ({
+    ...listed(name),
+    file_sha: 'newest',
+    file_mtime: 1,
+    file_ctime: 5,
+  });
   const ask = vi.fn((_conflict: Conflict) =>
     Promise.resolve({ selection: 'rewrite' as const, applyall: true }),
   );
@@ -219,14 +224,14 @@ it('asks by the newest word about each file, and apart about those that others h
     look: () =>
       Promise.resolve([
         ...['mine 1', 'mine 2'].map(newest),
-        { ...newest('theirs'), ext_info: { upload_nickname: 'ben' } },
+        { ...newest('theirs'), ext_info: { upload_nickname: 'ben', upload_time: 9 } },
         { ...newest('fixed'), ext_info: { upload_nickname: 'ben' }, may_replace: false },
       ]),
     ask,
   }).check();
   expect(ask.mock.calls.flat()).toMatchObject([
     { name: 'mine 1', mayReplace: true, changed: 5, changedBy: undefined },
-    { name: 'theirs', mayReplace: true, changedBy: 'ben' },
+    { name: 'theirs', mayReplace: true, changed: 9, changedBy: 'ben' },
     { name: 'fixed', mayReplace: false },
   ]);
   expect(nodes[1]!.getReplaced()).toEqual({ file_id: 'mine 2', file_sha: ['newest'] });

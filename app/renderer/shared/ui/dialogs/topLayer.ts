@@ -1,4 +1,6 @@
 /** The dialog or previewer that covers all others and the page; none when the page is free. */
 export function topLayer(): HTMLElement | undefined {
-  return [...document.querySelectorAll<HTMLElement>('[aria-modal="true"]')].at(-1);
+  // An open date picker says the same of itself, and covers nothing.
+  const layers = document.querySelectorAll<HTMLElement>('[aria-modal="true"]:not(.date-picker)');
+  return [...layers].at(-1);
 }

@@ -15,7 +15,7 @@ export interface Conflict {
   name: string;
   isFolder: boolean;
   mayReplace: boolean;
-  /** When the cloud's file was last changed, and by whom if that was another person. */
+  /** When the cloud's file was last changed there, and by whom if that was another person. */
   changed?: number;
   changedBy?: string;
 }
@@ -81,7 +81,7 @@ export class ConflictCheck {
         name,
         isFolder: node.isDir(),
         mayReplace,
-        changed: twin?.file_mtime,
+        changed: twin?.ext_info?.upload_time ?? twin?.file_ctime,
         changedBy: twin?.ext_info?.upload_nickname,
       });
       if (!selection) return false;
