@@ -36,6 +36,9 @@ export interface NoteText {
   words: string;
 }
 
+/** Lists of notes stand in descending order of these. */
+export type NotePlace = Pick<Note, 'modified' | 'id'>;
+
 const head = `id, key, uin, group_id, type, subtype, title, summary, thumb, md5, version, created,
   modified, clear_time`;
 const live = 'uin = @uin AND clear_time IS NULL AND (@group = 0 OR group_id = @group)';
@@ -104,12 +107,21 @@ export class Notes {
   }
 
   /** The latest notes that hold the keyword in that column, whatever the case of its letters. */
-  *search(uin: number, column: 'title' | 'words', keyword: string, count: number): Steps<Note[]> {
+  *search(
+    uin: number,
+    column: 'title' | 'words',
+    keyword: string,
+    count: number,
+    after: NotePlace = { modified: Infinity, id: 0 },
+  ): Steps<Note[]> {
     const isHit = this.database
       .prepare(`SELECT instr(lower(${searched[column]}), lower(?)) FROM notes WHERE id = ?`)
       .pluck();
     const hits: Note[] = [];
     for (const note of this.list(uin, 0)) {
+      const isBehind =
+        note.modified === after.modified ? note.id < after.id : note.modified < after.modified;
+      if (!isBehind) continue;
       if (isHit.get(keyword, note.id)) hits.push(note);
       if (hits.length === count) break;
       yield;
