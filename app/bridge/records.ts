@@ -99,6 +99,7 @@ export type TransferEvent =
         speed?: number;
         ex_speed?: number;
         ad_speed?: number;
+        /** 1 while the service can't be reached. */
         flow_state?: number;
       };
     }

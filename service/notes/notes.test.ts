@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { resultCodes, type NoteAddMsgReq } from '@protocol';
+import { resultCodes, type FileSearchbyKeyWordMsgRsp, type NoteAddMsgReq } from '@protocol';
 import { setState } from '../manage/accounts';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
@@ -169,6 +169,27 @@ it('finds the words of a long note, which lists show without its text', async ()
   for (const note of listed) {
     expect(note).toMatchObject({ note_basic_info: { note_id } });
     expect(note.item_htmltext).toBeFalsy();
+  }
+});
+
+it('finds all notes of a word, page by page beside the files', async () => {
+  service.addFile(user.mainFolder, 'n.txt');
+  for (let number = 0; number < 120; number += 1) {
+    time += number % 2;
+    await add(`n${number}`, text('<p>near</p>'));
+  }
+  for (const type of [0, 10]) {
+    const found: unknown[] = [];
+    let answer: FileSearchbyKeyWordMsgRsp = {};
+    do {
+      const local_context = answer.server_context;
+      answer = await user.command('FileSearchbyKeyWord', { keyword: 'n', type, local_context });
+      const hits = answer.search_result_list!;
+      found.push(
+        ...hits.map((hit) => hit.file_item?.file_id ?? hit.note_item!.note_basic_info!.note_id),
+      );
+    } while (type === 0 ? !answer.finish_flag : answer.server_context);
+    expect([found.length, new Set(found).size]).toEqual(Array(2).fill(type === 0 ? 121 : 120));
   }
 });
 

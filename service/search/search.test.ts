@@ -58,18 +58,18 @@ it('finds words of a text in any letter case, and across the end of a line', asy
 it('pages through the documents that hold a word', async () => {
   const { sha } = service.addFile(user.mainFolder, '0.txt', Buffer.from('apple'));
   service.store.search.saveText(sha, 'apple');
-  for (let number = 1; number < 120; number += 1) {
+  for (let number = 1; number < 270; number += 1) {
     service.addFile(user.mainFolder, `${number}.txt`, Buffer.from('apple'));
   }
   const found: unknown[] = [];
   let context: string | undefined = '';
-  for (const length of [50, 50, 20]) {
+  for (const length of [50, 200, 20]) {
     const page = await search({ keyword: 'apple', type: 10, local_context: context });
     expect(page.names).toHaveLength(length);
     found.push(...page.names);
     context = page.server_context;
   }
-  expect([new Set(found).size, context]).toEqual([120, '']);
+  expect([new Set(found).size, context]).toEqual([270, '']);
 });
 
 it('reads a document again whose reading ran out of time', async () => {
@@ -152,9 +152,11 @@ it('says that the program for text in pictures is missing, until it is installed
 });
 
 it("adds the hits of other areas to those of the user's drive", async () => {
-  const note = (note_title: string) => [
-    { type: 3, note_item: { note_basic_info: { note_title } } },
-  ];
+  const note = (note_title: string) => ({
+    hits: [{ type: 3, note_item: { note_basic_info: { note_title } } }],
+    place: '',
+    hasMore: false,
+  });
   core.search.sources.push({ byName: () => note('by name'), byText: () => note('by text') });
   service.addFile(user.mainFolder, 'trip');
   expect(await search({ keyword: 'trip' })).toMatchObject({

@@ -2,12 +2,26 @@ import type { SearchResult } from '@protocol';
 import type { CommandContext } from '../commands/command';
 import type { Steps } from '../store/commits';
 
-type Hits = SearchResult[] | Steps<SearchResult[]>;
+export interface HitPage {
+  hits: SearchResult[];
+  /** Behind which hit the next page goes on. */
+  place: string;
+  hasMore: boolean;
+}
 
-/** Finds what an area keeps outside the folders. Its hits follow the first page of the files. */
+export interface HitWish {
+  keyword: string;
+  count: number;
+  /** That of the page before; none for the first. */
+  place?: string;
+}
+
+type Find = (context: CommandContext, wish: HitWish) => HitPage | Steps<HitPage>;
+
+/** Finds what an area keeps outside the folders. Each page of its hits follows one of the files. */
 export interface HitSource {
-  byName(context: CommandContext, keyword: string): Hits;
-  byText(context: CommandContext, keyword: string): Hits;
+  byName: Find;
+  byText: Find;
 }
 
 /** The space in which a search runs, and the searcher with whatever proof that space asks for. */

@@ -17,7 +17,7 @@ import { isFile } from '../rights';
 import { keywordPattern } from '../store/keywordPattern';
 import type { HitPlace, Query, SearchHit, TextHit } from '../store/search';
 import type { PictureReading } from './pictureReading';
-import type { HitSource, SearchAreas, SearchPlace } from './searchAreas';
+import type { HitPage, HitSource, SearchAreas, SearchPlace } from './searchAreas';
 
 type Answer = CommandMessages['FileSearchbyKeyWord']['answer'];
 
@@ -25,7 +25,9 @@ const SearchType = { names: 0, pictureTexts: 8, pictureTags: 9, documentTexts: 1
 const SAFEBOX = 1;
 const FILE_HIT = 1;
 const FOLDER_HIT = 2;
-const PAGE_SIZE = 50;
+const FIRST_PAGE_SIZE = 50;
+/** Whoever pages on may want them all. */
+const LATER_PAGE_SIZE = 200;
 const LONGEST_KEYWORD = 200;
 const TIPS = 5;
 
@@ -47,19 +49,25 @@ export function searchCommands(
         request.location === SAFEBOX ? areas.safebox(caller) : placeOfHead(caller),
       );
       const keyword = request.keyword?.trim().slice(0, LONGEST_KEYWORD) ?? '';
-      const after = readPlace(request.local_context);
+      const [place, ...places] = (request.local_context ?? '').split('/');
+      const after = readPlace(place);
+      const count = request.local_context ? LATER_PAGE_SIZE : FIRST_PAGE_SIZE;
       const sight = context.rights.sightOf(context.caller, { space });
       const ending = request.suffix ?? '';
-      const query = { space, sight, keyword, ending, after, count: PAGE_SIZE };
+      const query = { space, sight, keyword, ending, after, count };
       const sources = space === context.drive && !query.ending ? areas.sources : [];
       const { search } = context.store;
 
       switch (keyword && (request.type ?? SearchType.names)) {
         case SearchType.names: {
           const page = pageOf(context, query, search.byName(query));
-          const others = after ? [] : await hitsIn(sources, 'byName', context, keyword);
-          page.search_result_list.push(...others);
-          return { ...page, total_number: page.total_number + others.length };
+          const others = await hitsIn(sources, 'byName', context, query, places);
+          return {
+            search_result_list: [...page.search_result_list, ...others.hits],
+            finish_flag: page.finish_flag && !others.hasMore,
+            total_number: page.total_number + others.hits.length,
+            server_context: [page.server_context, ...others.places].join('/'),
+          };
         }
         case SearchType.documentTexts: {
           const isReady = await isSoonDone(documents.readAll(space));
@@ -67,14 +75,20 @@ export function searchCommands(
             const texts = yield* reader.store.search.byDocumentText(query);
             const page = texts.slice(0, query.count);
             const hits = yield* mapInSteps(page, (hit) => resultOf(reader, query, hit));
-            return { hits, next: texts.length > page.length ? placeOf(page.at(-1)) : '' };
+            const hasMore = texts.length > page.length;
+            return { hits, hasMore, place: placeOf(page.at(-1) ?? after) };
           });
-          const others = after ? [] : await hitsIn(sources, 'byText', context, keyword);
-          const hits = [...found.hits, ...others];
+          const others = await hitsIn(sources, 'byText', context, query, places);
+          const hits = [...found.hits, ...others.hits];
+          const goesOn = found.hasMore || others.hasMore;
           if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
           // Its hits join those of the names in one list, which goes on as long as there are names.
-          const finish_flag = search.namesFitPage(query);
-          return { search_result_list: hits, finish_flag, server_context: found.next };
+          const firstPage = { ...query, count: FIRST_PAGE_SIZE };
+          const finish_flag =
+            search.namesFitPage(firstPage) &&
+            !(await hitsIn(sources, 'byName', context, firstPage, [])).hasMore;
+          const server_context = goesOn ? [found.place, ...others.places].join('/') : '';
+          return { search_result_list: hits, finish_flag, server_context };
         }
         case SearchType.pictureTexts: {
           const lacksProgram = await pictures.waitsForProgram();
@@ -100,19 +114,27 @@ export function searchCommands(
   };
 }
 
+/** The next hits of each area. */
 async function hitsIn(
   sources: HitSource[],
   find: keyof HitSource,
   context: CommandContext,
-  keyword: string,
-): Promise<SearchResult[]> {
-  if (sources.length === 0) return [];
+  { keyword, count }: Query,
+  places: string[],
+): Promise<{ hits: SearchResult[]; places: string[]; hasMore: boolean }> {
+  if (sources.length === 0) return { hits: [], places: [], hasMore: false };
   return readInTurns(context, function* (reader) {
-    const hits: SearchResult[] = [];
-    for (const source of sources) {
-      hits.push(...(yield* stepsOf(() => source[find](reader, keyword))));
+    const pages: HitPage[] = [];
+    for (const [index, source] of sources.entries()) {
+      pages.push(
+        yield* stepsOf(() => source[find](reader, { keyword, count, place: places[index] })),
+      );
     }
-    return hits;
+    return {
+      hits: pages.flatMap(({ hits }) => hits),
+      places: pages.map(({ place }) => place),
+      hasMore: pages.some(({ hasMore }) => hasMore),
+    };
   });
 }
 
@@ -132,7 +154,7 @@ function pageOf(context: CommandContext, query: Query, hits: SearchHit[]) {
     search_result_list: page.flatMap((hit) => resultOf(context, query, hit) ?? []),
     finish_flag: hits.length === page.length,
     total_number: last?.total ?? 0,
-    server_context: placeOf(last),
+    server_context: placeOf(last ?? query.after),
   } satisfies Answer;
 }
 

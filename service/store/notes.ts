@@ -36,6 +36,9 @@ export interface NoteText {
   words: string;
 }
 
+/** Lists of notes stand in descending order of these. */
+export type NotePlace = Pick<Note, 'modified' | 'id'>;
+
 const head = `id, key, uin, group_id, type, subtype, title, summary, thumb, md5, version, created,
   modified, clear_time`;
 const live = 'uin = @uin AND clear_time IS NULL AND (@group = 0 OR group_id = @group)';
@@ -98,12 +101,19 @@ export class Notes {
   }
 
   /** The latest notes that hold the keyword in that column, whatever the case of its letters. */
-  *search(uin: number, column: 'title' | 'words', keyword: string, count: number): Steps<Note[]> {
+  *search(
+    uin: number,
+    column: 'title' | 'words',
+    keyword: string,
+    count: number,
+    after: NotePlace = { modified: Infinity, id: 0 },
+  ): Steps<Note[]> {
     const isHit = this.database
       .prepare(`SELECT instr(lower(${searched[column]}), lower(?)) FROM notes WHERE id = ?`)
       .pluck();
     const hits: Note[] = [];
-    for (const id of this.list(uin, 0)) {
+    const behind = `${live} AND (modified, id) < (@modified, @id) ORDER BY modified DESC, id DESC`;
+    for (const id of this.ids(behind, { uin, group: 0, ...after })) {
       if (isHit.get(keyword, id)) hits.push(this.byId(id)!);
       if (hits.length === count) break;
       yield;

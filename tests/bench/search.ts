@@ -5,6 +5,7 @@ import { measureList } from './lists/measureList';
 
 const FILES = 100_000;
 const MANY_HITS = 3000;
+const MARK = '存档';
 const ROUNDS = 5;
 const stems = ['季度报告', 'Holiday', '会议记录（草稿）', 'invoice', 'Résumé'];
 const endings = ['zip', 'jpg', 'mp3', 'js', 'docx', 'png', 'json'];
@@ -31,6 +32,7 @@ export async function measure(): Promise<Figure[]> {
         note: `median of ${ROUNDS}, longest ${Math.round(times.at(-1)!)}`,
       });
     }
+    await timeToFirstHit(page, MARK);
     return [...figures, ...(await measureManyHits(page))];
   } finally {
     await desktop.remove();
@@ -46,7 +48,8 @@ function fillDrive({ service, user }: TestDesktop): void {
       store.folders.add(top, `f${number}`),
     );
     for (let number = 0; number < FILES; number += 1) {
-      const name = `${stems[number % stems.length]} ${number}.${endings[number % endings.length]}`;
+      const stem = stems[number % stems.length] + (number >= FILES - MANY_HITS ? MARK : '');
+      const name = `${stem} ${number}.${endings[number % endings.length]}`;
       const { sha } = service.addFile(folders[number % folders.length]!.key, name, number + 1);
       if (name.endsWith('.docx')) store.search.saveText(sha, 'Nothing of note ');
     }
@@ -54,7 +57,7 @@ function fillDrive({ service, user }: TestDesktop): void {
   });
 }
 
-/** The hits on the page, paged on for a long while. */
+/** The hits on the page, paged on to their end. */
 async function measureManyHits(page: Page): Promise<Figure[]> {
   await page.evaluate(async (wanted) => {
     const list = document.querySelector('.flow-list')!;

@@ -141,10 +141,10 @@ export class DownloadService implements Served<DownloadBridge> {
       const download = this.find_(task);
       if (download) this.finish_(download, code, message);
     });
-    delegate.downloadProgress((task, _total, processed, speed, ex_speed, ad_speed) => {
+    delegate.downloadProgress((task, _total, processed, speed, ex_speed, ad_speed, flow_state) => {
       const download = this.find_(task);
       if (!download) return;
-      const data = { processed, speed, ex_speed, ad_speed };
+      const data = { processed, speed, ex_speed, ad_speed, flow_state };
       this.batch_.add(download.handle, download.callback, { type: 'process', data });
     });
     delegate.downloadCancelled(() => logger.trace('[download] task cancelled'));

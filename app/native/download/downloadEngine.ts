@@ -14,9 +14,10 @@ export class DownloadSDKV8 implements DownloadEngine {
   private readonly tasks = new TransferTasks<DownloadOrder | DiscardOrder, DownloadProgress>(
     'download',
     {
-      progress: (order, { processed, speed }) => {
+      progress: (order, { processed, speed, isCutOff }) => {
         if ('discard' in order) return;
-        this.delegate.callbacks.downloadProgress?.(order, order.size, processed, speed, 0, 0);
+        const { downloadProgress } = this.delegate.callbacks;
+        downloadProgress?.(order, order.size, processed, speed, 0, 0, Number(isCutOff));
       },
       finished: (order, code, message) => {
         if ('discard' in order) return;

@@ -10,11 +10,21 @@ const digests = new FileDigests(2);
 runTasks(
   (order: DownloadOrder | DiscardOrder, connections) =>
     'discard' in order ? discarding(order) : new FileDownload(order, connections, digests),
-  ({ processed, speed }): DownloadProgress => ({ processed, speed: speed.read() }),
+  ({ processed, speed, isCutOff }): DownloadProgress => ({
+    processed,
+    speed: speed.read(),
+    isCutOff,
+  }),
   downloadFailures.unexpected,
 );
 
 function discarding({ discard }: DiscardOrder) {
   discardPartialFile(discard);
-  return { processed: 0, speed: new SpeedMeter(), run: () => Promise.resolve(), stop() {} };
+  return {
+    processed: 0,
+    isCutOff: false,
+    speed: new SpeedMeter(),
+    run: () => Promise.resolve(),
+    stop() {},
+  };
 }

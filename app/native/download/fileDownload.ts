@@ -22,6 +22,8 @@ const DIGEST_STEP = 4 << 20;
 /** Fetches one file: from what is there to the checked file in its place. */
 export class FileDownload {
   processed = 0;
+  /** The service can't be reached for now. */
+  isCutOff = false;
   readonly speed = new SpeedMeter();
   private readonly target: string;
   private readonly server: Server;
@@ -166,10 +168,12 @@ export class FileDownload {
           span.from += bytes.length;
           this.processed += bytes.length;
           this.speed.add(bytes.length);
+          this.isCutOff = false;
           persistence.wentOn();
         });
         if (span.from === from) throw new Error('The answer is empty');
       } catch (error) {
+        this.isCutOff ||= persistence.hasFailed;
         await persistence.failed(error);
       }
     }

@@ -17,6 +17,7 @@ export interface DownloadOrder {
 export interface DownloadProgress {
   processed: number;
   speed: number;
+  isCutOff: boolean;
 }
 
 /** Deletes the unfinished data beside a target. It comes after the orders that were given before. */

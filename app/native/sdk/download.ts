@@ -18,6 +18,8 @@ export interface DownloadDelegate {
       speed: number,
       extraSpeed: number,
       acceleratedSpeed: number,
+      /** 1 while the service can't be reached. */
+      flowState?: number,
     ) => void,
   ): void;
   downloadCancelled(callback: () => void): void;

@@ -41,6 +41,7 @@ export interface UploadEngine {
       speed: number,
       extraSpeed: number,
       acceleratedSpeed: number,
+      /** 1 while the service can't be reached. */
       flowState: number,
     ) => void,
     trace: (text: string) => void,

@@ -36,6 +36,7 @@ let fileCount = 0;
 const uploads = new (loadUploadEngine().xpUploadSDKJS)();
 const downloads = new (loadDownloadEngine().DownloadSDKV8)();
 const ends = new Map<object, (code: number) => void>();
+let flowState: number | undefined;
 const hashed = new Map<string, (result: { digests: string[]; code: number }) => void>();
 
 beforeAll(async () => {
@@ -50,13 +51,14 @@ beforeAll(async () => {
   uploads.setCallBack(
     (code, task) => end(code, task),
     ignore,
-    ignore,
+    (...progress) => (flowState = progress[6]),
     ignore,
     ignore,
     (handle, digests, code) => hashed.get(handle)!({ digests, code }),
   );
   const delegate = new (loadDownloadEngine().DownloadDelegateV8)();
   delegate.downloadFinish((code, _message, _path, task) => end(code, task));
+  delegate.downloadProgress((...progress) => (flowState = progress[6]));
   downloads.initSDK('', '', '', '', '', '', delegate);
 });
 
@@ -83,6 +85,25 @@ it.each([
   expect(readFileSync(join(target, name)).equals(readFileSync(file))).toBe(true);
   expect(readdirSync(target).filter((each) => each.startsWith(name))).toEqual([name]);
   expect(Math.trunc(statSync(join(target, name)).mtimeMs)).toBe(OLD_DATE);
+});
+
+it.each([
+  ['/upload', upload],
+  ['/download', (file: string) => download(file, join(folder, 'late')).then(([end]) => end)],
+])('says so while nothing gets through to %s, and goes on then', async (road, transfer) => {
+  const file = makeFile(3 * blockSize);
+  if (road === '/download') await upload(file);
+  let isAway = true;
+  intercept = ({ url, socket }) => {
+    const isLost = isAway && url!.startsWith(road);
+    if (isLost) socket.destroy();
+    return isLost;
+  };
+  const end = transfer(file);
+  await expect.poll(() => flowState, { timeout: 20_000 }).toBe(1);
+  isAway = false;
+  expect(await end).toBe(0);
+  flowState = undefined;
 });
 
 it('goes on from what the service has after a stop', async () => {

@@ -10,6 +10,11 @@ const pauses = [0, 250, 500, 1_000, 2_000, 4_000, 8_000, 15_000];
 export class Persistence {
   private failures = 0;
 
+  /** The first failure may be a stale connection's; a second one in a row is an outage. */
+  get hasFailed(): boolean {
+    return this.failures > 0;
+  }
+
   constructor(private readonly signal: AbortSignal) {}
 
   wentOn(): void {

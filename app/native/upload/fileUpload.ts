@@ -21,6 +21,8 @@ const MOST_ROUNDS = 10;
 /** Sends one file, from what the service already has to its word that the file is complete. */
 export class FileUpload {
   processed = 0;
+  /** The service can't be reached for now. */
+  isCutOff = false;
   readonly speed = new SpeedMeter();
   readonly extraSpeed = new SpeedMeter();
   private readonly descriptor: number;
@@ -115,11 +117,13 @@ export class FileUpload {
     for (;;) {
       try {
         const { processed, retcode, retmsg, file } = await this.request(from, block);
+        this.isCutOff = false;
         if (retcode !== 0) throw new TransferError(retcode, retmsg);
         if (processed === this.size) this.isComplete = true;
         if (file) this.made = file;
         return processed;
       } catch (error) {
+        this.isCutOff ||= persistence.hasFailed;
         await persistence.failed(error);
       }
     }

@@ -17,6 +17,7 @@ export interface UploadProgress {
   processed: number;
   speed: number;
   extraSpeed: number;
+  isCutOff: boolean;
 }
 
 export interface VideoQuestion {

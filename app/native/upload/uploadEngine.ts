@@ -21,9 +21,10 @@ export class xpUploadSDKJS implements UploadEngine {
   private readonly tasks = new TransferTasks<UploadOrder, UploadProgress>(
     'upload',
     {
-      progress: (order, { processed, speed, extraSpeed }) => {
+      progress: (order, { processed, speed, extraSpeed, isCutOff }) => {
         const [, , progress] = this.callbacks;
-        progress(order, 0, processed, speed, extraSpeed, this.isSpedUp ? extraSpeed : 0, 0);
+        const accelerated = this.isSpedUp ? extraSpeed : 0;
+        progress(order, 0, processed, speed, extraSpeed, accelerated, Number(isCutOff));
       },
       finished: (order, code, message) => this.callbacks[0](code, order, message),
       trace: (text) => this.callbacks[3](text),

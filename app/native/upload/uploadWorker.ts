@@ -5,8 +5,9 @@ import type { UploadOrder, UploadProgress } from './messages';
 
 runTasks(
   (order: UploadOrder, connections) => new FileUpload(order, connections),
-  ({ processed, speed, extraSpeed }): UploadProgress => ({
+  ({ processed, speed, extraSpeed, isCutOff }): UploadProgress => ({
     processed,
+    isCutOff,
     speed: speed.read(),
     extraSpeed: extraSpeed.read(),
   }),

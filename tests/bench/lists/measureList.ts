@@ -62,11 +62,14 @@ function measureSelectAll(page: Page, entries: number): Promise<number> {
     list.dispatchEvent(
       new KeyboardEvent('keydown', { key: 'a', ctrlKey: true, bubbles: true, cancelable: true }),
     );
-    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
-    const selected = [...document.querySelectorAll('[role=status]')]
-      .map((status) => status.textContent)
-      .join();
-    if (!selected.includes(String(count))) throw new Error(`selected: ${selected}`);
-    return performance.now() - start;
+    // What the list doesn't hold yet comes first.
+    for (;;) {
+      await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+      const selected = [...document.querySelectorAll('[role=status]')]
+        .map((status) => status.textContent)
+        .join();
+      if (selected.includes(String(count))) return performance.now() - start;
+      if (performance.now() - start > 60_000) throw new Error(`selected: ${selected}`);
+    }
   }, entries);
 }

@@ -130,7 +130,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       };
       const receive = (answer: ListingPage<Item>) => guarded(() => this.receive(run, page, answer));
       const { start, cursor } = page;
-      const place = { start, cursor, wished: run.goal - start };
+      // Whoever has come far goes on in longer pages, or a held scroll bar would crawl.
+      const place = { start, cursor, wished: Math.max(run.goal - start, start) };
       guarded(() => this.source.request(run.holder, place).then(receive, fail));
     });
     return this.underWay;

@@ -36,7 +36,7 @@ interface Answer {
 
 const STEP_BACK = 50;
 
-/** Long lists come in long pages when all of them is wished at once. */
+/** Long lists come in long pages. */
 export function pageLength(usual: number, wished: number): number {
   return Math.min(Math.max(usual, wished), 10 * usual);
 }

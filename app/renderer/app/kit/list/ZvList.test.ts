@@ -70,13 +70,19 @@ it('selects everything by Ctrl+A, drawn or not, but leaves text fields alone', a
   expect(selected()).toEqual([0]);
 });
 
-it('lists the rest before it selects all, and gives that up for another choice', async () => {
+it('lists the rest before it selects all, with nothing to act on meanwhile, and gives that up for another choice', async () => {
   let end = (_isWhole: boolean) => {};
   const loadAll = () => new Promise<boolean>((resolve) => (end = resolve));
   list.unmount();
   list = mountList(false, loadAll);
+  await rows()[1]!.trigger('click');
   await press('a', { ctrlKey: true });
   expect(selected()).toEqual([]);
+  end(false);
+  await flushPromises();
+  expect(selected()).toEqual([1]);
+
+  await press('a', { ctrlKey: true });
   folder.addNode(new FileNode({ file_id: '180', filename: 'last' }));
   end(true);
   void list.setProps({ nodeList: folder.getKidNodes() });
@@ -86,8 +92,7 @@ it('lists the rest before it selects all, and gives that up for another choice',
   await rows()[2]!.trigger('click');
   const choices = [
     [() => rows()[2]!.trigger('contextmenu'), [2]],
-    [() => rows()[3]!.get('.item-check').trigger('click'), [2, 3]],
-    [() => rows()[2]!.get('.item-check').trigger('click'), [3]],
+    [() => rows()[3]!.get('.item-check').trigger('click'), [3]],
     // A second click on the same row would open it.
     [() => rows()[4]!.trigger('click'), [4]],
   ] as const;

@@ -1,15 +1,7 @@
-import {
-  computed,
-  nextTick,
-  ref,
-  shallowRef,
-  watch,
-  type ComputedRef,
-  type Ref,
-  type ShallowRef,
-} from 'vue';
+import { computed, nextTick, shallowRef, watch, type ComputedRef, type ShallowRef } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
+import { showWhile } from '@shared/ui/progress';
 
 /** The selection rules that rows and tiles share. The flags live on the nodes themselves. */
 export interface NodeSelection<Item extends ListItem> {
@@ -36,7 +28,6 @@ export interface NodeSelection<Item extends ListItem> {
   selectWhere(passes: (place: number) => boolean): void;
   /** All of the list: what isn't held yet is listed first. Any other choice meanwhile counts instead. */
   selectAll(): void;
-  readonly isListingAll: Readonly<Ref<boolean>>;
   readonly isAll: ComputedRef<boolean>;
   /** Clears the selection when it holds everything. */
   triggerSelectAll(): void;
@@ -57,7 +48,6 @@ export function createNodeSelection<Item extends ListItem>(
 ): NodeSelection<Item> {
   let anchor: Item | undefined;
   let lastChoice = 0;
-  const isListingAll = ref(false);
   const current = shallowRef<Item>();
   const selected = computed(() => {
     const folder = folderOf(nodes());
@@ -79,7 +69,6 @@ export function createNodeSelection<Item extends ListItem>(
   /** The user has chosen something: a wish for all that still waits is given up. */
   function choose(): void {
     lastChoice += 1;
-    isListingAll.value = false;
   }
 
   function selectWhere(passes: (place: number) => boolean): void {
@@ -93,21 +82,21 @@ export function createNodeSelection<Item extends ListItem>(
   }
 
   async function selectAll(): Promise<void> {
-    choose();
+    if (options.hasLoadDone()) return selectWhere(() => true);
+    const before = new Set(selected.value);
+    // Until all are there none is selected: a "delete" would take a part for all.
+    selectWhere(() => false);
     const choice = lastChoice;
-    isListingAll.value = !options.hasLoadDone();
     // The list gets what has come with the next rendering.
-    const isWhole = options.hasLoadDone() || (await options.loadAll().finally(nextTick));
-    if (choice !== lastChoice) return;
-    isListingAll.value = false;
-    if (isWhole) selectWhere(() => true);
+    const listing = options.loadAll().finally(nextTick);
+    const isWhole = await showWhile(listing, '正在列出全部项目');
+    if (choice === lastChoice) selectWhere((place) => isWhole || before.has(nodes()[place]!));
   }
 
   return {
     selected,
     current,
     isAll,
-    isListingAll,
     selectOnly,
     singleSelect(node) {
       current.value = anchor = node;

@@ -78,6 +78,7 @@ export class FileTask extends zvTask {
 
   protected override enterState(state: TaskState): void | Promise<void> {
     this.request_ = undefined;
+    this.isCutOff_ = false;
     if (state === TaskState.RUNNING) return this.handleRunning_();
     if (state === TaskState.PENDING) void this.handlePending_();
     else if (state === TaskState.PAUSE) this.stopDownloadNative_();
@@ -127,6 +128,7 @@ export class FileTask extends zvTask {
       if (event.data.processed > this.processed_) this.isAddressRenewed_ = false;
       this.speed_ = event.data.speed ?? 0;
       this.processed_ = event.data.processed;
+      this.isCutOff_ = Boolean(event.data.flow_state);
       return this.reportProgress_();
     }
     this.download_ = null;

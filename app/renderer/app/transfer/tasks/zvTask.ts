@@ -52,6 +52,7 @@ export abstract class zvTask extends Task {
   protected size_: number;
   protected speed_ = 0;
   protected processed_: number;
+  protected isCutOff_ = false;
   private recordKey_: string | undefined;
   private readonly type_: TaskOptions['type'];
   private readonly bizType_: TaskOptions['bizType'];
@@ -61,7 +62,6 @@ export abstract class zvTask extends Task {
   private batchInfo_: BatchInfo;
   private extraInfo_: ExtraInfo | undefined;
   private parentTask_: ParentTask | undefined;
-  private isCutOff_ = false;
 
   constructor(graph: StateGraph, options: TaskOptions) {
     super(graph, options.state);

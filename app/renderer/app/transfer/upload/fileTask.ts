@@ -128,6 +128,7 @@ export class FileTask extends zvTask {
   protected override leaveState(): void {
     this.turn_ += 1;
     this.speed_ = 0;
+    this.isCutOff_ = false;
     this.encrypt_?.stop();
     if (this.upload_) this.engine_.jobs.stopUpload(this.upload_);
     this.upload_ = undefined;
@@ -262,6 +263,7 @@ export class FileTask extends zvTask {
     if (event.type === 'process') {
       this.speed_ = event.data.speed ?? 0;
       this.processed_ = event.data.processed;
+      this.isCutOff_ = Boolean(event.data.flow_state);
       return this.reportProgress_();
     }
     this.upload_ = undefined;

@@ -2,7 +2,7 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
-import { zvToast, type MenuEntry } from '@shared/ui';
+import { oneAtATime, showWhile, zvToast, type MenuEntry } from '@shared/ui';
 import { emitter } from '@core/emitter';
 import { here } from '@core/place';
 import { store } from '@core/store';
@@ -14,19 +14,18 @@ export function sendOperation(method: string, items: FeedKid[], payload?: unknow
   emitter.emit('operator:action', method as 'remove', items as FileNode[], options);
 }
 
+const hide = oneAtATime((feeds: FeedNode[]) => store.dispatch('recent/hideFeed', feeds));
+
 /** Carries out an entry of a menu. An operation on a group is for all its items, held or not. */
 export async function dispatchAction(
   { method, payload }: Pick<MenuEntry, 'method' | 'payload'>,
   feeds: FeedNode[],
 ): Promise<void> {
   if (!method) return;
-  if (method === 'hideFeed' || method === 'copyShare') {
-    return store.dispatch(`recent/${method}`, feeds);
-  }
+  if (method === 'hideFeed') return hide(feeds);
+  if (method === 'copyShare') return store.dispatch('recent/copyShare', feeds);
   try {
-    for (const feed of feeds) {
-      if (feed.isGroup()) await store.dispatch('recent/loadAllFeedDetail', feed);
-    }
+    await showWhile(listItems(feeds), '正在列出全部项目');
   } catch (error) {
     return zvToast.error(failureText(error));
   }
@@ -35,6 +34,12 @@ export async function dispatchAction(
     feeds.flatMap((feed) => feed.getKidNodes()).map((kid) => [kid.getId(), kid]),
   );
   sendOperation(method, [...items.values()], payload);
+}
+
+async function listItems(feeds: FeedNode[]): Promise<void> {
+  for (const feed of feeds) {
+    if (feed.isGroup()) await store.dispatch('recent/loadAllFeedDetail', feed);
+  }
 }
 
 export function openFeed(feed: FeedNode): void {

@@ -51,6 +51,10 @@ export function linkView<Links extends LinkCollection>(
       async loadShares({ state: { listing, links } }: Context): Promise<void> {
         if (links) await listing.load(links);
       },
+      /** Links are also made elsewhere, and visitors count. */
+      async catchUp({ state: { listing, links } }: Context): Promise<void> {
+        if (links && !listing.loading) await listing.load(links);
+      },
       loadMoreShares: ({ state }: Context) => state.listing.loadMore(),
       loadAll: ({ state }: Context) => state.listing.loadAll(),
       retryLoad: ({ state }: Context) => state.listing.retry(),

@@ -6,21 +6,23 @@ import type { FileNode } from '@shared/model/fileNode';
 import { RecycleNode } from '@shared/model/recycleNode';
 import type { namespace as diskServices } from '@shared/requests/diskServices';
 import { zvToast } from '@shared/ui';
-import { Listing } from '@core/listing';
+import { Listing, pageLength } from '@core/listing';
 import { DONE_OR_GONE, type ItemResult } from '@operations/batchRunner';
 
 type DiskService = ReturnType<typeof diskServices>;
 
 const BY_NAME = 2;
-const loadParams = { count: 100, sortField: BY_NAME, sortReverse: false };
+const PAGE_SIZE = 100;
 
 /** The entries of a recycle bin, by name. */
 export function binListing<Root extends RecycleNode>(
   serviceOf: (root: Root) => DiskService,
 ): Listing<FileNode, Root> {
   return new Listing<FileNode, Root>({
-    async request(root, { start }) {
-      const page = await serviceOf(root).fetchRecycleList({ loadParams: { ...loadParams, start } });
+    async request(root, { start, wished }) {
+      const count = pageLength(PAGE_SIZE, wished);
+      const loadParams = { start, count, sortField: BY_NAME, sortReverse: false };
+      const page = await serviceOf(root).fetchRecycleList({ loadParams });
       // What comes into the bin while the user pages on may stand on a page that they have passed.
       if (start === 0) root.setLatestRemoval(page.latest_dtime);
       const items = [...(page.dir_list ?? []), ...(page.file_list ?? [])];
@@ -28,7 +30,7 @@ export function binListing<Root extends RecycleNode>(
       return {
         nodes: items.map((item) => new RecycleNode(item)),
         // A short page that is not the last leaves out what the service still counts.
-        hidden: finished ? 0 : loadParams.count - items.length,
+        hidden: finished ? 0 : count - items.length,
         finished,
       };
     },
