@@ -10,7 +10,8 @@ import { TicketKeeper } from './ticketKeeper';
 export interface SignInScreen {
   /** `notice` tells why a remembered session did not do. */
   ask(notice?: string): Promise<{ session: Session; staySignedIn: boolean }>;
-  bringForward(): void;
+  /** Answers whether there is a window. */
+  bringForward(): boolean;
   close(): void;
 }
 
@@ -38,12 +39,15 @@ const noProxy: NetProxyData = {
 };
 
 const done = { errcode: 0, errmsg: '' };
+const nothingToBring = { errcode: 1, errmsg: 'There is no window' };
 const SIGN_OUT_PATIENCE = 1_000;
 /** While everything starts at once, the service may need longer than one request's patience. */
 const SERVICE_START_PATIENCE = 20_000;
 /** Somebody sits before an empty screen meanwhile. */
 const SERVICE_RESTART_PATIENCE = 5_000;
 const RETRY_INTERVAL = 500;
+/** So often a service that was out of reach is looked for while the screen is open. */
+const COMEBACK_INTERVAL = 3_000;
 
 /** The login program's side of the conversation with the client. */
 export class LoginProgram {
@@ -93,8 +97,7 @@ export class LoginProgram {
         this.notify(IPCMessageCommand.NOTIFY_NET_PROXY, memory.proxy ?? noProxy);
         return;
       case IPCMessageCommand.REQUEST_ORDER_FRONT:
-        screen.bringForward();
-        answer();
+        respond({ cmd, ...(screen.bringForward() ? done : nothingToBring) });
         return;
       case IPCMessageCommand.SERVER_QUIT:
         answer();
@@ -123,12 +126,14 @@ export class LoginProgram {
     const isSwitching = memory.takeSwitch();
     const remembered = this.rememberedSession();
     let notice: string | undefined;
+    let waiting: Session | undefined;
     this.wasDoubted = remembered?.expires === 0;
     if (remembered && !isSwitching) {
       try {
         return await this.renew(remembered);
       } catch (error) {
         if (error instanceof AccountRefusal) memory.forgetSession();
+        else waiting = remembered;
         notice = (error as Error).message;
       }
     }
@@ -138,10 +143,39 @@ export class LoginProgram {
       memory.remember(session, true);
       return session;
     }
-    const { session, staySignedIn } = await screen.ask(notice);
+    const asked = screen.ask(notice);
+    const { session, staySignedIn } = await (waiting ? this.orComeback(asked, waiting) : asked);
     this.staysSignedIn = staySignedIn;
     memory.remember(session, staySignedIn);
     return session;
+  }
+
+  /** Goes on with the remembered session when the service is in reach before the user has signed in. */
+  private async orComeback<Answer>(
+    asked: Promise<Answer>,
+    session: Session,
+  ): Promise<Answer | { session: Session; staySignedIn: boolean }> {
+    const { accounts, memory, screen } = this.parts;
+    let isAnswered = false;
+    const answer = asked.finally(() => (isAnswered = true));
+    const comeback = async () => {
+      while (!isAnswered) {
+        await wait(COMEBACK_INTERVAL);
+        if (isAnswered) break;
+        try {
+          const fresh = await accounts.refresh(session);
+          if (isAnswered) break;
+          screen.close();
+          return { session: fresh, staySignedIn: true };
+        } catch (error) {
+          if (!(error instanceof AccountRefusal)) continue;
+          if (!isAnswered) memory.forgetSession();
+          break;
+        }
+      }
+      return answer;
+    };
+    return Promise.race([answer, comeback()]);
   }
 
   /** A program that took the place of one that died goes on with the remembered session. */

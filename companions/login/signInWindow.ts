@@ -34,8 +34,9 @@ export class SignInWindow implements SignInScreen {
     });
   }
 
-  bringForward(): void {
+  bringForward(): boolean {
     this.tell({ kind: 'front' });
+    return this.process?.connected === true;
   }
 
   close(): void {
