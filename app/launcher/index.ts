@@ -87,6 +87,7 @@ function startService(): ChildProcess {
 
 /** Nobody who opened the client from the desktop sees the terminal. */
 async function tell(problem: string): Promise<never> {
+  keeper?.stop();
   const box = spawn(process.execPath, [join(programs, 'startProblem.js'), problem], {
     stdio: ['ignore', 'inherit', 'inherit'],
     env: { ...process.env, ZYVO_SERVICE: '' },

@@ -26,9 +26,9 @@ export class ConnectingWindow {
       if (isDone || this.isOver_) return;
       if (isOther) return this.hide_();
       this.show_();
-      timer = setTimeout(look, COMES_AFTER);
+      timer = setTimeout(() => void look(), COMES_AFTER);
     };
-    let timer = setTimeout(look, COMES_AFTER);
+    let timer = setTimeout(() => void look(), COMES_AFTER);
     try {
       return await work;
     } finally {

@@ -58,14 +58,16 @@ export async function onLoginError(
     return true;
   }
   const isRefused = from === 'relq' && !problem.isUnreachable;
-  const isAnswered = await (isRefused ? parts.switchAccount() : parts.keepAccount()).then(
-    () => true,
-    () => false,
-  );
+  const settleAccount = async (): Promise<boolean> => {
+    await (isRefused ? parts.switchAccount() : parts.keepAccount());
+    return true;
+  };
+  // Whoever quits instead of answering finds things as they were.
+  const startsAnew = !isOver && (await settleAccount().catch(() => false));
   await Promise.allSettled(parts.closes.map((close) => close()));
   allowQuit();
   // Without a display nobody could choose another account: the same one would fail for ever.
-  if (isAnswered && !headless && !isOver) {
+  if (startsAnew && !headless) {
     parts.beforeRelaunch();
     application.relaunch({ args: relaunchOptions() });
   }
