@@ -1,17 +1,18 @@
 import type { CompanionConnection, CompanionRequest } from '@protocol/frames/companionConnection';
 import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
-import { refreshFailures, type LoginErrorData } from '@protocol/frames/loginRecords';
+import { frontCodes, refreshFailures, type LoginErrorData } from '@protocol/frames/loginRecords';
 import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
 import type { Memory } from './memory';
 import type { Credentials, NetProxyData, Session } from './records';
 import { TicketKeeper } from './ticketKeeper';
 
+export type ScreenState = 'none' | 'coming' | 'shown';
+
 /** Asks the user to sign in. Rejects with `SignInCancelled` when they close the window. */
 export interface SignInScreen {
   /** `notice` tells why a remembered session did not do. */
   ask(notice?: string): Promise<{ session: Session; staySignedIn: boolean }>;
-  /** Answers whether there is a window. */
-  bringForward(): boolean;
+  bringForward(): ScreenState;
   close(): void;
 }
 
@@ -39,7 +40,6 @@ const noProxy: NetProxyData = {
 };
 
 const done = { errcode: 0, errmsg: '' };
-const nothingToBring = { errcode: 1, errmsg: 'There is no window' };
 const SIGN_OUT_PATIENCE = 1_000;
 /** While everything starts at once, the service may need longer than one request's patience. */
 const SERVICE_START_PATIENCE = 20_000;
@@ -97,7 +97,7 @@ export class LoginProgram {
         this.notify(IPCMessageCommand.NOTIFY_NET_PROXY, memory.proxy ?? noProxy);
         return;
       case IPCMessageCommand.REQUEST_ORDER_FRONT:
-        respond({ cmd, ...(screen.bringForward() ? done : nothingToBring) });
+        respond({ cmd, errcode: frontCodes[screen.bringForward()], errmsg: '' });
         return;
       case IPCMessageCommand.SERVER_QUIT:
         answer();

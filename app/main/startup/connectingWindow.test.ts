@@ -31,11 +31,17 @@ it('says that the client is connecting, until it gives way to another window', a
 
 it('keeps away while the user signs in, and takes its closing for a quit', async () => {
   const forever = new Promise<void>(() => {});
-  let isScreenThere = false;
-  void connecting.during(forever, async () => isScreenThere);
+  let screen: 'none' | 'coming' | 'shown' = 'coming';
+  void connecting.during(forever, async () => screen);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(isOpen()).toBe(false);
+  screen = 'none';
   await vi.advanceTimersByTimeAsync(2000);
   expect(isOpen()).toBe(true);
-  isScreenThere = true;
+  screen = 'coming';
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(isOpen()).toBe(true);
+  screen = 'shown';
   await vi.advanceTimersByTimeAsync(2000);
   expect(isOpen()).toBe(false);
 

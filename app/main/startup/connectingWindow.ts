@@ -2,6 +2,8 @@ import type { Shell, ShellWindow } from '@shell';
 
 const COMES_AFTER = 700;
 
+type OtherWindow = 'none' | 'coming' | 'shown';
+
 /**
  * Says that the client is connecting while nothing else of it is on the screen. Closing it ends the
  * client.
@@ -15,17 +17,17 @@ export class ConnectingWindow {
     private readonly quit_: () => void,
   ) {}
 
-  /** Stays until the work ends; `isOtherShown` tells of a window that takes its place. */
+  /** Stays until the work ends. `findOther` tells of a window that takes its place. */
   async during<Value>(
     work: Promise<Value>,
-    isOtherShown: () => Promise<boolean> = async () => false,
+    findOther: () => Promise<OtherWindow> = async () => 'none',
   ): Promise<Value> {
     let isDone = false;
     const look = async (): Promise<void> => {
-      const isOther = await isOtherShown();
+      const other = await findOther();
       if (isDone || this.isOver_) return;
-      if (isOther) return this.hide_();
-      this.show_();
+      if (other === 'shown') return this.hide_();
+      if (other === 'none') this.show_();
       timer = setTimeout(() => void look(), COMES_AFTER);
     };
     let timer = setTimeout(() => void look(), COMES_AFTER);

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
+import { frontCodes } from '@protocol/frames/loginRecords';
 import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
@@ -54,7 +55,8 @@ export async function launchAfterAppReadyAndGetLock(
   try {
     answer = await connecting.during(signIn, async () => {
       const front = (await nativeBridge.orderFront(0)) as { errcode?: number } | undefined;
-      return front?.errcode === 0;
+      if (front?.errcode === frontCodes.coming) return 'coming';
+      return front?.errcode === frontCodes.shown ? 'shown' : 'none';
     });
     logger.info(`the app sso login success cost ${Date.now() - times.mainStartTime}`);
     await connecting.during(nativeBridge.login(answer));
