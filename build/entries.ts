@@ -14,6 +14,7 @@ export const programs: Record<string, string> = {
     Object.entries(workerPrograms).map(([name, source]) => [`workers/${name}`, source]),
   ),
   installer: 'app/main/updater/installer.ts',
+  startProblem: 'app/main/startup/startProblem.ts',
   'companions/login': 'companions/login/index.ts',
   'companions/signInScreen': 'companions/login/screen/index.ts',
   'companions/player': 'companions/player/index.ts',
@@ -33,6 +34,7 @@ export const pages: Record<string, string> = {
   settings: 'app/renderer/common/settings/index.html',
   promly: 'app/renderer/common/promly/index.html',
   update: 'app/renderer/common/update/index.html',
+  connecting: 'app/renderer/common/connecting/index.html',
   login: 'companions/login/page/index.html',
   player: 'companions/player/page/index.html',
 };

@@ -1,6 +1,6 @@
-import { DATA_IS_NEWER } from '@base/dataIsNewer';
+import { DATA_IS_NEWER, FOLDER_IS_IN_USE } from '@base/serviceEnds';
 import { readSettings } from '@base/settings';
-import { claimFolder } from './claimFolder';
+import { claimFolder, FolderInUse } from './claimFolder';
 import { startService, type ServiceOptions } from './service';
 import { NewerDatabase } from './store/migrations';
 
@@ -26,7 +26,11 @@ export async function runService(options: Partial<ServiceOptions> = {}): Promise
   };
   const { claim, service } = await start().catch((error: Error) => {
     console.error(`The drive service cannot start at ${serviceAddress}: ${error.message}`);
-    process.exit(error instanceof NewerDatabase ? DATA_IS_NEWER : 1);
+    const [code, reason] = describeFailure(error, serviceData);
+    const end = () => process.exit(code);
+    // A launcher shows it to the user.
+    if (!process.send?.(reason, undefined, undefined, end)) end();
+    return new Promise<never>(() => {});
   });
   console.log(`The drive service listens at ${serviceAddress}`);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
@@ -37,4 +41,15 @@ export async function runService(options: Partial<ServiceOptions> = {}): Promise
       });
     });
   }
+}
+
+function describeFailure(error: Error, folder: string): [code: number, reason: string] {
+  if (error instanceof NewerDatabase) {
+    return [DATA_IS_NEWER, '网盘数据由更新的版本写入，请安装新版本后再打开'];
+  }
+  if (error instanceof FolderInUse) {
+    const reason = `数据文件夹 ${folder} 正被另一个网盘服务使用，请先退出该服务或启动它的客户端`;
+    return [FOLDER_IS_IN_USE, reason];
+  }
+  return [1, error.message];
 }

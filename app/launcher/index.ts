@@ -1,39 +1,48 @@
 import { spawn, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
 import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Installation } from '@base/client/installation';
 import { readManifest } from '@base/client/manifest';
-import { DATA_IS_NEWER } from '@base/dataIsNewer';
-import { readSettings, servicePortFile } from '@base/settings';
+import { DATA_IS_NEWER } from '@base/serviceEnds';
+import { readSettings } from '@base/settings';
+import { isWebAddress } from '@base/webAddresses';
 import { clientCommand } from './clientCommand';
-import { leaveOthersPort } from './ownPort';
 import { RunningClient } from './runningClient';
+import { findService } from './findService';
 import { ServiceKeeper } from './serviceKeeper';
 
 /**
- * Opens the client, once the local drive service answers where the settings name one. A service
+ * Opens the client, once the local drive service answers where the client belongs to it. A service
  * that was started here ends with the last client that uses it.
  */
 const programs = dirname(fileURLToPath(import.meta.url));
-const { applicationData, serviceAddress } = readSettings();
-const { hostname } = new URL(serviceAddress);
-const isServiceHere = hostname === 'localhost' || hostname.endsWith('.localhost');
-/** What holds where nobody has named a service: one that was named is used, whoever runs it. */
-const usual = readSettings({ ...process.env, ZYVO_SERVICE: '', ZYVO_SETTINGS: '' });
-if (serviceAddress === usual.serviceAddress) {
-  leaveOthersPort(servicePort(), servicePortFile(usual.applicationData));
-}
 const installation = Installation.find(join(programs, 'main'));
-const { version } = readManifest(programs);
-/** Whose service is started. */
-let serviceVersion = version;
-const keeper = new ServiceKeeper(servicePort(), startService, giveWay);
+const { version, service: origin } = readManifest(programs);
+const { applicationData } = readSettings({ ...process.env, ZYVO_SERVICE: '' });
 const runningClient = new RunningClient(applicationData);
+if (await runningClient.takes(process.argv)) process.exit(0);
 
 let hasFailed = false;
+/** Whose service is started. */
+let serviceVersion = version;
+/** Why the service didn't start. */
+let reason = '';
+let keeper: ServiceKeeper | undefined;
 let onSignal = (): void => end(1);
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => onSignal());
-if (isServiceHere) await keeper.keep();
+
+const address = findService(applicationData, origin);
+if (!isWebAddress(address)) {
+  await tell(`服务地址“${address}”不完整，应像 http://192.168.1.20:21080 这样以 http:// 开头`);
+}
+const { hostname, port, origin: serviceAddress } = new URL(address);
+// For all that is started from here.
+process.env.ZYVO_SERVICE = serviceAddress;
+if (hostname === 'localhost' || hostname.endsWith('.localhost')) {
+  keeper = new ServiceKeeper(Number(port) || 80, startService, giveWay);
+  if (!(await keeper.keep())) await tell(`本机的网盘服务无法启动：${reason}`);
+}
 const client = spawn(process.execPath, clientCommand(programs, process.argv.slice(2)), {
   stdio: ['ignore', 'inherit', 'inherit'],
 });
@@ -44,7 +53,7 @@ onSignal = () => {
 };
 const code = (await new Promise<number | null>((resolve) => client.once('close', resolve))) ?? 1;
 onSignal = () => void runningClient.quit().finally(() => end(code));
-if (keeper.hasStarted && !isInterrupted) await runningClient.ended(isReplaced);
+if (!isInterrupted) await runningClient.ended(isReplaced);
 end(code);
 
 function isReplaced(): boolean {
@@ -58,20 +67,17 @@ function giveWay(): void {
   onSignal();
 }
 
-function servicePort(): number {
-  return Number(new URL(readSettings().serviceAddress).port) || 80;
-}
-
 function startService(): ChildProcess {
   const out =
     serviceVersion === version
       ? programs
       : join(installation!.versionFolder(serviceVersion!), 'out');
   const service = spawn(process.execPath, [join(out, 'service/index.js')], {
-    stdio: ['ignore', 'ignore', 'inherit'],
+    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
     // A service in the terminal's group would end with Ctrl+C, before the client has quit in order.
     detached: true,
   });
+  service.on('message', (text) => (reason = String(text)));
   // People have worked with a newer version that gave way, so its service stays.
   return service.once('exit', (code) => {
     if (code !== DATA_IS_NEWER) return;
@@ -79,7 +85,23 @@ function startService(): ChildProcess {
   });
 }
 
+/** Nobody who opened the client from the desktop sees the terminal. */
+async function tell(problem: string): Promise<never> {
+  keeper?.stop();
+  const box = spawn(process.execPath, [join(programs, 'startProblem.js'), problem], {
+    stdio: ['ignore', 'inherit', 'inherit'],
+    env: { ...process.env, ZYVO_SERVICE: '' },
+  });
+  onSignal = () => {
+    box.kill();
+    end(1);
+  };
+  await once(box, 'close');
+  // It says nothing about the version.
+  return end(0);
+}
+
 function end(code: number): never {
-  keeper.stop();
+  keeper?.stop();
   process.exit(hasFailed ? 1 : code);
 }

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
+import { instanceSocket, tellRunningInstance } from '@base/client/runningInstance';
 import { answers } from './answers';
 
 const LOOK = 500;
@@ -12,6 +13,12 @@ export class RunningClient {
 
   constructor(applicationData: string) {
     this.folder_ = join(applicationData, 'Morvane/ZyvoApp/shell');
+  }
+
+  /** Hands this start over. Answers false when there is no client to take it. */
+  async takes(argv: string[]): Promise<boolean> {
+    const start = { argv, workingFolder: process.cwd() };
+    return (await tellRunningInstance(instanceSocket(this.folder_), start)) !== 'nobody';
   }
 
   /**
@@ -33,6 +40,6 @@ export class RunningClient {
   }
 
   private isThere_(): Promise<boolean> {
-    return answers(join(this.folder_, 'instance.sock'));
+    return answers(instanceSocket(this.folder_));
   }
 }

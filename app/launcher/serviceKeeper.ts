@@ -1,5 +1,6 @@
 import type { ChildProcess } from 'node:child_process';
 import { setTimeout as delay } from 'node:timers/promises';
+import { FOLDER_IS_IN_USE } from '@base/serviceEnds';
 import { answers } from './answers';
 
 const LONGEST_START = 60_000;
@@ -10,11 +11,11 @@ const LONGEST_PAUSE = 30_000;
 
 /** Sees to it that a service answers at the port: starts one whenever there is none. */
 export class ServiceKeeper {
-  /** It has started a service, which nobody else will end. */
-  hasStarted = false;
   private service_: ChildProcess | undefined;
   private isStopped_ = false;
   private failures_ = 0;
+  /** Another service has the folder, and was waited for. */
+  private isShutOut_ = false;
 
   constructor(
     private readonly port_: number,
@@ -23,12 +24,17 @@ export class ServiceKeeper {
     private readonly onFailing_ = () => {},
   ) {}
 
-  /** Resolves when the service answers or keeps failing to start, and watches over it from then on. */
-  async keep(): Promise<void> {
-    for (let tries = 0; tries < FIRST_TRIES; tries++) {
-      if ((await this.bringUp_()) || this.service_) break;
+  /**
+   * Resolves when the service answers or keeps failing to start, and watches over it from then on.
+   * Answers whether there is one.
+   */
+  async keep(): Promise<boolean> {
+    let isThere = false;
+    for (let tries = 0; tries < FIRST_TRIES && !isThere && !this.isShutOut_; tries++) {
+      isThere = (await this.bringUp_()) || this.service_ !== undefined;
     }
     void this.watch_();
+    return isThere;
   }
 
   stop(): void {
@@ -57,7 +63,7 @@ export class ServiceKeeper {
     if (this.isStopped_) return false;
     const forget = () => (this.service_ = undefined);
     this.service_ = this.start_().once('exit', forget).once('error', forget);
-    this.hasStarted = true;
+    this.service_.once('exit', (code) => (this.isShutOut_ = code === FOLDER_IS_IN_USE));
     const end = performance.now() + LONGEST_START;
     while (this.service_ && performance.now() < end) {
       await delay(LOOK_WHILE_STARTING);

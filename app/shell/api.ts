@@ -38,6 +38,11 @@ export interface ApplicationEvents {
   'window-all-closed': () => void;
   /** A page's process has died; the page is loaded anew. */
   'page-crashed': () => void;
+  /**
+   * The browser has died, but the desktop goes on. The program quits; a listener may have it start
+   * again by `relaunch`.
+   */
+  'browser-crashed': () => void;
   /** Before a quit; preventing it keeps the program running. */
   'before-quit': (event: PreventableEvent) => void;
   /** The program is about to end; the windows are closed. */
@@ -243,8 +248,8 @@ export interface OpenDialogOptions {
 
 export interface Dialogs {
   showMessageBox(options: MessageBoxOptions, parent?: ShellWindow): Promise<MessageBoxAnswer>;
-  /** A box with one button; resolves when it was answered. */
-  showErrorBox(title: string, text: string): Promise<void>;
+  /** A box with one button; resolves when it was answered. It goes by itself when `settled` resolves. */
+  showErrorBox(title: string, text: string, settled?: Promise<unknown>): Promise<void>;
   showOpenDialog(
     options: OpenDialogOptions,
     parent?: ShellWindow,
@@ -347,6 +352,8 @@ export interface ShellOptions {
   origin: string;
   /** Opens the program from outside, for example for a link; without it, this process's command. */
   startCommand?: string[];
+  /** Environment variables that are this start's own: programs that it opens don't get them. */
+  ownVariables?: string[];
   /** Addresses of local services that pages may load pictures and films from. */
   localServices?: string[];
   /** Opens a debugging port for tests. */

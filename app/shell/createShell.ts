@@ -25,6 +25,7 @@ import { popupMenu } from './popupMenu';
 import { DesktopSystem } from './system';
 import { textFieldMenu } from './textFieldMenu';
 import { openTray } from './tray/tray';
+import { isDisplayThere } from './x11/connection';
 import { NativeWindows } from './x11/nativeWindows';
 
 /** The browser starts with the first call of `whenReady`, or when something first needs it. */
@@ -96,7 +97,7 @@ class ChromiumShell implements Shell {
       log: (line) => options.log?.(line),
     };
     this.cookies = new BrowserCookies(browser);
-    this.system = new DesktopSystem();
+    this.system = new DesktopSystem(options.ownVariables);
     this.dialogs = new PageDialogs({
       name: options.name,
       openWindow: (settings) => new ChromiumWindow(settings, this.surroundings),
@@ -160,11 +161,17 @@ class ChromiumShell implements Shell {
       windows.find((window) => window.hasPage(targetId))?.pageClosed();
     };
     void browser.closed.then(() => {
-      this.application.browserEnded();
+      this.application.browserEnded(this.hasCrashed(browser));
       // Whoever waits for an answer gets that of a closed dialog.
       for (const window of [...this.dialogWindows.keys()]) (window as ChromiumWindow).pageClosed();
     });
     return browser;
+  }
+
+  /** With the end of a session the browser goes, too, but then there is no display any more. */
+  private async hasCrashed(browser: Browser): Promise<boolean> {
+    const { DISPLAY } = process.env;
+    return (await browser.hasFailed) && (!DISPLAY || (await isDisplayThere(DISPLAY)));
   }
 
   private publish(name: string, read: () => unknown): Disposer {

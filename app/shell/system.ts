@@ -13,6 +13,8 @@ export class DesktopSystem implements System {
     scaleFactor: 1,
   };
 
+  constructor(private readonly ownVariables: string[] = []) {}
+
   primaryDisplay(): Display {
     return this.display;
   }
@@ -22,19 +24,19 @@ export class DesktopSystem implements System {
     if (protocol !== 'http:' && protocol !== 'https:') {
       throw new Error(`Only web addresses can be opened, not "${protocol}"`);
     }
-    const problem = await open(href);
+    const problem = await this.open(href);
     if (problem) throw new Error(problem);
   }
 
   openPath(path: string): Promise<string> {
-    return open(pathToFileURL(path).href);
+    return this.open(pathToFileURL(path).href);
   }
 
   showItemInFolder(path: string): void {
-    if (process.platform === 'darwin') return void run('open', ['-R', path]);
-    if (process.platform === 'win32') return void run('explorer.exe', ['/select,', path]);
+    if (process.platform === 'darwin') return void this.run('open', ['-R', path]);
+    if (process.platform === 'win32') return void this.run('explorer.exe', ['/select,', path]);
     const items = `array:string:${pathToFileURL(path).href}`;
-    void run('dbus-send', [
+    void this.run('dbus-send', [
       '--session',
       '--print-reply',
       '--dest=org.freedesktop.FileManager1',
@@ -44,23 +46,25 @@ export class DesktopSystem implements System {
       'string:',
     ]).then((problem) => (problem ? this.openPath(dirname(path)) : ''));
   }
-}
 
-/** Hands an address to the system's own opener; no command interpreter reads it on the way. */
-function open(address: string): Promise<string> {
-  if (process.platform === 'win32')
-    return run('rundll32.exe', ['url.dll,FileProtocolHandler', address]);
-  return run(process.platform === 'darwin' ? 'open' : 'xdg-open', [address]);
-}
+  /** Hands an address to the system's own opener; no command interpreter reads it on the way. */
+  private open(address: string): Promise<string> {
+    if (process.platform === 'win32')
+      return this.run('rundll32.exe', ['url.dll,FileProtocolHandler', address]);
+    return this.run(process.platform === 'darwin' ? 'open' : 'xdg-open', [address]);
+  }
 
-/** Answers an error text; empty when the program worked or is still running well. */
-function run(program: string, args: string[]): Promise<string> {
-  return new Promise((resolve) => {
-    const child = spawn(program, args, { stdio: 'ignore', detached: true });
-    child.unref();
-    const timer = setTimeout(() => resolve(''), START_TAKES_AT_MOST);
-    timer.unref();
-    child.on('error', (error) => resolve(error.message));
-    child.on('exit', (code) => resolve(code ? `${program} ended with code ${code}` : ''));
-  });
+  /** Answers an error text; empty when the program worked or is still running well. */
+  private run(program: string, args: string[]): Promise<string> {
+    const env = { ...process.env };
+    for (const name of this.ownVariables) delete env[name];
+    return new Promise((resolve) => {
+      const child = spawn(program, args, { stdio: 'ignore', detached: true, env });
+      child.unref();
+      const timer = setTimeout(() => resolve(''), START_TAKES_AT_MOST);
+      timer.unref();
+      child.on('error', (error) => resolve(error.message));
+      child.on('exit', (code) => resolve(code ? `${program} ended with code ${code}` : ''));
+    });
+  }
 }

@@ -18,6 +18,8 @@ interface InstallationState {
   discounted?: number;
   /** Versions that failed; they aren't offered again by themselves. */
   broken: string[];
+  /** The last of them that the user has heard of. */
+  told?: string;
   /** The running client ends for the current version. */
   takesOver: boolean;
 }
@@ -79,6 +81,24 @@ export class Installation {
     });
   }
 
+  /** `isTold`: the user has seen it happen. */
+  markFailed(version: string, isTold: boolean): void {
+    const state = this.readState_();
+    if (!state) return;
+    const broken = [...state.broken.filter((other) => other !== version), version];
+    this.writeState_({ ...state, broken, told: isTold ? version : state.told });
+  }
+
+  /** The newer version that failed last; answered once, so that the user is told once. */
+  takeFailure(running: string): string | undefined {
+    const state = this.readState_();
+    const failed = state?.broken.at(-1);
+    if (!state || !failed || failed === state.told || byVersion(failed, running) <= 0)
+      return undefined;
+    this.writeState_({ ...state, told: failed });
+    return failed;
+  }
+
   hasFailed(version: string): boolean {
     return this.readState_()?.broken.includes(version) ?? false;
   }
@@ -116,10 +136,9 @@ export class Installation {
 
   /** The next newer version that is still here. */
   versionAfter(version: string): string | undefined {
-    const { compare } = new Intl.Collator('en', { numeric: true });
     return readdirSync(this.versionFolder(''))
-      .filter((name) => /^\d/.test(name) && compare(name, version) > 0)
-      .sort(compare)[0];
+      .filter((name) => /^\d/.test(name) && byVersion(name, version) > 0)
+      .sort(byVersion)[0];
   }
 
   versionFolder(version: string): string {
@@ -149,6 +168,10 @@ export class Installation {
     writeFileSync(`${path}.new`, JSON.stringify(state, null, 2), { flush: true });
     renameSync(`${path}.new`, path);
   }
+}
+
+function byVersion(one: string, other: string): number {
+  return one.localeCompare(other, 'en', { numeric: true });
 }
 
 /** The program and first arguments that open the client, in whichever way it is there. */

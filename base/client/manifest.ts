@@ -8,6 +8,8 @@ export interface Manifest {
   /** "dev" switches the development mode on. */
   enviroment?: string;
   mainPage?: string;
+  /** Address of the drive service that hands this client out. */
+  service?: string;
 }
 
 /** The manifest of the package that holds the folder; empty when there is none to read. */

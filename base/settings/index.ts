@@ -175,7 +175,10 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
     const isNumber = typeof settings[name as keyof Settings] === 'number';
     Object.assign(settings, { [name]: isNumber ? Number(value) : value });
   }
-  settings.pagesOrigin ||= pagesOriginOf(settings.serviceAddress);
+  // The launcher tells the user about an address that is none.
+  if (URL.canParse(settings.serviceAddress)) {
+    settings.pagesOrigin ||= pagesOriginOf(settings.serviceAddress);
+  }
   return settings;
 }
 

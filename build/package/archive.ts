@@ -10,6 +10,8 @@ import { feedFileName, thisSystem, type UpdateInfo } from '../../app/main/update
 export interface ClientPackage {
   productName: string;
   version: string;
+  /** Address of the drive service that hands it out; the installed client belongs to that one. */
+  service?: string;
   /** Path in the archive → file on disk. */
   files: Map<string, string>;
   /** Ed25519. */
@@ -47,12 +49,12 @@ export function updateKeyOf(signingKey: KeyObject): string {
 }
 
 async function writeArchive(client: ClientPackage, target: string): Promise<void> {
-  const { productName, version, files, signingKey } = client;
+  const { productName, version, service, files, signingKey } = client;
   const zip = new ZipFile();
   const addRecord = (name: string, record: object): void => {
     zip.addBuffer(Buffer.from(`${JSON.stringify(record, null, 2)}\n`), name);
   };
-  addRecord('package.json', { productName, version, system: thisSystem, type: 'module' });
+  addRecord('package.json', { productName, version, service, system: thisSystem, type: 'module' });
   addRecord('settings.json', { updateKey: updateKeyOf(signingKey) });
   for (const [name, source] of files) zip.addFile(source, name);
   zip.end();

@@ -2,7 +2,10 @@ import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
+import { chosenService } from '../../base/client/chosenService';
 import { readSettings } from '../../base/settings';
+import { isThisMachine } from '../../base/settings/localAddress';
+import { isWebAddress } from '../../base/webAddresses';
 import { publishArchive } from './archive';
 import { clientFiles } from './clientFiles';
 import { offer } from './offer';
@@ -36,16 +39,22 @@ const { applicationData, serviceData } = readSettings();
 const updates = values.updates ?? join(serviceData, 'updates');
 const key = values.key ?? join(applicationData, 'ZyvoRelease', 'signing-key.pem');
 
+/** The one that this machine's client uses, unless only this machine reaches it. */
+const service = process.env.ZYVO_SERVICE || chosenService(applicationData) || '';
+const isForOthers = isWebAddress(service) && !isThisMachine(new URL(service).hostname);
+
 const { version, path, size } = await publishArchive(
   {
     productName,
     version: values.version ?? ownVersion,
+    service: isForOthers ? new URL(service).origin : undefined,
     files: clientFiles(root),
     signingKey: readSigningKey(key),
   },
   join(updates, 'feed'),
 );
 console.log(`${join(updates, 'feed', path)}: ${(size / 1e6).toFixed(1)} MB`);
+if (isForOthers) console.log(`Clients that are installed from it use ${service}`);
 if (values.offer !== undefined) {
   const rule = { version, url: 'feed/', message: values.offer, force: values.force ?? false };
   offer(rule, join(updates, 'production.json'));

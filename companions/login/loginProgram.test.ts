@@ -168,6 +168,19 @@ it('waits for a service of this machine that is just starting, and asks nobody',
   expect(screen.ask).not.toHaveBeenCalled();
 });
 
+it('goes on by itself when the service comes back while the screen is open', async () => {
+  const session = await signedInAs('lin');
+  new Memory(memoryPath).remember({ ...session, expires: 0 }, true);
+  const late = accounts();
+  vi.spyOn(late, 'refresh').mockRejectedValueOnce(new ServiceUnreachable('no network'));
+  screen.ask.mockReturnValue(new Promise(() => {}));
+  await startProgram(undefined, { accounts: late });
+  const { rsp } = await conversation.login();
+  expect(rsp.data.uin).toBe(session.uin);
+  expect(screen.ask).toHaveBeenCalledExactlyOnceWith('no network');
+  expect(screen.close).toHaveBeenCalled();
+});
+
 it('needs no screen for the account of the settings, however often the service was out of reach', async () => {
   for (let start = 0; start < 3; start++) {
     await startProgram(lin);

@@ -1,16 +1,18 @@
 import type { CompanionConnection, CompanionRequest } from '@protocol/frames/companionConnection';
 import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
-import { refreshFailures, type LoginErrorData } from '@protocol/frames/loginRecords';
+import { frontCodes, refreshFailures, type LoginErrorData } from '@protocol/frames/loginRecords';
 import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
 import type { Memory } from './memory';
 import type { Credentials, NetProxyData, Session } from './records';
 import { TicketKeeper } from './ticketKeeper';
 
+export type ScreenState = 'none' | 'coming' | 'shown';
+
 /** Asks the user to sign in. Rejects with `SignInCancelled` when they close the window. */
 export interface SignInScreen {
   /** `notice` tells why a remembered session did not do. */
   ask(notice?: string): Promise<{ session: Session; staySignedIn: boolean }>;
-  bringForward(): void;
+  bringForward(): ScreenState;
   close(): void;
 }
 
@@ -44,6 +46,8 @@ const SERVICE_START_PATIENCE = 20_000;
 /** Somebody sits before an empty screen meanwhile. */
 const SERVICE_RESTART_PATIENCE = 5_000;
 const RETRY_INTERVAL = 500;
+/** So often a service that was out of reach is looked for while the screen is open. */
+const COMEBACK_INTERVAL = 3_000;
 
 /** The login program's side of the conversation with the client. */
 export class LoginProgram {
@@ -93,8 +97,7 @@ export class LoginProgram {
         this.notify(IPCMessageCommand.NOTIFY_NET_PROXY, memory.proxy ?? noProxy);
         return;
       case IPCMessageCommand.REQUEST_ORDER_FRONT:
-        screen.bringForward();
-        answer();
+        respond({ cmd, errcode: frontCodes[screen.bringForward()], errmsg: '' });
         return;
       case IPCMessageCommand.SERVER_QUIT:
         answer();
@@ -123,12 +126,14 @@ export class LoginProgram {
     const isSwitching = memory.takeSwitch();
     const remembered = this.rememberedSession();
     let notice: string | undefined;
+    let waiting: Session | undefined;
     this.wasDoubted = remembered?.expires === 0;
     if (remembered && !isSwitching) {
       try {
         return await this.renew(remembered);
       } catch (error) {
         if (error instanceof AccountRefusal) memory.forgetSession();
+        else waiting = remembered;
         notice = (error as Error).message;
       }
     }
@@ -138,10 +143,39 @@ export class LoginProgram {
       memory.remember(session, true);
       return session;
     }
-    const { session, staySignedIn } = await screen.ask(notice);
+    const asked = screen.ask(notice);
+    const { session, staySignedIn } = await (waiting ? this.orComeback(asked, waiting) : asked);
     this.staysSignedIn = staySignedIn;
     memory.remember(session, staySignedIn);
     return session;
+  }
+
+  /** Goes on with the remembered session when the service is in reach before the user has signed in. */
+  private async orComeback<Answer>(
+    asked: Promise<Answer>,
+    session: Session,
+  ): Promise<Answer | { session: Session; staySignedIn: boolean }> {
+    const { accounts, memory, screen } = this.parts;
+    let isAnswered = false;
+    const answer = asked.finally(() => (isAnswered = true));
+    const comeback = async () => {
+      while (!isAnswered) {
+        await wait(COMEBACK_INTERVAL);
+        if (isAnswered) break;
+        try {
+          const fresh = await accounts.refresh(session);
+          if (isAnswered) break;
+          screen.close();
+          return { session: fresh, staySignedIn: true };
+        } catch (error) {
+          if (!(error instanceof AccountRefusal)) continue;
+          if (!isAnswered) memory.forgetSession();
+          break;
+        }
+      }
+      return answer;
+    };
+    return Promise.race([answer, comeback()]);
   }
 
   /** A program that took the place of one that died goes on with the remembered session. */

@@ -2,25 +2,36 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { enviroment } from '@base/client/enviroment';
+import { readSettings } from '@base/settings';
 import type { LoginType, NetProxyData, Session } from './records';
 
-interface Content {
+/** What one service has given. No other gets to see any of it. */
+interface Remembered {
   /** Absent when the user did not want to stay signed in. */
   session?: Session;
   /** Who signed in last, to fill in the form. */
   last?: { login_type: LoginType; account: string };
   /** The user left their account and has not been asked for another one yet. */
   isSwitching?: boolean;
-  proxy?: NetProxyData;
   machine?: string;
+}
+
+interface Content extends Remembered {
+  /** Whose all that is. */
+  service?: string;
+  others?: Record<string, Remembered>;
+  proxy?: NetProxyData;
 }
 
 /** What outlives the program, in a file that only this user can read. Never a password of an account. */
 export class Memory {
   private content: Content;
 
-  constructor(private readonly path = join(enviroment.localPath, 'login', 'session.json')) {
-    this.content = readContent(path);
+  constructor(
+    private readonly path = join(enviroment.localPath, 'login', 'session.json'),
+    service = readSettings().serviceAddress,
+  ) {
+    this.content = turnTo(service, readContent(path));
   }
 
   get session(): Session | undefined {
@@ -35,7 +46,7 @@ export class Memory {
     return this.content.proxy;
   }
 
-  /** A secret by which services know this machine again; made at its first use. */
+  /** A secret by which the service knows this machine again; made at its first use. */
   get machine(): string {
     if (!this.content.machine) this.write({ machine: randomBytes(32).toString('base64url') });
     return this.content.machine!;
@@ -73,6 +84,20 @@ export class Memory {
     writeFileSync(written, JSON.stringify(this.content), { mode: 0o600 });
     renameSync(written, this.path);
   }
+}
+
+function turnTo(service: string, content: Content): Content {
+  const { service: former = ownService(), others = {}, proxy, ...remembered } = content;
+  if (former === service) return { ...content, service };
+  const { [service]: own, ...rest } = others;
+  // The form may show the name; whoever signs in decides whether it is sent.
+  const { last } = remembered;
+  return { last, ...own, service, others: { ...rest, [former]: remembered }, proxy };
+}
+
+/** Earlier versions named none. */
+function ownService(): string {
+  return readSettings({ ...process.env, ZYVO_SERVICE: '', ZYVO_SETTINGS: '' }).serviceAddress;
 }
 
 /** A file that is missing or damaged is as good as none: the user signs in again. */

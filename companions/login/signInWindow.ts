@@ -1,12 +1,13 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import type { Memory } from './memory';
 import type { Session } from './records';
-import { SignInCancelled, type SignInScreen } from './loginProgram';
+import { SignInCancelled, type ScreenState, type SignInScreen } from './loginProgram';
 import type { FromScreen, ToScreen } from './screen/messages';
 
 /** The sign-in screen in a process of its own, which lives as long as the user needs it. */
 export class SignInWindow implements SignInScreen {
   private process: ChildProcess | undefined;
+  private isShown = false;
 
   constructor(
     private readonly program: string,
@@ -16,6 +17,7 @@ export class SignInWindow implements SignInScreen {
   ask(notice?: string): Promise<{ session: Session; staySignedIn: boolean }> {
     const screen = fork(this.program, { stdio: 'ignore' });
     this.process = screen;
+    this.isShown = false;
     const { last, proxy } = this.memory;
     this.tell({ kind: 'open', facts: { notice, last, proxy } });
     return new Promise((resolve, reject) => {
@@ -26,6 +28,10 @@ export class SignInWindow implements SignInScreen {
           this.memory.setProxy(message.proxy);
           return;
         }
+        if (message.kind === 'shown') {
+          this.isShown = true;
+          return;
+        }
         if (message.kind === 'signed-in') resolve(message);
         else if (message.kind === 'cancelled') reject(new SignInCancelled());
         else reject(new Error(message.text));
@@ -34,8 +40,10 @@ export class SignInWindow implements SignInScreen {
     });
   }
 
-  bringForward(): void {
+  bringForward(): ScreenState {
     this.tell({ kind: 'front' });
+    if (!this.process?.connected) return 'none';
+    return this.isShown ? 'shown' : 'coming';
   }
 
   close(): void {

@@ -1,9 +1,8 @@
-import { createHash } from 'node:crypto';
 import { existsSync } from 'node:fs';
-import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { readSettings } from '@base/settings';
 import { execPath } from '@base/client/runtimeModules';
+import { socketPath } from '@base/socketFile';
 
 export type ChannelName = 'login' | 'player' | 'upload';
 
@@ -13,9 +12,6 @@ const pipes: Record<ChannelName, string> = {
   upload: String.raw`\\.\pipe\65C146A1-5314-41A4-8473-E548CB94134A.zyvoupload`,
 };
 
-/** The shortest limit of the systems that have socket files, less the closing zero. */
-const LONGEST_SOCKET_PATH = 103;
-
 /** Where both ends of a channel meet. */
 export function channelPath(
   name: ChannelName,
@@ -23,10 +19,7 @@ export function channelPath(
   applicationData = readSettings().applicationData,
 ): string {
   if (platform === 'win32') return pipes[name];
-  const path = join(applicationData, 'Zyvo', `${name}.sock`);
-  if (Buffer.byteLength(path) <= LONGEST_SOCKET_PATH) return path;
-  const folder = createHash('sha256').update(applicationData).digest('hex').slice(0, 12);
-  return join(tmpdir(), `Zyvo-${userInfo().uid}-${folder}`, `${name}.sock`);
+  return socketPath(join(applicationData, 'Zyvo'), `${name}.sock`);
 }
 
 /** The program that is started to connect to a channel: the system's native one, else ours. */

@@ -34,3 +34,6 @@ export const refreshFailures = { refused: 1, unreachable: 2 } as const;
 export interface LoginErrorData {
   isUnreachable: boolean;
 }
+
+/** `errcode` of the response to `REQUEST_ORDER_FRONT`: what there is of the login program's window. */
+export const frontCodes = { shown: 0, none: 1, coming: 2 } as const;

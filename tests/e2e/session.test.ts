@@ -1,4 +1,5 @@
-import { access, writeFile } from 'node:fs/promises';
+import { randomBytes } from 'node:crypto';
+import { access, readdir, readlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
@@ -7,23 +8,33 @@ import { Faults } from '@service/faults';
 import {
   clickAway,
   desktopForTest,
+  downloadItem,
   processesOf,
   reachesService,
+  recordedStates,
   signIn,
   type TestDesktop,
 } from './harness';
 
+const patiently = { timeout: 60_000 };
 const day = 24 * 60 * 60_000;
 
 let faults: Faults;
 let timePassed: number;
+/** The network leads nowhere. */
+let isCutOff: boolean;
 let desktop: TestDesktop;
 
 beforeEach(async () => {
   faults = new Faults();
   timePassed = 0;
+  isCutOff = false;
   const now = () => Date.now() + timePassed;
-  desktop = await desktopForTest({ intercept: faults.intercept, now, display: true });
+  const intercept: typeof faults.intercept = async (request, response) => {
+    if (isCutOff) request.socket.destroy();
+    return isCutOff || faults.intercept(request, response);
+  };
+  desktop = await desktopForTest({ intercept, now, display: true });
 });
 
 const accountOf = (page: Page): Promise<string> =>
@@ -55,7 +66,8 @@ it('keeps the session when the service is out of reach, and lets the user out', 
   await first.window('app');
   await first.stop();
 
-  const cutOff = await desktop.start({ account: '', serviceAddress: 'http://zyvo.localhost:9' });
+  isCutOff = true;
+  const cutOff = await desktop.start({ account: '' });
   const box = await cutOff.window('.shell');
   await box.getByText('网络连接失败').waitFor();
   await clickAway(box.getByRole('button'));
@@ -65,7 +77,44 @@ it('keeps the session when the service is out of reach, and lets the user out', 
   await screen.close();
   await expect.poll(() => processesOf(desktop.dataFolder, 'main/index.js')).toEqual([]);
 
-  await (await desktop.start({ account: '' })).window('app');
+  // Another service learns nothing of it.
+  const elsewhere = await desktop.start({ account: '', serviceAddress: 'http://zyvo.localhost:9' });
+  const form = await elsewhere.signInScreen();
+  await form.getByRole('button', { name: '登录' }).waitFor();
+  expect(await form.getByText('无法连接服务器').count()).toBe(0);
+  await elsewhere.stop();
+
+  const late = await desktop.start({ account: '' });
+  await late.signInScreen();
+  isCutOff = false;
+  await late.window('app');
+});
+
+it('opens by itself when the network is late', async () => {
+  const first = await desktop.start();
+  await first.window('app');
+  await first.stop();
+  isCutOff = true;
+  const client = await desktop.start({ account: '' });
+  await (await client.window('.shell')).getByText('网络连接失败').waitFor();
+  isCutOff = false;
+  await client.window('app');
+});
+
+it('opens again, with its transfers, when the browser has died', async () => {
+  const { service, user, home } = desktop;
+  service.addFile(user.mainFolder, 'film.dat', randomBytes(3_000_000));
+  const client = await desktop.start();
+  const page = await client.window('app');
+  const goOn = faults.hold('/download');
+  await downloadItem(page, 'film.dat');
+  await expect.poll(async () => Object.keys(await recordedStates(page))).toHaveLength(1);
+  const browser = join(desktop.dataFolder, 'Morvane/ZyvoApp/shell/browser/SingletonLock');
+  process.kill(Number((await readlink(browser)).split('-').at(-1)), 'SIGKILL');
+  expect(await client.ended).toBe(0);
+  goOn();
+  await client.successor().window('app');
+  await expect.poll(() => readdir(join(home, 'Downloads')), patiently).toEqual(['film.dat']);
 });
 
 it('goes on after a long sleep, at the next start too, and with a login program that died', async () => {

@@ -17,6 +17,8 @@ export interface QuitParts {
   };
   /** Closed side by side: preferences, windows, engines and login program, logs. */
   closes: (() => Promise<unknown>)[];
+  /** Installs an update whose own quit was stopped. */
+  installStoppedUpdate(): Promise<unknown>;
   removeTray(): void;
   /** Ends what keeps the process alive, by force. */
   forceQuit(): void;
@@ -59,7 +61,10 @@ export class QuitSequence {
     const hasSaved = await this.letMainWindowSave_();
     await this.trimFolders_(hasSaved);
     await this.switchFeed_();
-    const closed = Promise.all(this.parts_.closes.map((close) => this.closeSafely_(close)));
+    const { closes, installStoppedUpdate } = this.parts_;
+    // A client that starts itself anew is still this version.
+    const atEnd = relaunch || forUpdate ? closes : [...closes, installStoppedUpdate];
+    const closed = Promise.all(atEnd.map((close) => this.closeSafely_(close)));
     logger.info('[app] start quit');
     this.parts_.removeTray();
     this.parts_.application.releaseSingleInstanceLock();

@@ -54,6 +54,7 @@ beforeEach(() => {
       clearFolderSpace: async (_folder, bytes) => void cleared.push(bytes),
     },
     closes: [async () => void desktop.application.steps.push('close')],
+    installStoppedUpdate: async () => {},
     forceQuit: () => {},
     feedAddress: '',
     platform: 'linux',

@@ -13,7 +13,7 @@ import {
   IPCMessageType,
 } from '@protocol/frames/ipcMessage';
 import { IPCStream } from '@protocol/frames/ipcStream';
-import { isListening, preparePrivateFolder } from '@protocol/frames/socketFile';
+import { isListening, preparePrivateFolder } from '@base/socketFile';
 
 export type Reply = (errorCode: number, errorText: string) => void;
 

@@ -1,9 +1,11 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { frontCodes } from '@protocol/frames/loginRecords';
 import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
 import { enviroment, logger, loggerService } from '../common';
-import { ipcInteraction, shellUpload } from '../companions';
+import { ipcInteraction, shellUpload, type SignInResult } from '../companions';
 import { installShellUploadMenu } from '../companions/shellUploadMenu';
 import { preloadService, rememberedSortField } from '../preload';
 import { reportWindowError } from '../reporters';
@@ -11,11 +13,14 @@ import { installCrashHandlers } from './crashHandlers';
 import { Installation, sendPathsCommand } from '../updater';
 import { createServices, type Services } from './services';
 import { onLoginError, type LoginProblem } from './loginError';
+import { ConnectingWindow } from './connectingWindow';
 import { mainGlobals } from './mainGlobals';
 import { createZyvoApp, publishBridge } from './mainWindow';
 import { registerProtocolApp, setupProtocolClients } from './protocolClients';
 import { SigningInApplication } from './signingInApplication';
 import type { StartTimes } from './startTimes';
+
+const COMEBACK_INTERVAL = 5000;
 
 /** Signs the user in and opens the main window; what needs no account is made meanwhile. */
 export async function launchAfterAppReadyAndGetLock(
@@ -44,32 +49,65 @@ export async function launchAfterAppReadyAndGetLock(
     async () => handOverUploads(),
   ]);
   services.upgradeService.connect(signingIn);
+  const { nativeBridge } = services;
+  const connecting = new ConnectingWindow(shell, () => shell.application.quit());
+  let answer: SignInResult | undefined;
   try {
-    const answer = await signIn;
+    answer = await connecting.during(signIn, async () => {
+      const front = (await nativeBridge.orderFront(0)) as { errcode?: number } | undefined;
+      if (front?.errcode === frontCodes.coming) return 'coming';
+      return front?.errcode === frontCodes.shown ? 'shown' : 'none';
+    });
     logger.info(`the app sso login success cost ${Date.now() - times.mainStartTime}`);
-    await services.nativeBridge.login(answer);
+    await connecting.during(nativeBridge.login(answer));
   } catch (error) {
     if (signingIn.hasQuit) return;
     const problem = error as LoginProblem;
     // A version whose own login program fails never gets any further.
     if (problem.from !== 'login') Installation.find()?.discountStart();
-    await onLoginError(problem, {
+    connecting.close();
+    const isTold = new AbortController();
+    const isSignedIn = await onLoginError(problem, {
       shell,
-      switchAccount: () => services.nativeBridge.logout(),
-      keepAccount: () => services.nativeBridge.reportUnreachable(),
+      switchAccount: () => nativeBridge.logout(),
+      keepAccount: () => nativeBridge.reportUnreachable(),
       beforeRelaunch: handOverUploads,
       closes: closesOf(services),
-      forceQuit: () => services.nativeBridge.forceQuit(),
+      forceQuit: () => nativeBridge.forceQuit(),
+      comeback:
+        answer && problem.isUnreachable ? comeback(nativeBridge, answer, isTold.signal) : undefined,
     });
-    return;
+    isTold.abort();
+    if (!isSignedIn) return;
   }
   if (signingIn.hasQuit) return;
   stopOutliving();
   times.signedIn();
   logger.info(`the app login success cost ${Date.now() - times.startTime}`);
   const zyvoApp = openClient(shell, services, times);
+  // Not before: the shell ends with its last window.
+  connecting.close();
   registerProtocolApp(protocolClient, zyvoApp, services);
   stopFollowing();
+}
+
+/** Resolves once the service, which was out of reach, has signed the user in. */
+async function comeback(
+  nativeBridge: Services['nativeBridge'],
+  answer: SignInResult,
+  isTold: AbortSignal,
+): Promise<void> {
+  while (!isTold.aborted) {
+    await delay(COMEBACK_INTERVAL, undefined, { ref: false });
+    if (isTold.aborted) break;
+    try {
+      await nativeBridge.login(answer);
+      return;
+    } catch (error) {
+      if (!(error as LoginProblem).isUnreachable) break;
+    }
+  }
+  return new Promise(() => {});
 }
 
 function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoApp {

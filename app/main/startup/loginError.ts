@@ -18,32 +18,56 @@ export interface LoginErrorParts {
   beforeRelaunch(): void;
   closes: (() => Promise<unknown>)[];
   forceQuit(): void;
+  /** Resolves when the user is signed in after all: the network may only have been late. */
+  comeback?: Promise<unknown>;
   platform?: NodeJS.Platform;
 }
 
-/** Tells the user why the sign-in failed and starts again; a sign-in they closed just ends. */
-export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts): Promise<void> {
+/**
+ * Tells the user why the sign-in failed and starts again; a sign-in they closed just ends. Answers true
+ * when they are signed in after all.
+ */
+export async function onLoginError(
+  problem: LoginProblem,
+  parts: LoginErrorParts,
+): Promise<boolean> {
   const { application, dialogs, headless } = parts.shell;
   if (problem.from === 'ipc') {
     application.quit();
-    return;
+    return false;
   }
-  // The box is the only window, and the shell would end with it before everything is closed.
-  const allowQuit = application.on('before-quit', (event) => event.preventDefault());
+  let isOver = false;
+  let allowQuit = () => {};
+  // The shell would end before everything is closed.
+  const quitAsked = new Promise<void>((resolve) => {
+    allowQuit = application.on('before-quit', (event) => {
+      event.preventDefault();
+      isOver = true;
+      resolve();
+    });
+  });
+  let isSignedIn = false;
+  const comeback = parts.comeback?.then(() => (isSignedIn = true));
   const { from, error } = problem;
   logger.error(`[login] error: ${from ?? ''} ${error ?? String(problem)}`);
   const text = textFor(problem);
   if (headless) console.error(text);
-  await dialogs.showErrorBox('登录', text);
+  await dialogs.showErrorBox('登录', text, Promise.race([quitAsked, comeback ?? quitAsked]));
+  if (isSignedIn && !isOver) {
+    allowQuit();
+    return true;
+  }
   const isRefused = from === 'relq' && !problem.isUnreachable;
-  const isAnswered = await (isRefused ? parts.switchAccount() : parts.keepAccount()).then(
-    () => true,
-    () => false,
-  );
+  const settleAccount = async (): Promise<boolean> => {
+    await (isRefused ? parts.switchAccount() : parts.keepAccount());
+    return true;
+  };
+  // Whoever quits instead of answering finds things as they were.
+  const startsAnew = !isOver && (await settleAccount().catch(() => false));
   await Promise.allSettled(parts.closes.map((close) => close()));
   allowQuit();
   // Without a display nobody could choose another account: the same one would fail for ever.
-  if (isAnswered && !headless) {
+  if (startsAnew && !headless) {
     parts.beforeRelaunch();
     application.relaunch({ args: relaunchOptions() });
   }
@@ -52,6 +76,7 @@ export async function onLoginError(problem: LoginProblem, parts: LoginErrorParts
     setTimeout(parts.forceQuit, 1000);
   }
   application.exit(0);
+  return false;
 }
 
 function textFor({ from, error }: LoginProblem): string {

@@ -84,6 +84,7 @@ export function createZyvoApp(
     renderFinished: () => uiService.renderFini(),
     files: services.fsService,
     closes,
+    installStoppedUpdate: () => services.upgradeService.installStopped(),
     forceQuit: () => nativeBridge.forceQuit(),
     feedAddress: new URL('/update/feed', serviceAddress).href,
   });

@@ -1,7 +1,14 @@
 import { join } from 'node:path';
 import { readSettings } from '@base/settings';
 import { createShell, type Shell } from '@shell';
-import { enviroment, errorWrap, execPath, logger, withoutSecrets } from '../common';
+import {
+  enviroment,
+  errorWrap,
+  execPath,
+  logger,
+  relaunchOptions,
+  withoutSecrets,
+} from '../common';
 import { connectCompanionHost, openCompanionChannels, shellUpload } from '../companions';
 import { keepEarlyLinks } from '../links';
 import { InitReporter } from '../reporters';
@@ -12,6 +19,9 @@ import { InitProcessEnvironment } from './processEnvironment';
 import { onStartupError } from './startupError';
 import { StartTimes } from './startTimes';
 
+/** When a dead browser last made the client start itself anew; a new start inherits it. */
+const REOPENED = 'ZYVO_REOPENED';
+const REOPENING_PAUSE = 60_000;
 /** A quit in order is over well before. A box that nobody answers must not hold up the system. */
 const LONGEST_QUIT = 25_000;
 
@@ -77,6 +87,13 @@ async function checkSingletonAndLaunch(
       setTimeout(() => application.exit(1), LONGEST_QUIT).unref();
     });
   }
+  application.on('browser-crashed', () => {
+    const isTooSoon = Date.now() - Number(process.env[REOPENED] ?? 0) < REOPENING_PAUSE;
+    logger.error(`[global] the browser has died${isTooSoon ? ' again' : ''}`);
+    if (isTooSoon) return;
+    process.env[REOPENED] = String(Date.now());
+    application.relaunch({ args: relaunchOptions() });
+  });
   logger.info(`checkSingletonAndLaunch start launchAfterAppReadyAndGetLock ${gate.value}`);
   gate.add(LaunchFlag.lock);
 }
@@ -104,6 +121,8 @@ function openShell(): Shell {
     origin: pagesOrigin,
     startCommand: clientCommand(),
     localServices: [serviceAddress],
+    // A link that is followed in the opened browser would bring them back.
+    ownVariables: ['ZYVO_SERVICE', REOPENED],
     browser,
     debugPort: debugPort || undefined,
     log: (line) => logger.info(`[shell] ${line}`),

@@ -17,10 +17,14 @@ it.each([
 });
 
 describe('a failed sign-in', () => {
-  async function fail(problem: LoginProblem, { isAnswered = true, headless = false } = {}) {
-    const desktop = new FakeShell();
+  async function fail(
+    problem: LoginProblem,
+    { isAnswered = true, headless = false, comeback = undefined as Promise<void> | undefined } = {},
+    desktop = new FakeShell(),
+  ) {
     desktop.headless = headless;
-    await onLoginError(problem, {
+    const isSignedIn = await onLoginError(problem, {
+      comeback,
       shell: desktop.shell,
       switchAccount: async () => {
         if (!isAnswered) throw new Error('gone');
@@ -32,11 +36,11 @@ describe('a failed sign-in', () => {
       forceQuit: () => {},
       platform: 'linux',
     });
-    return { text: desktop.errorBoxes[0]?.text, steps: desktop.application.steps };
+    return { text: desktop.errorBoxes[0]?.text, steps: desktop.application.steps, isSignedIn };
   }
 
   it('ends silently when the user closed the login window', async () => {
-    expect(await fail({ from: 'ipc' })).toEqual({ text: undefined, steps: ['quit'] });
+    expect(await fail({ from: 'ipc' })).toMatchObject({ text: undefined, steps: ['quit'] });
   });
 
   it.each([
@@ -49,6 +53,23 @@ describe('a failed sign-in', () => {
     expect(text).toBe(expected);
     const restart = ['close', 'hand over', expect.stringMatching(/^relaunch/), 'exit 0'];
     expect(steps).toEqual(isForgotten ? ['forget account', ...restart] : restart);
+  });
+
+  it('goes on when the service comes back before anybody has read the box', async () => {
+    const desktop = new FakeShell();
+    desktop.leavesErrors = true;
+    const comeback = Promise.resolve();
+    const outcome = await fail({ from: 'relq', isUnreachable: true }, { comeback }, desktop);
+    expect(outcome).toMatchObject({ isSignedIn: true, steps: [] });
+    expect(desktop.application.raise('before-quit')).toBe(false);
+  });
+
+  it('ends at once, and for good, when it is told to quit while the box is open', async () => {
+    const desktop = new FakeShell();
+    desktop.leavesErrors = true;
+    const outcome = fail({ from: 'relq', isUnreachable: true }, {}, desktop);
+    expect(desktop.application.raise('before-quit')).toBe(true);
+    expect(await outcome).toMatchObject({ isSignedIn: false, steps: ['close', 'exit 0'] });
   });
 
   it('does not start again when the login program could not forget the account', async () => {

@@ -28,6 +28,8 @@ export class FakeShell {
     popups: [],
   };
   headless = false;
+  /** Nobody answers an error box: it goes by itself, if at all. */
+  leavesErrors = false;
   trayIsThere = false;
   clickTray: () => void = () => {};
   workArea: Rectangle = { x: 0, y: 0, width: 1920, height: 1040 };
@@ -38,8 +40,9 @@ export class FakeShell {
       this.boxes.push(options);
       return { response: 0, checkboxChecked: false, ...this.answerBox(options) };
     },
-    showErrorBox: async (title: string, text: string) => {
+    showErrorBox: async (title: string, text: string, settled?: Promise<unknown>) => {
       this.errorBoxes.push({ title, text });
+      if (this.leavesErrors) await settled;
     },
   };
 

@@ -30,6 +30,9 @@ interface Manifest {
   system?: string;
 }
 
+/** The version itself is at fault: it would fail again. */
+class WrongUpdate extends Error {}
+
 /**
  * Fetches the newer version that a feed offers and puts it in the place of this one. Nothing of an
  * archive is used before its digest and signature are right.
@@ -56,6 +59,11 @@ export class AutoUpdater extends EventEmitter {
     return this.parts_.installation?.hasFailed(version) ?? false;
   }
 
+  /** A newer version that was installed and failed, unless the user has been told of it. */
+  takeFailure(): string | undefined {
+    return this.parts_.installation?.takeFailure(this.parts_.version);
+  }
+
   setFeedURL(address: string): void {
     this.feed_ = address.endsWith('/') ? address : `${address}/`;
   }
@@ -76,25 +84,45 @@ export class AutoUpdater extends EventEmitter {
   /** Ends the client; the starter then opens the downloaded version. */
   async quitAndInstall(): Promise<void> {
     const { application, installation } = this.parts_;
-    try {
-      if (!installation || !this.ready_) throw new Error('There is no downloaded version');
-      await installation.switchTo(this.ready_.version, this.ready_.staging, true);
-      logger.info(`[auto updater] version ${this.ready_.version} is installed`);
-    } catch (error) {
-      this.emit('error', error);
-    }
+    await this.install(true);
     application.relaunch(installation && { program: installation.starter, args: [] });
     application.exit();
   }
 
+  /** Makes the downloaded version, if there is one, that of the next start. Never rejects. */
+  async install(takesOver = false): Promise<void> {
+    const { installation } = this.parts_;
+    const ready = this.ready_;
+    this.ready_ = undefined;
+    if (!installation || !ready) return;
+    try {
+      await installation.switchTo(ready.version, ready.staging, takesOver);
+      logger.info(`[auto updater] version ${ready.version} is installed`);
+    } catch (error) {
+      this.emit('error', error);
+      installation.markFailed(ready.version, false);
+    }
+  }
+
   private async start_(): Promise<void> {
+    this.ready_ = undefined;
     const { installation, version, publicKey } = this.parts_;
     const offered = this.offered_;
     if (!installation || !offered) throw new Error('There is nothing to install');
     if (!isBelow(version, offered.version)) throw new Error('The offered version is no newer one');
     if (!publicKey) throw new Error('The setting "updateKey" is missing');
-    if (!isSigned(offered, publicKey)) throw new Error("The update's signature is wrong");
+    try {
+      await this.prepare_(offered, installation);
+    } catch (error) {
+      if (error instanceof WrongUpdate) installation.markFailed(offered.version, true);
+      throw error;
+    }
+  }
 
+  private async prepare_(offered: UpdateInfo, installation: Installation): Promise<void> {
+    if (!isSigned(offered, this.parts_.publicKey)) {
+      throw new WrongUpdate("The update's signature is wrong");
+    }
     const staging = await installation.makeStaging();
     const archive = `${staging}.zip`;
     try {
@@ -118,7 +146,7 @@ export class AutoUpdater extends EventEmitter {
     const count = new Transform({
       transform: (chunk: Buffer, _encoding, done) => {
         received += chunk.length;
-        if (received > size) return done(new Error('The archive is larger than stated'));
+        if (received > size) return done(new WrongUpdate('The archive is larger than stated'));
         digest.update(chunk);
         const percent = (received / size) * 100;
         if (Math.floor(percent) > lastPercent) {
@@ -130,7 +158,8 @@ export class AutoUpdater extends EventEmitter {
     });
     const body = await openBody(new URL(path, this.feed_).href);
     await pipeline(body, count, createWriteStream(archive));
-    if (digest.digest('base64') !== sha512) throw new Error('The archive is not the stated one');
+    if (digest.digest('base64') !== sha512)
+      throw new WrongUpdate('The archive is not the stated one');
   }
 
   /** The key may have signed other products, systems and versions, too. */
@@ -142,7 +171,7 @@ export class AutoUpdater extends EventEmitter {
       manifest.system === thisSystem;
     if (!isRight) {
       const { productName, version: packed, system } = manifest;
-      throw new Error(`The archive holds ${productName} ${packed} for ${system}`);
+      throw new WrongUpdate(`The archive holds ${productName} ${packed} for ${system}`);
     }
   }
 }

@@ -1,6 +1,8 @@
 import { cp } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { chooseService } from '@base/client/chosenService';
+import { readSettings } from '@base/settings';
 import { execPath } from '../common';
 import { readManifest } from '@base/client/manifest';
 import { Installation } from '@base/client/installation';
@@ -10,10 +12,11 @@ import { Installation } from '@base/client/installation';
  * installed one: `node out/installer.js [folder]`.
  */
 const unpacked = resolve(execPath(), '..');
-const { productName = '', version = '' } = readManifest(unpacked);
+const { productName = '', version = '', service } = readManifest(unpacked);
 const data = process.env.XDG_DATA_HOME || join(homedir(), '.local', 'share');
 const installation = new Installation(resolve(process.argv[2] ?? join(data, productName)));
 
+if (service) chooseService(readSettings().applicationData, service);
 if (installation.current === version) {
   console.log(`版本 ${version} 已安装在 ${installation.folder}`);
 } else {

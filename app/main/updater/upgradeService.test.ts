@@ -25,6 +25,8 @@ let answer: (box: MessageBoxOptions) => number;
 let upgrade: UpgradeService;
 let installation: Installation;
 let steps: string[];
+/** Unsaved work stops the quit. */
+let isStopped = false;
 /** Ends the way of an archive in its middle. */
 let isCut = false;
 
@@ -41,7 +43,7 @@ beforeAll(async () => {
 afterAll(() => service.remove());
 
 beforeEach(async () => {
-  isCut = false;
+  isCut = isStopped = false;
   folder = await mkdtemp(join(tmpdir(), 'installed-'));
   installation = new Installation(join(folder, 'client'));
   await installation.switchTo('5.2.1611', await stageOldVersion());
@@ -70,6 +72,7 @@ function open(installed: Installation | undefined): void {
     dialogs: shell.dialogs,
     openUpdateWindow: () => ({
       setProgress: (processed, total) => void steps.push(`${processed} of ${total}`),
+      setForce: (force) => void steps.push(`too old: ${force}`),
       setFail: (fail) => void steps.push(`failed: ${fail}`),
       focus: () => {},
       close: async () => void steps.push('window closed'),
@@ -83,6 +86,7 @@ function open(installed: Installation | undefined): void {
     focusOrReOpen: () => {},
     async quit(relaunch, forUpdate) {
       steps.push(`quit ${relaunch} ${forUpdate}`);
+      if (isStopped) return false;
       await new Promise((resolve) => setTimeout(resolve, 50));
       steps.push(`all closed, ${installation.current} installed`);
       return true;
@@ -110,6 +114,7 @@ const asked = () => shell.boxes.map(({ detail, buttons }) => `${detail}: ${butto
 it('installs what the user accepts, once the client has quit in order', async () => {
   expect(await upgrade.checkUpdate({ auto: true })).toBe(true);
   expect(asked()).toEqual(['更快了: 取消,确认']);
+  expect(shell.boxes[0]?.message).toBe('发现新版本，是否从 5.2.1611 更新到 9.0.0？');
   await vi.waitFor(() => expect(steps).toContain('exit'));
   expect(steps.filter((step) => !/ of 100/.test(step))).toEqual([
     'window closed',
@@ -132,6 +137,39 @@ it('asks once a run by itself, and whenever the user wants to know', async () =>
   expect(steps).toEqual([]);
 });
 
+it('opens one box, however often the user asks', async () => {
+  answer = () => 0;
+  await Promise.all([upgrade.manualCheck(), upgrade.manualCheck()]);
+  expect(asked()).toHaveLength(1);
+  await upgrade.manualCheck();
+  expect(asked()).toHaveLength(2);
+});
+
+it('installs an update that unsaved work has stopped when the client ends', async () => {
+  isStopped = true;
+  await upgrade.checkUpdate({ auto: true });
+  await vi.waitFor(() => expect(steps).toContain('quit false true'));
+  expect(installation.current).toBe('5.2.1611');
+  await upgrade.installStopped();
+  expect(installation.current).toBe(VERSION);
+  expect(steps).not.toContain('exit');
+});
+
+it('tells once that a newer version has failed', async () => {
+  installation.markFailed(VERSION, false);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  try {
+    for (const boxes of [[expect.stringContaining(`版本 ${VERSION} 更新失败`)], []]) {
+      open(installation);
+      vi.spyOn(upgrade, 'checkUpdate').mockResolvedValue(true);
+      await vi.advanceTimersByTimeAsync(10_001);
+      expect(asked()).toEqual(boxes);
+    }
+  } finally {
+    vi.useRealTimers();
+  }
+});
+
 it('offers a version that failed before only to those who ask', async () => {
   const stateFile = join(installation.folder, 'installation.json');
   const state = JSON.parse(await readFile(stateFile, 'utf8')) as object;
@@ -150,10 +188,11 @@ it('leaves no choice when the update is forced', async () => {
   expect(await upgrade.checkUpdate({ auto: true })).toBe(true);
   expect(asked()).toEqual(['请更新: 确认']);
   await vi.waitFor(() => expect(steps).toContain('exit'));
+  expect(steps).toContain('too old: true');
 });
 
-it.each<[string, () => unknown]>([
-  ['breaks off', () => (isCut = true)],
+it.each<[string, () => unknown, isBroken?: boolean]>([
+  ['breaks off', () => (isCut = true), false],
   [
     'was changed on its way',
     async () => {
@@ -174,13 +213,18 @@ it.each<[string, () => unknown]>([
       offer({ version: '9.0.1', url: 'feed/' }, join(updates, 'production.json'));
     },
   ],
-])('says that the download failed when it %s, and stays as it is', async (_name, prepare) => {
-  await prepare();
-  expect(await upgrade.checkUpdate({ auto: false })).toBe(true);
-  await vi.waitFor(() => expect(steps).toContain('failed: true'), 3000);
-  expect(steps.join()).not.toMatch(/quit|exit/);
-  expect(installation.current).toBe('5.2.1611');
-});
+])(
+  'says that the download failed when it %s, and stays as it is',
+  async (_name, prepare, isBroken = true) => {
+    await prepare();
+    expect(await upgrade.checkUpdate({ auto: false })).toBe(true);
+    await vi.waitFor(() => expect(steps).toContain('failed: true'), 3000);
+    expect(steps.join()).not.toMatch(/quit|exit/);
+    const { updateInfo } = await upgrade.checkYml('feed/');
+    expect(installation.hasFailed(updateInfo.version)).toBe(isBroken);
+    expect(installation.current).toBe('5.2.1611');
+  },
+);
 
 it('tells the user that there is nothing newer, or that it could not find out', async () => {
   await writeFile(join(updates, 'production.json'), '{"update_info_list": []}');

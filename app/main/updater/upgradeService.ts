@@ -9,6 +9,8 @@ import { fetchText } from './webRequest';
 export interface UpdateWindow {
   setProgress(processed: number, total: number): void;
   setFail(fail: boolean): void;
+  /** The running version is too old. */
+  setForce(force: boolean): void;
   focus(): void;
   close(): Promise<void>;
   once(event: 'close', callback: () => void): void;
@@ -34,7 +36,7 @@ export interface UpgradeServiceParts {
 
 export interface CheckOptions {
   auto: boolean;
-  noUpdate?: () => void;
+  noUpdate?: () => unknown;
 }
 
 const FIRST_CHECK = 10_000;
@@ -50,12 +52,16 @@ export class UpgradeService {
   /** A question or notice has been shown in this run. */
   private autoUpdateShown = false;
   private isProgressDismissed_ = false;
+  /** The accepted update leaves no choice. */
+  private isForced_ = false;
+  /** The user's own check, until they have answered its last box. */
+  private manualCheck_: Promise<void> | undefined;
   private application_: UpdatedApplication | undefined;
 
   constructor(private readonly parts_: UpgradeServiceParts) {
     this.autoUpdater = parts_.autoUpdater;
     this.followUpdater_();
-    setTimeout(() => this.autoCheck(), FIRST_CHECK);
+    setTimeout(() => void this.tellOfFailure_().then(() => this.autoCheck()), FIRST_CHECK);
   }
 
   /** Names what has to quit for an update; the sign-in changes it. */
@@ -73,13 +79,10 @@ export class UpgradeService {
     }, delay);
   }
 
-  /** The user asks for a newer version and is told the outcome. */
-  async manualCheck(): Promise<void> {
-    clearTimeout(this.autoChecker);
-    this.autoChecker = undefined;
-    const noUpdate = (): void => this.tell_('当前为最新版本');
-    const isAccepted = await this.checkUpdate({ auto: false, noUpdate });
-    if (!isAccepted) this.autoCheck(NEXT_CHECK);
+  /** The user asks for a newer version and is told the outcome; asking again meanwhile changes nothing. */
+  manualCheck(): Promise<void> {
+    this.manualCheck_ ??= this.checkForUser_().finally(() => (this.manualCheck_ = undefined));
+    return this.manualCheck_;
   }
 
   /** Answers true when the user accepted and the download started. */
@@ -89,20 +92,21 @@ export class UpgradeService {
       rule = await this.findUpdate_(auto);
     } catch (error) {
       logger.error(`[auto updater] ${String(error)}`);
-      if (!auto) this.tell_('检查更新失败，请检查网络后重试');
+      if (!auto) await this.tell_('检查更新失败，请检查网络后重试');
       return false;
     }
     if (!rule) {
-      noUpdate?.();
+      await noUpdate?.();
       return false;
     }
     if (!this.autoUpdater.canInstall) {
       logger.info(`[auto updater] a working copy stays as it is; ${rule.version} is there`);
       if (!auto)
-        this.tell_(`新版本 ${rule.version} 已发布，但当前客户端从源代码运行，无法自动更新`);
+        await this.tell_(`新版本 ${rule.version} 已发布，但当前客户端从源代码运行，无法自动更新`);
       return false;
     }
     const isAccepted = await this.requestForUpdate({ auto }, rule);
+    this.isForced_ = rule.force === true;
     if (isAccepted) void this.downloadUpdate();
     return isAccepted;
   }
@@ -127,17 +131,19 @@ export class UpgradeService {
   /** Automatic checks put an update that isn't forced to the user once a run. */
   async requestForUpdate(
     { auto }: Pick<CheckOptions, 'auto'>,
-    { force, message }: UpdateRule,
+    { force, message: detail, version }: UpdateRule,
   ): Promise<boolean | undefined> {
+    const change = `从 ${enviroment.version_} 更新到 ${version}`;
     if (force) {
       this.autoUpdateShown = true;
-      await this.showDialog({ message: '提示', detail: message, buttons: ['确认'] });
+      await this.showDialog({ message: `当前版本过低，将${change}`, detail, buttons: ['确认'] });
       return true;
     }
     if (auto && this.autoUpdateShown) return undefined;
     this.autoUpdateShown = true;
     const buttons = ['取消', '确认'];
-    const question = { message: '提示', detail: message, buttons, defaultId: 1, cancelId: 0 };
+    const message = `发现新版本，是否${change}？`;
+    const question = { message, detail, buttons, defaultId: 1, cancelId: 0 };
     return (await this.showDialog(question)).response !== 0;
   }
 
@@ -166,6 +172,7 @@ export class UpgradeService {
     if (this.uiUpdateProgress) return;
     const window = this.parts_.openUpdateWindow();
     this.uiUpdateProgress = window;
+    if (this.isForced_) window.setForce(true);
     window.focus();
     window.once('close', () => {
       this.uiUpdateProgress = undefined;
@@ -175,6 +182,27 @@ export class UpgradeService {
 
   async quit(relaunch: boolean, forUpdate: boolean): Promise<boolean> {
     return (await this.application_?.quit(relaunch, forUpdate)) ?? true;
+  }
+
+  /** At the client's end: an update that unsaved work has stopped is there at the next start. */
+  installStopped(): Promise<void> {
+    return this.autoUpdater.install();
+  }
+
+  private async checkForUser_(): Promise<void> {
+    clearTimeout(this.autoChecker);
+    this.autoChecker = undefined;
+    const noUpdate = () => this.tell_('当前为最新版本');
+    const isAccepted = await this.checkUpdate({ auto: false, noUpdate });
+    if (!isAccepted) this.autoCheck(NEXT_CHECK);
+  }
+
+  private async tellOfFailure_(): Promise<void> {
+    const failed = this.autoUpdater.takeFailure();
+    if (!failed) return;
+    await this.tell_(
+      `版本 ${failed} 更新失败，当前仍为 ${enviroment.version_}，有更新的版本时会再提醒您`,
+    );
   }
 
   /** The first matching rule, when its feed offers exactly its version. */
@@ -206,7 +234,7 @@ export class UpgradeService {
     await this.autoUpdater.quitAndInstall();
   }
 
-  private tell_(detail: string): void {
-    void this.showDialog({ message: '提示', detail, buttons: ['确认'] });
+  private async tell_(detail: string): Promise<void> {
+    await this.showDialog({ message: '提示', detail, buttons: ['确认'] });
   }
 }

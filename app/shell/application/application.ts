@@ -26,6 +26,8 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
   private relaunchCommand?: string[];
   private ending = false;
   private quitting = false;
+  /** Whether to start again is decided. */
+  private crashHandled: Promise<unknown> = Promise.resolve();
 
   constructor(
     options: ShellOptions,
@@ -82,7 +84,7 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
       if (this.relaunchCommand) startAgain(this.relaunchCommand);
       process.exit(code);
     };
-    this.surroundings.closeBrowser().then(end, end);
+    void Promise.allSettled([this.surroundings.closeBrowser(), this.crashHandled]).then(end);
   }
 
   relaunch({ args, program }: { args?: string[]; program?: string } = {}): void {
@@ -99,9 +101,11 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
   }
 
   /** Nothing can be shown any more: the program ends in its usual order. */
-  browserEnded(): void {
+  browserEnded(hasCrashed: Promise<boolean>): void {
     this.canShow = false;
-    if (!this.ending) this.quit();
+    if (this.ending) return;
+    this.crashHandled = hasCrashed.then((isCrash) => isCrash && this.emit('browser-crashed'));
+    this.quit();
   }
 
   /** The last window has closed. Without a listener the program ends. */

@@ -1,11 +1,8 @@
 import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { connect, createServer, type Server } from 'node:net';
-import { join } from 'node:path';
-
-export interface OtherStart {
-  argv: string[];
-  workingFolder: string;
-}
+import { createServer, type Server } from 'node:net';
+import { dirname, join } from 'node:path';
+import { instanceSocket, tellRunningInstance, type OtherStart } from '@base/client/runningInstance';
+import { preparePrivateFolder } from '@base/socketFile';
 
 const ANSWER_TAKES_AT_MOST = 3000;
 const LONGEST_MESSAGE = 1_000_000;
@@ -23,7 +20,7 @@ export class InstanceLock {
     private readonly folder: string,
     private readonly onOtherStart: (start: OtherStart) => void,
   ) {
-    this.path = join(folder, 'instance.sock');
+    this.path = instanceSocket(folder);
   }
 
   /** Answers false when another process holds the lock; it has then been told of this start. */
@@ -40,9 +37,10 @@ export class InstanceLock {
 
   private async tryToTake(start: OtherStart): Promise<boolean> {
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    if (dirname(this.path) !== this.folder) preparePrivateFolder(this.path);
     for (let attempt = 0; attempt < 3; attempt++) {
       if (await this.listen()) return true;
-      if ((await this.tell(start)) !== 'nobody') return false;
+      if ((await tellRunningInstance(this.path, start)) !== 'nobody') return false;
       rmSync(this.path, { force: true });
     }
     return false;
@@ -71,20 +69,6 @@ export class InstanceLock {
         this.server = server;
         resolve(true);
       });
-    });
-  }
-
-  /** A holder that hangs still holds the lock; a socket that nobody serves is left over. */
-  private tell(start: OtherStart): Promise<'told' | 'silent' | 'nobody'> {
-    return new Promise((resolve) => {
-      const socket = connect(this.path, () => socket.write(`${JSON.stringify(start)}\n`));
-      socket.setTimeout(ANSWER_TAKES_AT_MOST, () => socket.destroy());
-      socket.once('data', () => {
-        resolve('told');
-        socket.destroy();
-      });
-      socket.once('error', () => resolve('nobody'));
-      socket.once('close', () => resolve('silent'));
     });
   }
 }

@@ -101,6 +101,11 @@ export class Browser {
     return this.settings.headless;
   }
 
+  /** Resolves when its process has ended: whether it died. */
+  get hasFailed(): Promise<boolean> {
+    return this.process.hasFailed;
+  }
+
   get closed(): Promise<void> {
     return this.process.connection.closed;
   }

@@ -52,6 +52,8 @@ const LONGEST_CLOSE = 10_000;
 /** The browser's process. It ends when its pipes close, so it never outlives this one. */
 export class BrowserProcess {
   readonly connection: Connection;
+  /** Resolves at the end of the process. */
+  readonly hasFailed: Promise<boolean>;
   private readonly child: ChildProcess;
   private readonly secondStarts = new Set<ChildProcess>();
   private isClosing = false;
@@ -65,7 +67,9 @@ export class BrowserProcess {
       [...this.commonArguments(), '--remote-debugging-pipe', ...this.startWindow()],
       this.spawnOptions(),
     );
-    this.child.on('error', () => {});
+    this.hasFailed = new Promise((resolve) => {
+      this.child.once('exit', (code) => resolve(code !== 0)).once('error', () => resolve(false));
+    });
     const [, , , output, input] = this.child.stdio;
     this.connection = new Connection(new PipeTransport(output as Writable, input as Readable));
   }

@@ -35,6 +35,7 @@ export class PageDialogs implements Dialogs {
   async showMessageBox(
     options: MessageBoxOptions,
     parent?: ShellWindow,
+    settled?: Promise<unknown>,
   ): Promise<MessageBoxAnswer> {
     const { canBeAnswered, log } = this.surroundings;
     if (!canBeAnswered) log([options.title, options.message, options.detail].join(' | '));
@@ -45,6 +46,7 @@ export class PageDialogs implements Dialogs {
       messageBoxPage({ ...options, title: options.title || this.surroundings.name }),
       size,
       parent,
+      { settled },
     );
     const cancelled = options.cancelId ?? Math.max(0, (options.buttons?.length ?? 1) - 1);
     return (
@@ -55,8 +57,9 @@ export class PageDialogs implements Dialogs {
     );
   }
 
-  async showErrorBox(title: string, text: string): Promise<void> {
-    await this.showMessageBox({ title, message: title, detail: text, type: 'error' });
+  async showErrorBox(title: string, text: string, settled?: Promise<unknown>): Promise<void> {
+    const options = { title, message: title, detail: text, type: 'error' } as const;
+    await this.showMessageBox(options, undefined, settled);
   }
 
   async showOpenDialog(
@@ -74,23 +77,27 @@ export class PageDialogs implements Dialogs {
     ];
     const page = openDialogPage({ options, places, start });
     const size = { width: 760, height: 520 };
-    const answer = await this.ask('open-dialog', page, size, parent, (folder) => {
+    const list = (folder: string) => {
       this.lastFolder = folder;
       return listFolder(folder, options.kind === 'file');
-    });
+    };
+    const answer = await this.ask('open-dialog', page, size, parent, { list });
     const filePaths = Array.isArray(answer)
       ? answer.filter((path) => typeof path === 'string')
       : [];
     return { canceled: filePaths.length === 0, filePaths };
   }
 
-  /** Resolves with what the page answered, or with nothing when its window was closed. */
+  /**
+   * Resolves with what the page answered, or with nothing when its window was closed. `settled` closes
+   * it, too.
+   */
   private ask(
     name: string,
     markup: string,
     size: { width: number; height: number },
     parent: ShellWindow | undefined,
-    list?: (folder: string) => Promise<unknown>,
+    more: { list?: (folder: string) => Promise<unknown>; settled?: Promise<unknown> },
   ): Promise<unknown> {
     const { openWindow, servePage, listen, canBeAnswered } = this.surroundings;
     if (!canBeAnswered) return Promise.resolve(undefined);
@@ -114,7 +121,7 @@ export class PageDialogs implements Dialogs {
         } else if (channel === 'shell:fit' && typeof argument === 'number') {
           window.setBounds({ height: Math.min(600, argument) });
         } else if (channel === 'shell:list' && typeof argument === 'string') {
-          void list?.(argument).then((listing) => window.send('shell:listed', listing));
+          void more.list?.(argument).then((listing) => window.send('shell:listed', listing));
         }
       });
       window.once('closed', () => {
@@ -123,6 +130,7 @@ export class PageDialogs implements Dialogs {
         page.remove();
         resolve(answer);
       });
+      void more.settled?.then(() => window.destroy());
       window.loadPage(page.path).catch(() => window.destroy());
     });
   }

@@ -1,3 +1,4 @@
+import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 
@@ -14,8 +15,6 @@ export interface FolderListing {
   problem?: string;
 }
 
-const MOST_ENTRIES = 5000;
-
 /** What an open dialog shows of a folder: folders first, hidden entries left out. */
 export async function listFolder(folder: string, withFiles: boolean): Promise<FolderListing> {
   const path = resolve(folder);
@@ -23,10 +22,11 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
   // Made here: it takes so long that every start would notice.
   const order = new Intl.Collator('zh-CN', { numeric: true });
   try {
-    const names = (await readdir(path)).filter((name) => !name.startsWith('.'));
-    const entries = await Promise.all(
-      names.slice(0, MOST_ENTRIES).map((name) => inspect(path, name)),
+    const found = (await readdir(path, { withFileTypes: true })).filter(
+      // Only a file's size and a link's target need a look at the disk.
+      (entry) => !entry.name.startsWith('.') && (withFiles || !entry.isFile()),
     );
+    const entries = await Promise.all(found.map((entry) => inspect(path, entry)));
     return {
       path,
       parents,
@@ -42,9 +42,11 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
 
 async function inspect(
   folder: string,
-  name: string,
+  entry: Dirent,
 ): Promise<FolderListing['entries'][0] | undefined> {
+  const { name } = entry;
   const path = join(folder, name);
+  if (entry.isDirectory()) return { name, path, isFolder: true, size: '' };
   try {
     const facts = await stat(path);
     if (!facts.isDirectory() && !facts.isFile()) return undefined;

@@ -184,3 +184,9 @@ function readCookie(display: string): Buffer | undefined {
   }
   return undefined;
 }
+
+export async function isDisplayThere(display: string): Promise<boolean> {
+  const x = await XConnection.open(display);
+  x?.close();
+  return x !== undefined;
+}

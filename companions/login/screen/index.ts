@@ -71,6 +71,7 @@ async function open(facts: ScreenFacts): Promise<void> {
   });
   window.on('will-navigate', (event) => event.preventDefault());
   await window.loadPage('login/index.html');
+  tell({ kind: 'shown' });
 }
 
 function tell(message: FromScreen): void {

@@ -12,6 +12,7 @@ export type ToScreen = { kind: 'open'; facts: ScreenFacts } | { kind: 'front' };
 
 /** From the sign-in screen to the login program. */
 export type FromScreen =
+  | { kind: 'shown' }
   | { kind: 'signed-in'; session: Session; staySignedIn: boolean }
   | { kind: 'proxy'; proxy: NetProxyData }
   | { kind: 'cancelled' }

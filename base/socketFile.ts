@@ -1,5 +1,21 @@
+import { createHash } from 'node:crypto';
 import { chmodSync, existsSync, lstatSync, mkdirSync, readFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { userInfo } from 'node:os';
+import { dirname, join } from 'node:path';
+
+/** The shortest limit of the systems that have socket files, less the closing zero. */
+const LONGEST_PATH = 103;
+
+/**
+ * A socket file in the folder. Where its path would be too long it lies in a folder that stands for
+ * this one, at the same place for every program of the user, whatever their environments say.
+ */
+export function socketPath(folder: string, name: string): string {
+  const path = join(folder, name);
+  if (Buffer.byteLength(path) <= LONGEST_PATH) return path;
+  const digest = createHash('sha256').update(folder).digest('hex').slice(0, 12);
+  return join('/tmp', `Zyvo-${userInfo().uid}-${digest}`, name);
+}
 
 /**
  * Makes the folder of a socket file one that only this user can enter, which keeps other users'

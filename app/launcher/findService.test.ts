@@ -1,0 +1,24 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it, onTestFinished } from 'vitest';
+import { findService } from './findService';
+
+const remote = 'http://192.168.1.20:21080';
+const other = 'http://192.168.1.21:21080';
+
+it('stays with the service that was named last, until another is named', () => {
+  const folder = mkdtempSync(join(tmpdir(), 'service-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const find = (named?: string, origin?: string) =>
+    findService(folder, origin, { ZYVO_DATA: folder, ZYVO_SERVICE: named });
+  const own = find();
+  expect(new URL(own).hostname).toBe('zyvo.localhost');
+  expect(find(undefined, other)).toBe(other);
+  expect(find(remote)).toBe(remote);
+  expect(find(undefined, other)).toBe(remote);
+  expect(find('192.168.1.21:21080')).toBe('192.168.1.21:21080');
+  expect(find()).toBe(remote);
+  expect(find('local')).toBe(own);
+  expect(find(undefined, other)).toBe(own);
+});

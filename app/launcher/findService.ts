@@ -1,0 +1,26 @@
+import { chooseService, chosenService, OWN_SERVICE } from '@base/client/chosenService';
+import { readSettings, servicePortFile } from '@base/settings';
+import { isWebAddress } from '@base/webAddresses';
+import { leaveOthersPort } from './ownPort';
+
+/**
+ * The address of the service that the client belongs to: the one that is named now, else the one that
+ * was named last, else the one from which the client was fetched, else that of this machine.
+ */
+export function findService(
+  applicationData: string,
+  origin: string | undefined,
+  environment = process.env,
+): string {
+  const own = () =>
+    readSettings({ ...environment, ZYVO_SERVICE: '', ZYVO_SETTINGS: '' }).serviceAddress;
+  const { serviceAddress: set } = readSettings({ ...environment, ZYVO_SERVICE: '' });
+  const named = environment.ZYVO_SERVICE || (set === own() ? '' : set);
+  const address = named || chosenService(applicationData) || origin || OWN_SERVICE;
+  const isOwn = address === OWN_SERVICE || address === own();
+  if (named && (isOwn || isWebAddress(named))) chooseService(applicationData, named);
+  if (!isOwn) return address;
+  // Whoever has the usual port: a service that was named is used, but not one that was only met.
+  leaveOthersPort(Number(new URL(own()).port), servicePortFile(applicationData));
+  return own();
+}

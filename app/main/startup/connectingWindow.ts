@@ -1,0 +1,71 @@
+import type { Shell, ShellWindow } from '@shell';
+
+const COMES_AFTER = 700;
+
+type OtherWindow = 'none' | 'coming' | 'shown';
+
+/**
+ * Says that the client is connecting while nothing else of it is on the screen. Closing it ends the
+ * client.
+ */
+export class ConnectingWindow {
+  private window_: ShellWindow | undefined;
+  private isOver_ = false;
+
+  constructor(
+    private readonly shell_: Pick<Shell, 'createWindow'>,
+    private readonly quit_: () => void,
+  ) {}
+
+  /** Stays until the work ends. `findOther` tells of a window that takes its place. */
+  async during<Value>(
+    work: Promise<Value>,
+    findOther: () => Promise<OtherWindow> = async () => 'none',
+  ): Promise<Value> {
+    let isDone = false;
+    const look = async (): Promise<void> => {
+      const other = await findOther();
+      if (isDone || this.isOver_) return;
+      if (other === 'shown') return this.hide_();
+      if (other === 'none') this.show_();
+      timer = setTimeout(() => void look(), COMES_AFTER);
+    };
+    let timer = setTimeout(() => void look(), COMES_AFTER);
+    try {
+      return await work;
+    } finally {
+      isDone = true;
+      clearTimeout(timer);
+    }
+  }
+
+  close(): void {
+    this.isOver_ = true;
+    this.hide_();
+  }
+
+  private show_(): void {
+    if (this.window_) return;
+    const window = this.shell_.createWindow({
+      name: 'connecting',
+      width: 360,
+      height: 132,
+      resizable: false,
+      maximizable: false,
+      backgroundColor: '#ffffff',
+    });
+    this.window_ = window;
+    window.once('closed', () => {
+      if (this.window_ !== window) return;
+      this.isOver_ = true;
+      this.quit_();
+    });
+    window.loadPage('connecting/index.html').catch(() => {});
+  }
+
+  private hide_(): void {
+    const window = this.window_;
+    this.window_ = undefined;
+    window?.destroy();
+  }
+}

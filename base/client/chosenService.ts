@@ -1,0 +1,26 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+
+/** Stands for the service that the client starts on this machine. */
+export const OWN_SERVICE = 'local';
+
+/** The drive service that was named last: links and the start at login name none. */
+export function chosenService(applicationData: string): string | undefined {
+  try {
+    return readFileSync(fileIn(applicationData), 'utf8').trim() || undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+export function chooseService(applicationData: string, address: string): void {
+  if (chosenService(applicationData) === address) return;
+  const file = fileIn(applicationData);
+  mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
+  writeFileSync(`${file}.new`, `${address}\n`);
+  renameSync(`${file}.new`, file);
+}
+
+function fileIn(applicationData: string): string {
+  return join(applicationData, 'Morvane/ZyvoApp/service');
+}
