@@ -134,6 +134,7 @@ const pageMethods = [
   'showModalIfExist',
   'resizeModal',
   'focusOrReOpen',
+  'hasWayBack',
   'updateStore',
   'checkOutdatedVersion',
   'refresh',

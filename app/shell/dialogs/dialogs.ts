@@ -13,7 +13,7 @@ import { messageBoxPage } from './messageBoxPage';
 import { openDialogPage } from './openDialogPage';
 
 export interface DialogSurroundings {
-  /** The program's name, for dialogs without a title. */
+  /** The program's name, which every box bears. */
   name: string;
   /** Opens a window that counts for nobody but its dialog. */
   openWindow: (options: WindowOptions) => ShellWindow;
@@ -42,7 +42,7 @@ export class PageDialogs implements Dialogs {
     const size = { width: 420, height: Math.min(480, 150 + lines * 20) };
     const answer = await this.ask(
       'message-box',
-      messageBoxPage({ ...options, title: options.title || this.surroundings.name }),
+      messageBoxPage({ ...options, title: this.titleOf(options) }),
       size,
       parent,
     );
@@ -53,6 +53,11 @@ export class PageDialogs implements Dialogs {
         checkboxChecked: options.checkboxChecked ?? false,
       }
     );
+  }
+
+  private titleOf({ title = '' }: MessageBoxOptions): string {
+    const { name } = this.surroundings;
+    return title && !title.includes(name) ? `${title} - ${name}` : title || name;
   }
 
   async showErrorBox(title: string, text: string): Promise<void> {
