@@ -42,7 +42,7 @@ export class PageDialogs implements Dialogs {
     const size = { width: 420, height: Math.min(480, 150 + lines * 20) };
     const answer = await this.ask(
       'message-box',
-      messageBoxPage({ ...options, title: this.titleOf(options) }),
+      messageBoxPage({ ...options, title: this.titleOf(options.title) }),
       size,
       parent,
     );
@@ -55,7 +55,7 @@ export class PageDialogs implements Dialogs {
     );
   }
 
-  private titleOf({ title = '' }: MessageBoxOptions): string {
+  private titleOf(title = ''): string {
     const { name } = this.surroundings;
     return title && !title.includes(name) ? `${title} - ${name}` : title || name;
   }
@@ -77,7 +77,12 @@ export class PageDialogs implements Dialogs {
       { name: '下载', path: getPath('downloads') },
       { name: '计算机', path: '/' },
     ];
-    const page = openDialogPage({ options, places, start });
+    const title = options.title ?? (options.kind === 'folder' ? '选择文件夹' : '选择文件');
+    const page = openDialogPage({
+      options: { ...options, title: this.titleOf(title) },
+      places,
+      start,
+    });
     const size = { width: 760, height: 520 };
     const answer = await this.ask('open-dialog', page, size, parent, (folder) => {
       this.lastFolder = folder;
