@@ -2,6 +2,8 @@ import type { Rectangle, WindowOptions } from '../api';
 
 /** So much of a window's top is kept on the screen that its title can be seen. */
 const TITLE_HEIGHT = 32;
+/** Titles keep the user's scale where windows have to do with a smaller one. */
+const LARGEST_TITLE = 48;
 
 /** What the free screen has room for of a window that would stand there. */
 export function fitBounds(wanted: Rectangle, hasFrame: boolean, workArea: Rectangle): Rectangle {
@@ -9,7 +11,7 @@ export function fitBounds(wanted: Rectangle, hasFrame: boolean, workArea: Rectan
   const right = workArea.x + workArea.width;
   const bottom = workArea.y + workArea.height;
   const width = Math.min(wanted.width, workArea.width);
-  const height = Math.min(wanted.height, bottom - top);
+  const height = Math.min(wanted.height, workArea.height - (hasFrame ? LARGEST_TITLE : 0));
   return {
     x: Math.max(workArea.x, Math.min(wanted.x, right - width)),
     y: Math.max(top, Math.min(wanted.y, bottom - height)),
