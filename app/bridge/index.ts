@@ -261,6 +261,8 @@ export interface ApplicationBridge {
   closeModal(): void;
   showModalIfExist(): boolean;
   focusOrReOpen(): void;
+  /** Whether the system shows the client, in its tray, while its windows are hidden. */
+  hasWayBack(): Promise<boolean>;
   updateStore(slice: Record<string, Record<string, unknown>>): void;
   checkOutdatedVersion(): Promise<void>;
 }

@@ -79,6 +79,7 @@ export interface Application extends Events<ApplicationEvents> {
 export interface WindowOptions {
   /** Name under which the window is known in logs and tests. */
   name?: string;
+  /** Sizes, the smallest ones too, give way to what the screen has free. */
   width?: number;
   height?: number;
   x?: number;
@@ -139,6 +140,7 @@ export interface WindowEvents {
   close: (event: PreventableEvent) => void;
   closed: () => void;
   move: () => void;
+  /** Also when it is maximised, minimised or restored. */
   resize: () => void;
   focus: () => void;
   blur: () => void;
@@ -284,6 +286,8 @@ export interface Menus {
 
 export interface Tray {
   readonly menu: Menu;
+  /** A panel shows the icon at the moment. */
+  readonly isShown: boolean;
   onClick(listener: () => void): Disposer;
   destroy(): void;
 }
@@ -335,7 +339,7 @@ export interface Shell {
   windows(): ShellWindow[];
   /** From now on pages reach all but this machine through that proxy; without one, directly. */
   setProxy(proxy: Proxy | undefined): void;
-  /** Without a place for tray icons on this system: a tray that shows nothing. */
+  /** While this system has no place for tray icons: a tray that shows nothing. */
   createTray(icon: string, tooltip: string, menu: MenuItem[]): Tray;
   /** There is no display: the windows can only be seen by a debugger. */
   readonly headless: boolean;
@@ -343,6 +347,8 @@ export interface Shell {
 
 export interface ShellOptions {
   name: string;
+  /** What its users call the program, when that is another name. */
+  title?: string;
   version: string;
   /** Folder for the browser's profile, the lock and other state of the shell. */
   dataFolder: string;

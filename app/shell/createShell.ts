@@ -48,6 +48,7 @@ class ChromiumShell implements Shell {
   readonly cookies: BrowserCookies;
   readonly system: DesktopSystem;
   readonly dialogs: PageDialogs;
+  private readonly title: string;
   private readonly roots = new Map<string, () => unknown>();
   private readonly clientWindows = new Set<ChromiumWindow>();
   private readonly dialogWindows = new Map<ShellWindow, DialogListener>();
@@ -60,6 +61,7 @@ class ChromiumShell implements Shell {
   private lastContextMenu = { x: 0, y: 0 };
 
   constructor(private readonly options: ShellOptions) {
+    this.title = options.title ?? options.name;
     const browser = (): Promise<Browser> => (this.starting ??= this.startBrowser());
     const files = new PageFiles(options.pagesFolder);
     this.application = new DesktopApplication(options, {
@@ -99,7 +101,7 @@ class ChromiumShell implements Shell {
     this.cookies = new BrowserCookies(browser);
     this.system = new DesktopSystem(options.ownVariables);
     this.dialogs = new PageDialogs({
-      name: options.name,
+      name: this.title,
       openWindow: (settings) => new ChromiumWindow(settings, this.surroundings),
       servePage: (markup) => this.serveDialogPage(markup),
       listen: (window, listener) => {
@@ -137,8 +139,11 @@ class ChromiumShell implements Shell {
     const started = Date.now();
     if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
     const icon = join(this.options.pagesFolder, '..', 'static', 'icons', 'zyvo_logo.ico');
-    const native = await NativeWindows.open(process.env.DISPLAY, { name: this.options.name, icon });
-    const following = native?.followDisplay((display) => (this.system.display = display));
+    const native = await NativeWindows.open(process.env.DISPLAY, { name: this.title, icon });
+    const following = native?.followDisplay((display) => {
+      this.system.display = display;
+      for (const window of this.clientWindows) window.displayChanged();
+    });
     const settings = {
       name: this.options.name,
       profileFolder: join(this.options.dataFolder, 'browser'),

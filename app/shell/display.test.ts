@@ -5,6 +5,7 @@ import { startDisplay } from '@tests/e2e/harness/display';
 import type { Shell, ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
 import { words, XConnection } from './x11/connection';
+import { readScale } from './x11/scale';
 
 /** Nothing here runs where there is no such program. */
 const display = await startDisplay();
@@ -38,6 +39,12 @@ test('a window opens in the middle of a display that its user enlarges', async (
   expect(await window.evaluate('[devicePixelRatio, innerWidth, innerHeight]')).toEqual([
     1.5, 600, 400,
   ]);
+});
+
+test('nothing is enlarged so far that the screen has no room for it', async () => {
+  vi.stubEnv('GDK_SCALE', '3');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  expect(await readScale(x)).toBe(1.5);
 });
 
 test('whoever closes a window, the program may keep it', async () => {

@@ -90,6 +90,23 @@ it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboar
   expect(await itemNamed(page, 'a.txt').getAttribute('aria-selected')).toBe('true');
 });
 
+it('keeps the keyboard with the items when the toolbar that had it goes away', async () => {
+  const { page } = await driveWith('a.txt', 'b.txt');
+  const list = page.getByRole('listbox');
+  const hasKeyboard = () => list.evaluate((element) => element === document.activeElement);
+  await itemNamed(page, 'a.txt').click(beside);
+  await button(page, '删除').focus();
+  await page.keyboard.press('Escape');
+  await button(page, '上传').waitFor();
+  expect(await hasKeyboard()).toBe(true);
+
+  await page.keyboard.press('Space');
+  await button(page, '删除').press('Enter');
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).press('Enter');
+  await itemNamed(page, 'a.txt').waitFor({ state: 'detached' });
+  await expect.poll(hasKeyboard).toBe(true);
+});
+
 it('shows the true ending of a name that is turned round, very long or very short', async () => {
   const long = `invoice.pdf${'_'.repeat(200)}.exe`;
   const { page } = await driveWith('invoice\u202efdp.exe', long, '1.docx');

@@ -174,20 +174,6 @@ describe('switching account and resetting', () => {
 });
 
 describe('main window', () => {
-  it.each([
-    [1100, 750, 1100, 750],
-    [880, 650, 1200, 798],
-    [900, 700, 1200, 700],
-  ])('on a work area of %d × %d is %d × %d', (width, height, expectedWidth, expectedHeight) => {
-    mainWindow().destroy();
-    desktop.workArea = { x: 0, y: 0, width, height };
-    app.focusOrReOpen();
-    expect(desktop.opened.at(-1)!.bounds).toMatchObject({
-      width: expectedWidth,
-      height: expectedHeight,
-    });
-  });
-
   it.skipIf(process.platform === 'darwin')('is maximised and restored by one button', () => {
     desktop.send(mainWindow(), 'zv:maximize');
     expect(mainWindow().maximized).toBe(true);
@@ -195,11 +181,33 @@ describe('main window', () => {
     expect(mainWindow().maximized).toBe(false);
   });
 
+  it('tells its page whoever maximises it, and when the page asks', () => {
+    mainWindow().maximize();
+    mainWindow().raise('resize');
+    expect(mainWindow().sent).toEqual([['zv:maximized', true]]);
+    mainWindow().unmaximize();
+    desktop.send(mainWindow(), 'zv:maximized');
+    expect(mainWindow().sent.at(-1)).toEqual(['zv:maximized', false]);
+  });
+
   it.skipIf(process.platform === 'darwin')('is only hidden when the system closes it', () => {
     mainWindow().close();
     expect([mainWindow().isDestroyed, mainWindow().visible]).toEqual([false, false]);
     app.focusOrReOpen();
     expect(mainWindow().visible).toBe(true);
+  });
+
+  it.skipIf(process.platform === 'darwin')('stays in the taskbar while there is no tray', () => {
+    desktop.trayIsShown = false;
+    for (const close of [
+      () => mainWindow().close(),
+      () => desktop.send(mainWindow(), 'zv:close'),
+    ]) {
+      close();
+      expect([mainWindow().visible, mainWindow().minimized]).toEqual([true, true]);
+      app.focusOrReOpen();
+      expect(mainWindow().minimized).toBe(false);
+    }
   });
 
   it('sends links of the web to the browser and drops others', () => {

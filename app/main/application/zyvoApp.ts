@@ -12,7 +12,6 @@ import {
 } from '../windows';
 import type { PlaceholderMonitor } from '../windows/skeleton';
 import { parseJsApi } from './jsApi';
-import { mainWindowSize } from './mainWindowSize';
 import { applicationMenu, trayMenu, type MenuActions } from './menus';
 import { ModalWindow } from './modalWindow';
 import { checkOutdatedVersion, type SkipPreference } from './checkOutdatedVersion';
@@ -42,6 +41,7 @@ export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray
 }
 
 const LONGEST_LOGOUT = 2000;
+const mainWindowSize = { width: 1200, height: 798, minWidth: 1200, minHeight: 798 };
 
 /** One object from the end of the sign-in until the process ends. */
 export class ZyvoApp extends Disposable {
@@ -85,23 +85,29 @@ export class ZyvoApp extends Disposable {
   open(): void {
     logger.info('[app] open');
     const { shell, external, windows, monitor } = this.parts_;
-    const { width, height } = mainWindowSize(shell.system.primaryDisplay().workArea);
-    const size = { width, height, minWidth: width, minHeight: height };
     const { window } = windows.open(this.page_, {
-      ...size,
+      ...mainWindowSize,
       frame: false,
       backgroundColor: '#f4f4f4',
       keys: process.platform === 'darwin' ? this.macKeys_() : undefined,
       debug: enviroment.devMode,
     });
-    new Skeleton(monitor).show(window, { ...size, native: true });
-    if (process.platform !== 'darwin') this.hideInsteadOfClosing_(window);
+    new Skeleton(monitor).show(window, { ...mainWindowSize, native: true });
+    if (process.platform !== 'darwin') this.putAwayInsteadOfClosing_(window);
     window.setWindowOpenHandler((address, frameName) => {
       if (isWebAddress(address)) void external.open(address, frameName);
     });
     window.on('move', () => this.resizeModal());
-    window.on('resize', () => this.resizeModal());
+    window.on('resize', () => {
+      this.resizeModal();
+      this.tellWhetherMaximized_();
+    });
     installContextMenu(window, shell.menus);
+  }
+
+  /** Whether the system shows the client while its windows are hidden. */
+  hasWayBack(): boolean {
+    return process.platform === 'darwin' || this.tray_.isShown;
   }
 
   focusOrReOpen(): void {
@@ -275,12 +281,24 @@ export class ZyvoApp extends Disposable {
   }
 
   /** Whatever closes the window, for example Alt+F4: the client goes on, as with its close button. */
-  private hideInsteadOfClosing_(window: ShellWindow): void {
+  private putAwayInsteadOfClosing_(window: ShellWindow): void {
     window.on('close', (event) => {
       if (!this.quitSequence_.active) return;
       event.preventDefault();
-      this.parts_.windows.hide(this.page_);
+      this.putAway_();
     });
+  }
+
+  /** The client goes on. Where no tray leads back to a hidden window, the taskbar does. */
+  private putAway_(): void {
+    const { windows } = this.parts_;
+    if (this.hasWayBack()) windows.hide(this.page_);
+    else windows.minimize(this.page_);
+  }
+
+  private tellWhetherMaximized_(): void {
+    const { window } = this.window() ?? {};
+    window?.send('zv:maximized', window.isMaximized() || window.isFullScreen());
   }
 
   /** From here on nothing opens the main window or quits until the process ends. */
@@ -321,7 +339,7 @@ export class ZyvoApp extends Disposable {
       showMainWindow: () => this.focusOrReOpen(),
       openDevTools: () => this.window()?.window.openDevTools(),
       closeMainWindow: () => windows.close(this.page_),
-      hideMainWindow: () => windows.hide(this.page_),
+      hideMainWindow: () => this.putAway_(),
       minimizeMainWindow: () => windows.minimize(this.page_),
     };
   }
@@ -343,8 +361,9 @@ export class ZyvoApp extends Disposable {
         if (process.platform === 'darwin') windows.fullscreen(this.page_);
         else windows.maximize(this.page_);
       },
+      'zv:maximized': () => this.tellWhetherMaximized_(),
       'zv:close': () => {
-        windows.hide(this.page_);
+        this.putAway_();
         this.closeModal();
       },
       'zv:restartCache': () => void this.restartCache(),

@@ -23,7 +23,6 @@ type Live =
   | 'preloadService'
   | 'clipboard'
   | 'nativeMonitor'
-  | 'app'
   | 'loginInfo'
   | 'commandLine'
   | 'promlyData';
@@ -39,6 +38,7 @@ export interface BridgeRoot extends Pick<ZyvoJSBridge, Live | 'env'> {
     disk: ServedDisk;
     inSpace(space: RequestSpace): { disk: ServedDisk; team: SpaceSdkBridge['team'] };
   };
+  app: Served<ZyvoJSBridge['app']>;
   fs: Served<ZyvoJSBridge['fs']>;
   download: Served<ZyvoJSBridge['download']>;
   utilities: { find(name: string): object | undefined };

@@ -135,6 +135,7 @@ const pageMethods = [
   'showModalIfExist',
   'resizeModal',
   'focusOrReOpen',
+  'hasWayBack',
   'updateStore',
   'checkOutdatedVersion',
   'refresh',

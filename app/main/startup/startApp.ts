@@ -115,6 +115,7 @@ function openShell(): Shell {
   const { pagesOrigin, serviceAddress, browser, debugPort } = readSettings();
   const shell = createShell({
     name: enviroment.appName,
+    title: 'Zyvo',
     version: enviroment.version_,
     dataFolder: join(enviroment.localPath, 'shell'),
     pagesFolder: join(execPath(), '..', 'renderer'),

@@ -31,6 +31,7 @@ export class FakeShell {
   /** Nobody answers an error box: it goes by itself, if at all. */
   leavesErrors = false;
   trayIsThere = false;
+  trayIsShown = true;
   clickTray: () => void = () => {};
   workArea: Rectangle = { x: 0, y: 0, width: 1920, height: 1040 };
   answerBox: (options: MessageBoxOptions) => Partial<MessageBoxAnswer> = () => ({});
@@ -70,8 +71,12 @@ export class FakeShell {
   createTray(_icon: string, _tooltip: string, items: MenuItem[]) {
     this.trayIsThere = true;
     this.shownMenus.tray = items;
+    const isShown = () => this.trayIsShown;
     return {
       menu: menuOf(items),
+      get isShown() {
+        return isShown();
+      },
       onClick: (listener: () => void) => {
         this.clickTray = listener;
         return () => (this.clickTray = () => {});
@@ -192,6 +197,10 @@ export class FakeWindow extends Emitter<WindowEvents> {
 
   isMaximized(): boolean {
     return this.maximized;
+  }
+
+  isFullScreen(): boolean {
+    return false;
   }
 
   isMinimized(): boolean {

@@ -20,3 +20,15 @@ test.each<[string, WindowOptions, [x: number, y: number]]>([
 ])('a window opens %s', (_name, options, [x, y]) => {
   expect(startBounds(options, workArea)).toMatchObject({ x, y });
 });
+
+test.each([
+  [1920, 1040, 1200, 798],
+  [1100, 750, 1100, 750],
+  [1280, 694, 1200, 694],
+  [880, 650, 880, 650],
+])('a screen with %d × %d free has a window of %d × %d', (width, height, ...size) => {
+  const options = { width: 1200, height: 798, frame: false };
+  const bounds = startBounds(options, { x: 0, y: 26, width, height });
+  expect([bounds.width, bounds.height]).toEqual(size);
+  expect(bounds.y).toBeGreaterThanOrEqual(26);
+});

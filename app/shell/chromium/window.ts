@@ -262,6 +262,10 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.emit('closed');
   }
 
+  displayChanged(): void {
+    this.place.displayChanged();
+  }
+
   get isHiddenPage(): boolean {
     return this.options.hidden ?? false;
   }
@@ -388,16 +392,11 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   /** What the system does for windows that have its frame. */
   private frameScript(): string {
-    const {
-      frame,
-      resizable,
-      hidden,
-      minWidth: width = 200,
-      minHeight: height = 120,
-    } = this.options;
+    const { frame, resizable, hidden } = this.options;
     if (frame !== false || hidden) return '';
     const isFixed = resizable === false;
-    const edges = isFixed ? '' : callInPage(resizeEdges, JSON.stringify({ width, height }));
+    const minimum = this.place.minimum ?? { width: 200, height: 120 };
+    const edges = isFixed ? '' : callInPage(resizeEdges, JSON.stringify(minimum));
     return callInPage(drawOutline) + edges;
   }
 

@@ -2,7 +2,7 @@ import type { Display, Rectangle, WindowOptions } from '../api';
 import type { NativeWindow } from '../x11/nativeWindow';
 import type { Browser, BrowserPage } from './browser';
 import type { Session } from './connection';
-import { startBounds } from './startBounds';
+import { fitBounds, startBounds } from './startBounds';
 
 type WindowState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
@@ -45,6 +45,12 @@ export class WindowPlace {
     return this.known ?? startBounds(this.options, this.display().workArea);
   }
 
+  /** The smallest size that the user can give the window, where there is one. */
+  get minimum(): { width: number; height: number } | undefined {
+    const { minWidth: width, minHeight: height } = this.options;
+    return width && height ? this.fit({ width, height }) : undefined;
+  }
+
   show(): void {
     const wasVisible = this.isVisible;
     this.isVisible = true;
@@ -63,10 +69,12 @@ export class WindowPlace {
 
   setBounds(bounds: Partial<Rectangle>): void {
     const before = this.bounds;
-    this.known = { ...before, ...bounds };
+    const isFixed = this.options.resizable === false;
+    const fitting = isFixed ? { ...bounds, ...this.fit({ ...before, ...bounds }) } : bounds;
+    this.known = { ...before, ...fitting };
     const { x, y, width, height } = this.known;
-    if (this.options.resizable === false) this.native?.setFixedSize(this.inPixels(width, height));
-    void this.applyBounds(bounds);
+    if (isFixed) this.native?.setSmallestSize(this.inPixels(this.known));
+    void this.applyBounds(fitting);
     if (before.x !== x || before.y !== y) this.changed('move');
     if (before.width !== width || before.height !== height) this.changed('resize');
   }
@@ -77,9 +85,11 @@ export class WindowPlace {
       [state, this.state].includes('normal') ||
       this.state === state ||
       (this.state === 'maximized' && state === 'minimized');
+    const isNew = state !== this.state;
     this.state = state;
     if (!changesDirectly) void this.change({ windowState: 'normal' });
     void this.change({ windowState: state });
+    if (isNew) this.changed('resize');
   }
 
   /** The browser has opened the window of this page. */
@@ -90,18 +100,36 @@ export class WindowPlace {
   /** The window system knows the window. Resolves when it can be shown. */
   async openedNatively(window: NativeWindow, parent: NativeWindow | undefined): Promise<void> {
     const { frame = true, skipTaskbar = false, modal = false, resizable = true } = this.options;
-    const { minWidth, minHeight, takesFocus = true } = this.options;
-    const { width, height } = this.bounds;
-    const minimum = minWidth && minHeight ? this.inPixels(minWidth, minHeight) : undefined;
+    const { takesFocus = true } = this.options;
+    const minimum = resizable ? this.minimum : this.bounds;
     this.native = window;
     window.onChange = () => this.changedOutside();
     const look = {
       ...{ frame, skipTaskbar, takesFocus, modal, parent },
       isFixed: !resizable,
       isShown: this.isVisible,
-      minimum: resizable ? minimum : this.inPixels(width, height),
+      minimum: minimum && this.inPixels(minimum),
     };
     await Promise.all([window.apply(look), this.placing]);
+  }
+
+  /** Panels and monitors come and go: what fitted the screen may reach beyond it now. */
+  displayChanged(): void {
+    const { bounds, minimum, native } = this;
+    const { workArea, bounds: screen } = this.display();
+    const fitting = fitBounds(bounds, this.hasFrame, workArea);
+    if (minimum && this.options.resizable !== false) {
+      // The window manager would enlarge a window that is smaller.
+      const width = Math.min(minimum.width, fitting.width);
+      const height = Math.min(minimum.height, fitting.height);
+      native?.setSmallestSize(this.inPixels({ width, height }));
+    }
+    const isBetween = (place: number, start: number, size: number): boolean =>
+      place >= start && place < start + size;
+    const isHere =
+      isBetween(bounds.x, screen.x, screen.width) && isBetween(bounds.y, screen.y, screen.height);
+    const isTooLarge = fitting.width < bounds.width || fitting.height < bounds.height;
+    if (this.state === 'normal' && isHere && isTooLarge) this.setBounds(fitting);
   }
 
   /**
@@ -142,11 +170,13 @@ export class WindowPlace {
   private async readChanges(): Promise<void> {
     while (this.isOutdated) {
       this.isOutdated = false;
-      const before = this.bounds;
+      const { bounds: before, state: stateBefore } = this;
       await this.read();
       const { x, y, width, height } = this.bounds;
       if (x !== before.x || y !== before.y) this.changed('move');
-      if (width !== before.width || height !== before.height) this.changed('resize');
+      // A window may be as large as the screen before it is maximised.
+      const hasOtherSize = width !== before.width || height !== before.height;
+      if (hasOtherSize || this.state !== stateBefore) this.changed('resize');
     }
   }
 
@@ -188,7 +218,20 @@ export class WindowPlace {
     await session.send('Browser.setWindowBounds', { windowId, bounds }).catch(() => {});
   }
 
-  private inPixels(width: number, height: number): { width: number; height: number } {
+  private get hasFrame(): boolean {
+    return this.options.frame !== false;
+  }
+
+  private fit(size: { width: number; height: number }): { width: number; height: number } {
+    const { workArea } = this.display();
+    const { width, height } = fitBounds({ x: 0, y: 0, ...size }, this.hasFrame, workArea);
+    return { width, height };
+  }
+
+  private inPixels({ width, height }: { width: number; height: number }): {
+    width: number;
+    height: number;
+  } {
     const { scaleFactor } = this.display();
     return { width: Math.round(width * scaleFactor), height: Math.round(height * scaleFactor) };
   }

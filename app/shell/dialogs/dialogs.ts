@@ -13,7 +13,7 @@ import { messageBoxPage } from './messageBoxPage';
 import { openDialogPage } from './openDialogPage';
 
 export interface DialogSurroundings {
-  /** The program's name, for dialogs without a title. */
+  /** The program's name, which every box bears. */
   name: string;
   /** Opens a window that counts for nobody but its dialog. */
   openWindow: (options: WindowOptions) => ShellWindow;
@@ -43,7 +43,7 @@ export class PageDialogs implements Dialogs {
     const size = { width: 420, height: Math.min(480, 150 + lines * 20) };
     const answer = await this.ask(
       'message-box',
-      messageBoxPage({ ...options, title: options.title || this.surroundings.name }),
+      messageBoxPage({ ...options, title: this.titleOf(options.title) }),
       size,
       parent,
       { settled },
@@ -62,6 +62,11 @@ export class PageDialogs implements Dialogs {
     await this.showMessageBox(options, undefined, settled);
   }
 
+  private titleOf(title = ''): string {
+    const { name } = this.surroundings;
+    return title && !title.includes(name) ? `${title} - ${name}` : title || name;
+  }
+
   async showOpenDialog(
     options: OpenDialogOptions,
     parent?: ShellWindow,
@@ -75,7 +80,12 @@ export class PageDialogs implements Dialogs {
       { name: '下载', path: getPath('downloads') },
       { name: '计算机', path: '/' },
     ];
-    const page = openDialogPage({ options, places, start });
+    const title = options.title ?? (options.kind === 'folder' ? '选择文件夹' : '选择文件');
+    const page = openDialogPage({
+      options: { ...options, title: this.titleOf(title) },
+      places,
+      start,
+    });
     const size = { width: 760, height: 520 };
     const list = (folder: string) => {
       this.lastFolder = folder;

@@ -49,16 +49,18 @@ function buildMessageBox(options: MessageBoxOptions): void {
   );
 
   const primary = options.defaultId ?? (buttons.length > 1 && cancel === 0 ? 1 : 0);
-  const row = element('footer', {});
-  buttons.forEach((textContent, index) => {
+  const made = buttons.map((textContent, index) => {
     const className = index === primary ? 'primary' : '';
-    row.append(element('button', { textContent, className, onclick: () => answer(index) }));
+    return element('button', { textContent, className, onclick: () => answer(index) });
   });
+  // At the end, in whichever order a caller names them.
+  const row = element('footer', {}, ...made.filter((button) => button !== made[primary]));
+  if (made[primary]) row.append(made[primary]);
   document.body.append(main, row);
   document.body.role = 'alertdialog';
   document.body.setAttribute('aria-labelledby', 'message');
   document.body.setAttribute('aria-describedby', 'detail');
-  (row.children[primary] as HTMLElement | undefined)?.focus();
+  made[primary]?.focus();
   addEventListener('keydown', (event) => {
     if (event.key === 'Escape') answer(cancel);
   });

@@ -9,13 +9,7 @@ export interface OpenDialogFacts {
 }
 
 export function openDialogPage(facts: OpenDialogFacts): string {
-  const { kind, title } = facts.options;
-  return dialogPage(
-    title ?? (kind === 'folder' ? '选择文件夹' : '选择文件'),
-    styles,
-    buildOpenDialog,
-    facts,
-  );
+  return dialogPage(facts.options.title ?? '', styles, buildOpenDialog, facts);
 }
 
 const styles = `

@@ -2,7 +2,7 @@ import type { Disposer, MenuItem, Tray } from '../api';
 import { LiveMenu } from '../menus';
 import type { TrayOnBus } from './trayOnBus';
 
-/** A tray icon where the desktop has a place for them; elsewhere nothing is shown. */
+/** A tray icon whenever the desktop has a place for them; else nothing is shown. */
 export function openTray(name: string, icon: string, tooltip: string, items: MenuItem[]): Tray {
   return new DesktopTray(name, icon, tooltip, items);
 }
@@ -24,6 +24,10 @@ class DesktopTray implements Tray {
         else this.shown = shown;
       })
       .catch(() => {});
+  }
+
+  get isShown(): boolean {
+    return this.shown?.isShown ?? false;
   }
 
   onClick(listener: () => void): Disposer {

@@ -1,18 +1,24 @@
 import { Variant } from '@jellybrick/dbus-next';
 import type { MenuItem } from '../api';
-import { flatten } from '../menus';
 import type { Reply } from './trayOnBus';
 
 type Properties = Record<string, Variant>;
 type Layout = [id: number, properties: Properties, children: Variant[]];
 
+interface Entry {
+  id: number;
+  /** Nothing for the root. */
+  item?: MenuItem;
+  children: Entry[];
+}
+
 /** The menu as panels ask for it. The root is entry 0, the items follow in reading order. */
 export class TrayMenu {
-  private readonly numbered: MenuItem[];
+  private readonly entries: Entry[] = [];
   private revision = 1;
 
-  constructor(private readonly items: MenuItem[]) {
-    this.numbered = flatten(items);
+  constructor(items: MenuItem[]) {
+    this.number(items);
   }
 
   nextRevision(): number {
@@ -21,8 +27,10 @@ export class TrayMenu {
 
   answer(member: string, args: unknown[]): Reply | undefined {
     switch (member) {
-      case 'GetLayout':
-        return ['u(ia{sv}av)', this.revision, this.layout(Number(args[0]))];
+      case 'GetLayout': {
+        const entry = this.entries[Number(args[0])];
+        return entry && ['u(ia{sv}av)', this.revision, this.layout(entry)];
+      }
       case 'GetGroupProperties':
         return ['a(ia{sv})', this.properties(args[0] as number[])];
       case 'AboutToShow':
@@ -39,27 +47,31 @@ export class TrayMenu {
     return undefined;
   }
 
+  /** By its place: one separator may stand in several. */
+  private number(children: MenuItem[], item?: MenuItem): Entry {
+    const entry: Entry = { id: this.entries.length, item, children: [] };
+    this.entries.push(entry);
+    entry.children = children.map((child) => this.number(child.submenu ?? [], child));
+    return entry;
+  }
+
   private take([id, kind]: unknown[]): void {
-    const item = this.numbered[Number(id) - 1];
+    const item = this.entries[Number(id)]?.item;
     if (kind === 'clicked' && item?.enabled !== false) item?.click?.();
   }
 
-  private layout(id: number): Layout {
-    const item = this.numbered[id - 1];
-    const children = item ? (item.submenu ?? []) : this.items;
+  private layout({ id, item, children }: Entry): Layout {
     return [
       id,
       item ? propertiesOf(item) : { 'children-display': new Variant('s', 'submenu') },
-      children.map(
-        (child) => new Variant('(ia{sv}av)', this.layout(this.numbered.indexOf(child) + 1)),
-      ),
+      children.map((child) => new Variant('(ia{sv}av)', this.layout(child))),
     ];
   }
 
   private properties(ids: number[]): [number, Properties][] {
-    const wanted = ids.length > 0 ? ids : this.numbered.map((_item, index) => index + 1);
+    const wanted = ids.length > 0 ? ids : this.entries.map(({ id }) => id);
     return wanted.flatMap((id): [number, Properties][] => {
-      const item = this.numbered[id - 1];
+      const item = this.entries[id]?.item;
       return item ? [[id, propertiesOf(item)]] : [];
     });
   }

@@ -4,6 +4,8 @@ import type { MenuItem } from '../api';
 import { TrayMenu } from './trayMenu';
 
 export interface TrayOnBus {
+  /** A panel shows the icon now. */
+  readonly isShown: boolean;
   menuChanged(): void;
   remove(): void;
 }
@@ -20,43 +22,76 @@ interface TrayFacts {
 export type Reply = [signature: string, ...values: unknown[]];
 
 const WATCHER = 'org.kde.StatusNotifierWatcher';
+const WATCHER_COMES_OR_GOES = `type='signal',member='NameOwnerChanged',arg0='${WATCHER}'`;
 const ICON_PATH = '/StatusNotifierItem';
 const MENU_PATH = '/MenuBar';
 const MENU_INTERFACE = 'com.canonical.dbusmenu';
 
-/** Offers the icon to the desktop's panel. Fails where there is no session bus or no such panel. */
+/**
+ * Offers the icon to the desktop's panel, now and whenever one comes up later or again. Fails where
+ * there is no session bus.
+ */
 export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
   const connection = sessionBus();
   // Its type doesn't say so, but it raises "error", also when the bus goes away later.
   (connection as EventEmitter).on('error', () => {});
   const menu = new TrayMenu(facts.items);
+  const service = `org.kde.StatusNotifierItem-${process.pid}-1`;
+  let isShown = false;
+  const offer = async (): Promise<void> => {
+    isShown = await register(connection, service).then(
+      () => true,
+      () => false,
+    );
+  };
+  (connection as EventEmitter).on('message', ({ member, body }: Message) => {
+    if (member !== 'NameOwnerChanged' || body[0] !== WATCHER) return;
+    isShown = false;
+    if (body[2]) void offer();
+  });
   try {
     answerCalls(connection, (call) =>
       call.path === MENU_PATH ? answerMenu(menu, call) : answerIcon(facts, call),
     );
-    const service = `org.kde.StatusNotifierItem-${process.pid}-1`;
     await connection.requestName(service);
     await connection.call(
       new Message({
-        destination: WATCHER,
-        path: '/StatusNotifierWatcher',
-        interface: WATCHER,
-        member: 'RegisterStatusNotifierItem',
+        destination: 'org.freedesktop.DBus',
+        path: '/org/freedesktop/DBus',
+        interface: 'org.freedesktop.DBus',
+        member: 'AddMatch',
         signature: 's',
-        body: [service],
+        body: [WATCHER_COMES_OR_GOES],
       }),
     );
   } catch (error) {
     connection.disconnect();
     throw error;
   }
+  await offer();
   return {
+    get isShown() {
+      return isShown;
+    },
     menuChanged: () => {
       const news = [menu.nextRevision(), 0];
       connection.send(Message.newSignal(MENU_PATH, MENU_INTERFACE, 'LayoutUpdated', 'ui', news));
     },
     remove: () => connection.disconnect(),
   };
+}
+
+function register(connection: MessageBus, service: string): Promise<unknown> {
+  return connection.call(
+    new Message({
+      destination: WATCHER,
+      path: '/StatusNotifierWatcher',
+      interface: WATCHER,
+      member: 'RegisterStatusNotifierItem',
+      signature: 's',
+      body: [service],
+    }),
+  );
 }
 
 function answerCalls(connection: MessageBus, answer: (call: Message) => Reply | undefined): void {

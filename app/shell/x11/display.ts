@@ -22,7 +22,7 @@ export async function readDisplay(x: XConnection, scaleFactor: number): Promise<
 }
 
 /** The whole screen where the monitors can't be told apart. */
-async function primaryMonitor(x: XConnection): Promise<Rectangle> {
+export async function primaryMonitor(x: XConnection): Promise<Rectangle> {
   const { root, width, height } = x.screen;
   const screen = { x: 0, y: 0, width, height };
   const name = Buffer.from('RANDR');

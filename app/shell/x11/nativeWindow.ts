@@ -61,8 +61,8 @@ export class NativeWindow {
     if (look.isFixed || look.minimum) await this.limitSize();
   }
 
-  /** For a window that only the program resizes. */
-  setFixedSize(size: { width: number; height: number }): void {
+  /** It is the only size for a window that only the program resizes. */
+  setSmallestSize(size: { width: number; height: number }): void {
     if (!this.look) return;
     this.look.minimum = size;
     void this.limitSize();

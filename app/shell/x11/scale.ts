@@ -1,12 +1,24 @@
 import { words, type XConnection } from './connection';
+import { primaryMonitor } from './display';
 
 const GET_SELECTION_OWNER = 23;
 const USUAL_DOTS_PER_INCH = 96;
+/** So much a screen has to hold, or windows would have parts that nobody reaches. */
+const LEAST_SCREEN = { width: 960, height: 600 };
 
-/** How much larger the user wants everything. Desktops say it in one of three ways, or in several. */
+/**
+ * How much larger the user wants everything, as far as the screen allows it. Desktops say it in one of
+ * three ways, or in several.
+ */
 export async function readScale(x: XConnection): Promise<number> {
-  const [ofWindows, ofFonts] = await Promise.all([windowScale(x), fontScale(x)]);
-  return Math.max(1, Number(process.env.GDK_SCALE) || ofWindows, ofFonts);
+  const [ofWindows, ofFonts, { width, height }] = await Promise.all([
+    windowScale(x),
+    fontScale(x),
+    primaryMonitor(x),
+  ]);
+  const wanted = Math.max(Number(process.env.GDK_SCALE) || ofWindows, ofFonts);
+  const largest = Math.min(width / LEAST_SCREEN.width, height / LEAST_SCREEN.height);
+  return Math.max(1, Math.min(wanted, largest));
 }
 
 async function fontScale(x: XConnection): Promise<number> {

@@ -7,6 +7,7 @@ export interface ListItem {
   /** Its name is being typed: a new one, or that of an item that the service doesn't know yet. */
   isRenaming?(): boolean;
   isTempcreate?(): boolean;
+  isDir?(): boolean;
   /** With the name, what lists are sorted by. */
   getModifyTime?(): number;
   getSize?(): number;

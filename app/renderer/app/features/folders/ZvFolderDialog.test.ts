@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
-import { flushPromises, mount } from '@vue/test-utils';
-import { expect, it } from 'vitest';
+import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils';
+import { afterEach, expect, it } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
 import { driveSpace } from '@shared/spaces';
 import ZvFolderDialog from './ZvFolderDialog.vue';
+
+enableAutoUnmount(afterEach);
 
 it('names one new folder at a time, and another after a refusal that came to a closed folder', async () => {
   let refuse = () => {};
@@ -29,4 +31,20 @@ it('names one new folder at a time, and another after a refusal that came to a c
   expect(dialog.find('input').exists()).toBe(false);
   await pressNew();
   expect(dialog.findAll('input')).toHaveLength(1);
+});
+
+it('has the keyboard on its folders, and chooses the one to which that goes', async () => {
+  const rootNode = new FileNode({ dir_key: 'root', dir_name: 'root' });
+  rootNode.addNode(new FileNode({ dir_key: 'work', dir_name: 'work' }));
+  rootNode.setLoadDone(true);
+  const dialog = mount(ZvFolderDialog, {
+    props: { title: '', rootNode, space: driveSpace },
+    attachTo: document.body,
+  });
+  const [root, work] = dialog.findAll('[role="treeitem"]');
+  expect(document.activeElement).toBe(root!.element);
+  await root!.trigger('keydown', { key: 'ArrowDown' });
+  expect(document.activeElement).toBe(work!.element);
+  await dialog.get('.is-primary').trigger('click');
+  expect(dialog.emitted<[FileNode]>('submit')![0]![0].getId()).toBe('work');
 });

@@ -31,6 +31,7 @@ import {
   type WindowTask,
 } from './listedTask';
 import { restoreTasks } from './restoreTasks';
+import { sayTransfers } from './sayTransfers';
 import { badgeOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
 import { tracesOf } from './tracesOf';
@@ -87,6 +88,7 @@ export function registerManager(): void {
   if (store.hasModule('manager')) return;
   store.registerModule('manager', managerModule);
   store.commit('manager/init');
+  sayTransfers();
 }
 
 const managerModule = defineModule({

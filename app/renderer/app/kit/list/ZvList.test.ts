@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { DOMWrapper, flushPromises, enableAutoUnmount, mount } from '@vue/test-utils';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
@@ -149,6 +149,16 @@ it('goes on by keyboard from where the rows that left have been', async () => {
   await leave(176);
   await press('ArrowUp');
   expect(selected()).toEqual([175]);
+});
+
+it('ends the selection by Esc, which is nobody else’s then', async () => {
+  const outside = vi.fn();
+  list.element.parentElement!.addEventListener('keydown', outside);
+  await rows()[1]!.trigger('click');
+  await press('Escape');
+  expect([selected(), outside.mock.calls]).toEqual([[], []]);
+  await press('Escape');
+  expect(outside).toHaveBeenCalledOnce();
 });
 
 it('names only a row that is drawn as the active one', async () => {

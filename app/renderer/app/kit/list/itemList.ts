@@ -13,6 +13,7 @@ import { emitter } from '@core/emitter';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 import type { ItemEvents } from '../items/itemClicks';
+import { spokenKind } from '../items/spokenKind';
 import { rangesMeet, type Range } from '../selection/bandGeometry';
 import {
   createNodeSelection,
@@ -227,6 +228,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
       role: 'option',
       'aria-posinset': place + 1,
       'aria-setsize': count(),
+      'aria-description': spokenKind(node),
       [ITEM_ATTRIBUTE]: '',
     }),
     selectBox: {

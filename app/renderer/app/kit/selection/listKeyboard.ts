@@ -25,7 +25,7 @@ type Step = (from: number) => number;
 /**
  * The keys of a focused list: arrows, Home, End and the page keys move and select (with Shift a
  * range, with Ctrl without selecting), Space toggles, Enter opens, F2 renames, Backspace or Alt+Up
- * goes to the parent folder, Ctrl+A selects everything, Shift+F10 or the menu key opens the menu.
+ * goes to the parent folder, Ctrl+A selects everything, Esc nothing, Shift+F10 or the menu key opens the menu.
  * Answers whether the list has taken the key.
  */
 export function createListKeyboard<Item extends ListItem>(
@@ -77,6 +77,11 @@ export function createListKeyboard<Item extends ListItem>(
     }
     if (event.ctrlKey && event.key.toLowerCase() === 'a') {
       selection.selectAll();
+      return true;
+    }
+    const hasChosen = selection.selected.value.length > 0 || selection.isListingAll.value;
+    if (event.key === 'Escape' && hasChosen) {
+      selection.clear();
       return true;
     }
     if (event.altKey || event.metaKey) return false;

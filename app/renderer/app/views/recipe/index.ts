@@ -28,6 +28,7 @@ export { sortReverseFor } from './sortDirection';
 export type { ViewState } from './viewParts';
 export { default as ViewTabs } from './ViewTabs.vue';
 export { loadTeamPage, registerTeamView } from './teamView';
+export { useUnclaimedKeys } from './unclaimedKeys';
 export { whenLoaded } from './whenLoaded';
 export { activatedAs, showAreaMenu, uploadActions } from './moduleParts';
 export { default as ViewPage } from './ViewPage.vue';

@@ -1,12 +1,24 @@
-import { onBeforeUnmount, onMounted } from 'vue';
+import { nextTick, onBeforeUnmount, onMounted } from 'vue';
+
+interface Receiver {
+  isActive: () => boolean;
+  focus: () => void;
+}
+
+const receivers = new Set<Receiver>();
 
 /**
- * Keys that nothing on the page has taken are for the items: after the start, a closed dialog or a
- * click on nothing in particular. `focus` gives the keyboard to the items.
+ * The keyboard goes to the items where nothing else on the page has it: after the start, a closed dialog
+ * or a click on nothing in particular with the next key, and at once when what had it goes away.
+ * `focus` gives it to the items. What is returned passes on a key that only they understand.
  */
-export function useUnclaimedKeys(isActive: () => boolean, focus: () => void): void {
+export function useUnclaimedKeys(
+  isActive: () => boolean,
+  focus: () => void,
+): (event: KeyboardEvent) => void {
+  const receiver = { isActive, focus };
+
   function passOn(event: KeyboardEvent): void {
-    if (event.target !== document.body || event.key === 'Tab' || !isActive()) return;
     const { key, ctrlKey, shiftKey, altKey, metaKey } = event;
     const modifiers = { ctrlKey, shiftKey, altKey, metaKey };
     // It doesn't bubble: the page's shortcuts hear the original.
@@ -14,6 +26,26 @@ export function useUnclaimedKeys(isActive: () => boolean, focus: () => void): vo
     focus();
     if (document.activeElement?.dispatchEvent(copy) === false) event.preventDefault();
   }
-  onMounted(() => document.addEventListener('keydown', passOn));
-  onBeforeUnmount(() => document.removeEventListener('keydown', passOn));
+  function takeUnclaimed(event: KeyboardEvent): void {
+    if (event.target === document.body && event.key !== 'Tab' && isActive()) passOn(event);
+  }
+  onMounted(() => {
+    receivers.add(receiver);
+    document.addEventListener('keydown', takeUnclaimed);
+  });
+  onBeforeUnmount(() => {
+    receivers.delete(receiver);
+    document.removeEventListener('keydown', takeUnclaimed);
+  });
+  return passOn;
 }
+
+/** A button that goes away with the selection, or a list with the group that was opened in it. */
+async function replaceLost({ target, relatedTarget }: FocusEvent): Promise<void> {
+  if (relatedTarget) return;
+  await nextTick();
+  const isGone = !(target as Element).checkVisibility?.();
+  if (!isGone || document.activeElement !== document.body) return;
+  [...receivers].find(({ isActive }) => isActive())?.focus();
+}
+document.addEventListener('focusout', (event) => void replaceLost(event));

@@ -3,7 +3,7 @@ import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import { noticeTokenEnd } from '@shared/requests/safeTokenEnd';
 import { namespace as searchServices } from '@shared/requests/searchServices';
-import { zvToast } from '@shared/ui';
+import { say, zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import type { RootState } from '@core/store';
 import { HitList, SearchType } from './hitList';
@@ -107,6 +107,7 @@ export const searchModule = defineModule({
       };
       const search = { service: serviceOf(rootState), keyword, location, failed };
       await Promise.all(Object.values(hits).map((list) => list.start(search)));
+      if (state.keyword === keyword && !hasTold) say(foundText(Object.values(hits)));
       const tags = hits[SearchType.tag];
       const { length } = tags.getKidNodes();
       if (!tags.isLoadDone() && length > 0 && length < FULL_PAGE) {
@@ -155,6 +156,14 @@ export const searchModule = defineModule({
 /** Those whose hits stand in one list. */
 function normalLists(hits: SearchState['hits']): HitList[] {
   return [hits[SearchType.name], hits[SearchType.text]];
+}
+
+function foundText(lists: HitList[]): string {
+  const found = new Set(lists.flatMap((list) => list.getKidNodes().map((node) => node.getId())));
+  if (found.size === 0) return '未找到匹配文件';
+  return lists.every((list) => list.isLoadDone())
+    ? `找到 ${found.size} 项`
+    : `找到 ${found.size} 多项`;
 }
 
 function serviceOf({ control }: RootState) {

@@ -1,7 +1,16 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { nextTick } from 'vue';
-import { showNativeNotice, zvConfirm, zvInputBox, zvLimit, zvModalMask, zvToast } from './index';
+import { defineComponent, nextTick } from 'vue';
+import {
+  openDialog,
+  showNativeNotice,
+  zvConfirm,
+  ZvDialog,
+  zvInputBox,
+  zvLimit,
+  zvModalMask,
+  zvToast,
+} from './index';
 
 const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
 const button = (text: string) =>
@@ -145,6 +154,43 @@ describe('questions', () => {
     button('确定').click();
     expect(document.activeElement).toBe(place);
     place.remove();
+  });
+
+  it('are read out with what they are about; a form is not', () => {
+    const spoken = () => {
+      const id = document.querySelector('.zv-dialog')!.getAttribute('aria-describedby');
+      return id && document.getElementById(id)!.textContent;
+    };
+    zvConfirm.alert({ title: '删除', msg: '确定要删除吗？', item: '账单.pdf', desc: '不能恢复' });
+    expect(spoken()).toMatch(/确定要删除吗？.*账单.pdf.*不能恢复/s);
+    button('取消').click();
+    zvInputBox.show({ title: '昵称' });
+    expect(spoken()).toBeNull();
+    button('取消').click();
+  });
+
+  it('keep the Tab key among what it can reach', async () => {
+    openDialog(
+      defineComponent({
+        components: { ZvDialog },
+        template: `<ZvDialog title="问题">
+          <input name="first">
+          <input type="radio" name="one" checked><input type="radio" name="one">
+          <div style="display: none"><input></div><input disabled><button tabindex="-1" />
+        </ZvDialog>`,
+      }),
+      () => ({}),
+    );
+    const [close, first, chosen] = all('.zv-dialog :is(button, input)');
+    const tab = (from: HTMLElement, shiftKey: boolean) => {
+      from.focus();
+      from.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true }));
+      return document.activeElement;
+    };
+    expect(tab(chosen!, false)).toBe(close);
+    expect(tab(close!, true)).toBe(chosen);
+    expect(tab(first!, false)).toBe(first);
+    document.querySelector('.zv-dialog')!.parentElement!.parentElement!.remove();
   });
 
   it('take only a text that is not empty and passes', async () => {

@@ -1,11 +1,9 @@
-const CONTROLS = 'button:not(:disabled), input, textarea, select, a[href], iframe, [tabindex="0"]';
+const CONTROLS = 'button, input, textarea, select, a[href], iframe, [tabindex="0"]';
 
 /** Takes the Tab key of a box: after its last control comes its first. */
 export function keepFocusInside(event: KeyboardEvent): void {
   const box = event.currentTarget as HTMLElement;
-  const controls = [...box.querySelectorAll<HTMLElement>(CONTROLS)].filter(
-    (control) => !control.closest('[inert]'),
-  );
+  const controls = [...box.querySelectorAll<HTMLElement>(CONTROLS)].filter(isReachable);
   const first = controls[0];
   const last = controls.at(-1);
   const leaving = event.shiftKey ? first : last;
@@ -15,4 +13,15 @@ export function keepFocusInside(event: KeyboardEvent): void {
     event.preventDefault();
     (event.shiftKey ? last : first).focus();
   }
+}
+
+/** By the Tab key. Of a group of radio buttons that is the chosen one alone. */
+function isReachable(control: HTMLElement): boolean {
+  if (control.tabIndex < 0 || control.closest('[inert]') || control.matches(':disabled'))
+    return false;
+  if (!control.checkVisibility({ visibilityProperty: true })) return false;
+  if (!(control instanceof HTMLInputElement) || control.type !== 'radio') return true;
+  const group = control.closest('form, [role="dialog"]')!;
+  const chosen = group.querySelector(`[type="radio"][name="${CSS.escape(control.name)}"]:checked`);
+  return !chosen || chosen === control;
 }

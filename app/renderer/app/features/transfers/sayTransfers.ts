@@ -1,0 +1,30 @@
+import { store } from '@core/store';
+import { say } from '@shared/ui';
+import type { ManagerState } from './summary';
+
+const beginnings: Partial<Record<ManagerState, string>> = {
+  uploadReadying: '开始上传',
+  uploading: '开始上传',
+  downloading: '开始下载',
+  offlineDownloading: '开始离线下载',
+};
+const endings: Partial<Record<ManagerState, string>> = {
+  complete: '传输已完成',
+  pause: '传输已暂停',
+  error: '有任务传输失败',
+  spaceNotEnough: '储存空间不足，传输已停止',
+};
+
+/** Says when transfers begin and how they end, which others see in the navigation. */
+export function sayTransfers(): void {
+  let isUnderWay = false;
+  store.watch(
+    () => store.getters['manager/managerState'],
+    (state: ManagerState = 'idle') => {
+      const text = (isUnderWay ? endings : beginnings)[state];
+      if (!text) return;
+      isUnderWay = !isUnderWay;
+      say(text);
+    },
+  );
+}
