@@ -79,11 +79,7 @@ export function createListKeyboard<Item extends ListItem>(
       selection.selectAll();
       return true;
     }
-    const hasChosen = selection.selected.value.length > 0 || selection.isListingAll.value;
-    if (event.key === 'Escape' && hasChosen) {
-      selection.clear();
-      return true;
-    }
+    if (event.key === 'Escape' && selection.clear()) return true;
     if (event.altKey || event.metaKey) return false;
     const step = stepOf(event.key);
     if (step) {

@@ -31,8 +31,8 @@ export interface NodeSelection<Item extends ListItem> {
   readonly isAll: ComputedRef<boolean>;
   /** Clears the selection when it holds everything. */
   triggerSelectAll(): void;
-  /** Forgets the anchor as well. */
-  clear(): void;
+  /** Forgets the anchor as well, and answers whether anything was selected or waited for. */
+  clear(): boolean;
 }
 
 export interface SelectionOptions {
@@ -48,6 +48,8 @@ export function createNodeSelection<Item extends ListItem>(
 ): NodeSelection<Item> {
   let anchor: Item | undefined;
   let lastChoice = 0;
+  /** The choice that waits for the rest of the list. */
+  let waiting: number | undefined;
   const current = shallowRef<Item>();
   const selected = computed(() => {
     const folder = folderOf(nodes());
@@ -86,11 +88,13 @@ export function createNodeSelection<Item extends ListItem>(
     const before = new Set(selected.value);
     // Until all are there none is selected: a "delete" would take a part for all.
     selectWhere(() => false);
-    const choice = lastChoice;
+    const choice = (waiting = lastChoice);
     // The list gets what has come with the next rendering.
     const listing = options.loadAll().finally(nextTick);
     const isWhole = await showWhile(listing, '正在列出全部项目');
-    if (choice === lastChoice) selectWhere((place) => isWhole || before.has(nodes()[place]!));
+    if (choice !== lastChoice) return;
+    waiting = undefined;
+    selectWhere((place) => isWhole || before.has(nodes()[place]!));
   }
 
   return {
@@ -138,8 +142,10 @@ export function createNodeSelection<Item extends ListItem>(
       else void selectAll();
     },
     clear() {
+      const hadAny = selected.value.length > 0 || waiting === lastChoice;
       anchor = undefined;
       selectWhere(() => false);
+      return hadAny;
     },
   };
 }
