@@ -30,6 +30,7 @@ const shell = createShell({
   origin: pagesOrigin,
   localServices: [relay.origin],
   browser,
+  ownVariables: ['ZYVO_SERVICE'],
   debugPort: playerDebugPort || undefined,
 });
 const screen = new PlayerWindow(shell);

@@ -49,3 +49,29 @@ it('waits for its service, starts it again when it dies, and ends it with the la
   await second.quit();
   await expect.poll(() => processesOf(dataFolder, '/index.js')).toEqual([]);
 });
+
+it('stays with the service that was named once, and hands later starts to the running client', async () => {
+  const desktop = await desktopForTest();
+  async function launch(account: string, environment = {}) {
+    const serviceAddress = desktop.service.address;
+    const prepared = await desktop.prepare({ account, serviceAddress, environment });
+    const child = spawn(process.execPath, [launcher], {
+      env: prepared.environment,
+      stdio: 'ignore',
+    });
+    return { child, ended: once(child, 'exit'), windows: prepared.windows() };
+  }
+  const named = await launch('mira');
+  await named.windows.window('app');
+  const second = await launch('', { ZYVO_SERVICE: '' });
+  expect(await second.ended).toEqual([0, null]);
+  named.child.kill('SIGTERM');
+  await named.ended;
+
+  const later = await launch('', { ZYVO_SERVICE: '' });
+  const page = await later.windows.window('app');
+  expect(await reachesService(page)).toBe(true);
+  expect(await processesOf(desktop.dataFolder, 'service/index.js')).toEqual([]);
+  later.child.kill('SIGTERM');
+  await later.ended;
+});

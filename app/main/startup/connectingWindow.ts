@@ -1,6 +1,6 @@
 import type { Shell, ShellWindow } from '@shell';
 
-const COMES_AFTER = 700;
+const COMES_AFTER = 500;
 
 type OtherWindow = 'none' | 'coming' | 'shown';
 

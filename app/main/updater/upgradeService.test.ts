@@ -138,11 +138,24 @@ it('asks once a run by itself, and whenever the user wants to know', async () =>
 });
 
 it('opens one box, however often the user asks', async () => {
-  answer = () => 0;
-  await Promise.all([upgrade.manualCheck(), upgrade.manualCheck()]);
-  expect(asked()).toHaveLength(1);
+  let close = (): void => {};
+  const closed = new Promise<void>((resolve) => (close = resolve));
+  const show = vi.spyOn(shell.dialogs, 'showMessageBox').mockImplementation(async () => {
+    await closed;
+    return { response: 0, checkboxChecked: false };
+  });
+  const ask = vi.spyOn(upgrade, 'requestForUpdate');
+  const checks = [
+    upgrade.checkUpdate({ auto: true }),
+    upgrade.manualCheck(),
+    upgrade.manualCheck(),
+  ];
+  await vi.waitFor(() => expect(ask).toHaveBeenCalledTimes(2));
+  close();
+  await Promise.all(checks);
+  expect(show).toHaveBeenCalledOnce();
   await upgrade.manualCheck();
-  expect(asked()).toHaveLength(2);
+  expect(show).toHaveBeenCalledTimes(2);
 });
 
 it('installs an update that unsaved work has stopped when the client ends', async () => {

@@ -56,6 +56,8 @@ export class UpgradeService {
   private isForced_ = false;
   /** The user's own check, until they have answered its last box. */
   private manualCheck_: Promise<void> | undefined;
+  /** A question that stands open is not asked again. */
+  private question_: Promise<MessageBoxAnswer> | undefined;
   private application_: UpdatedApplication | undefined;
 
   constructor(private readonly parts_: UpgradeServiceParts) {
@@ -144,7 +146,8 @@ export class UpgradeService {
     const buttons = ['取消', '确认'];
     const message = `发现新版本，是否${change}？`;
     const question = { message, detail, buttons, defaultId: 1, cancelId: 0 };
-    return (await this.showDialog(question)).response !== 0;
+    this.question_ ??= this.showDialog(question).finally(() => (this.question_ = undefined));
+    return (await this.question_).response !== 0;
   }
 
   async downloadUpdate(): Promise<void> {
