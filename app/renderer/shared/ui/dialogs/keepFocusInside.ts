@@ -17,9 +17,8 @@ export function keepFocusInside(event: KeyboardEvent): void {
 
 /** By the Tab key. Of a group of radio buttons that is the chosen one alone. */
 function isReachable(control: HTMLElement): boolean {
-  if (control.tabIndex < 0 || control.closest('[inert]') || control.matches(':disabled'))
-    return false;
-  if (!control.checkVisibility({ visibilityProperty: true })) return false;
+  const isOff = control.tabIndex < 0 || control.matches(':disabled, [inert] *');
+  if (isOff || !control.checkVisibility({ visibilityProperty: true })) return false;
   if (!(control instanceof HTMLInputElement) || control.type !== 'radio') return true;
   const group = control.closest('form, [role="dialog"]')!;
   const chosen = group.querySelector(`[type="radio"][name="${CSS.escape(control.name)}"]:checked`);
