@@ -44,6 +44,13 @@ it.each([
     'a+b|c++d/',
   ],
   [
+    'with empty lines at the edges of its cells',
+    '',
+    0,
+    { html: '<table><tr><td><br>a<td>b<br><br><td><p><br></p><p>c</p><p><br></p><td><br></table>' },
+    '+a|b++|+c++|/',
+  ],
+  [
     'with pictures and lists in its cells',
     '',
     0,
@@ -84,6 +91,8 @@ it.each([
   ['from a line into a table', 0, 5, 'x/|/c/2', '<p>1</p>'],
   ['from a table into the next line', 4, 3, 'a|b/x/'],
   ['of a whole table and more', 0, 7, 'x'],
+  ['of many lines that ends in a table', 1, 802, 'lx/|/c/2', '<p>l</p>'.repeat(400)],
+  ['from one table into another, far below', 1, 804, 'ax|///|//2', table + '<p>l</p>'.repeat(397)],
 ])('keeps the cells of a selection %s', async (_what, index, length, held, before = '') => {
   expect(await pasted(before + table + '<p>2</p>', index, { text: 'x' }, length)).toBe(held);
 });
