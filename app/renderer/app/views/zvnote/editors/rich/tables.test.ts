@@ -134,6 +134,20 @@ it.each(['Delete', 'Enter', 'x'])('leaves no cell when %s replaces a whole table
   expect(await page().evaluate(held)).toBe({ Delete: '2', Enter: '/2', x: 'x2' }[key]);
 });
 
+it.each([
+  ['x', 'P1 IMG IMG Px TABLE P2'],
+  ['Enter', 'P1 IMG IMG P TABLE P2'],
+  ['Delete', 'P1 IMG TABLE P2'],
+])('selects a picture that is clicked, and takes %s behind it', async (key, kept) => {
+  const picture = '<div class="ql-image-block"><img src="http://a.test/"></div>';
+  await select(`<p>1</p>${picture}${picture}${table}`, 0);
+  await page().evaluate("[...quill.root.querySelectorAll('img')].at(-1).click()");
+  await page().keyboard.press(key);
+  const lines = `[...quill.root.children].map(({ tagName, textContent }) =>
+    ({ DIV: 'IMG', TABLE: 'TABLE' })[tagName] ?? tagName + textContent).join(' ')`;
+  expect(await page().evaluate(lines)).toBe(kept);
+});
+
 it('changes and clears formats around cells, their breaks and pictures', async () => {
   const picture = '<img src="http://a.test/">';
   const cells = `<table><tr><td>a<br>b</td><td>${picture}</td></tr></table>`;
