@@ -142,7 +142,7 @@ it('keeps what another machine has written in the open note, and shows a title a
   await write(page, ' and butter');
   await page.keyboard.press('Control+s');
   await page.getByText('此处的内容已另存为新笔记').waitFor();
-  await expectTitles(page, ['Bread and butter（副本）', 'Milk']);
+  await expectTitles(page, ['（副本）Bread and butter', 'Milk']);
   expect(storedTexts(drive)).toEqual(['Bread and butter', 'Milk']);
 
   await notes(page).filter({ hasText: 'Milk' }).click();
@@ -162,7 +162,7 @@ it('keeps what another machine has written in the open note, and shows a title a
   await page.locator('.CodeMirror-focused').waitFor();
   await page.keyboard.type(`# Tom's "<list>"`);
   await page.keyboard.press('Control+s');
-  await expectTitles(page, [`Tom's "<list>"`, 'Milk', 'Bread and butter（副本）']);
+  await expectTitles(page, [`Tom's "<list>"`, 'Milk', '（副本）Bread and butter']);
   await page.keyboard.insertText('长'.repeat(70_000));
   await page.keyboard.press('Control+s');
   await button(page, '已保存').waitFor();

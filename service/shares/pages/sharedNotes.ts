@@ -12,6 +12,8 @@ export const noteStyle = `
 .note :is(h1, h2, h3, ol, ul, pre, blockquote, table) { margin: 12px 0 }
 .note :is(td, th) { width: auto; height: auto; padding: 6px 8px; border: 1px solid #e5e8ef; color: inherit;
   font-size: 15px }
+.note th { font-weight: 600 }
+.note li:has(> .taskListItem, > p > .taskListItem) { list-style: none }
 .note td a { color: #245eeb }
 .note :is(ol, ul) :is(ol, ul) { margin: 0 }
 .note img { max-width: 100% }

@@ -279,6 +279,30 @@ it.each([{ note_type: 1 }, { note_type: 7 }, { note_type: 2, deleted: true }])(
   },
 );
 
+it('says once that a note cannot be saved, until it was saved or the user asks', async () => {
+  await start(['a']);
+  const saveTwice = async () => {
+    for (const _try of [1, 2]) {
+      void store.dispatch('zvnote/autoSave');
+      await settle();
+    }
+  };
+  const told = () => vi.mocked(zvToast.error).mock.calls.length;
+  service.failureRate = 1;
+  type('b');
+  await saveTwice();
+  expect(told()).toBe(1);
+  void store.dispatch('zvnote/saveNote', open());
+  await settle();
+  expect(told()).toBe(2);
+  service.failureRate = 0;
+  await saveTwice();
+  service.failureRate = 1;
+  type('c');
+  await saveTwice();
+  expect(told()).toBe(3);
+});
+
 it.each([
   [100, true],
   [101, false],

@@ -8,7 +8,7 @@ import * as filing from './filing';
 import { createNote, loadMoreNotes, loadNotes, switchGroup, topNote } from './listing';
 import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteState';
 import { openNote, removeLocalNote } from './opening';
-import { editNote, saveAll, saveNote, type NoteEdit } from './saving';
+import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
 
 const CLEANUP_PERIOD = 1;
 
@@ -93,8 +93,8 @@ export const noteModule = defineModule({
       }
     },
 
-    /** Rich text and Markdown alike. Answers whether the service has the text now. */
-    saveNote: ({ state }, note: NoteNode) => saveNote(state, note),
+    /** On the user's wish. Rich text and Markdown alike. Answers whether the service has the text now. */
+    saveNote: ({ state }, note: NoteNode) => saveOnRequest(state, note),
     /** Saves every note with unsaved text, open or not, and answers whether all were saved. */
     autoSave: ({ state }) => saveAll(state),
 

@@ -28,6 +28,8 @@ const LONGEST_WAIT = 30_000;
 
 const lastRequests = new WeakMap<NoteNode, Promise<unknown>>();
 const waitingSaves = new WeakMap<NoteNode, Promise<boolean>>();
+/** What keeps notes from being saved, as the user was told: it is not said anew at each try. */
+const toldFailures = new WeakMap<NoteNode, string>();
 
 export function editNote(state: NoteState, edit: NoteEdit): void {
   const { note } = edit;
@@ -58,6 +60,12 @@ export function saveNote(state: NoteState, note: NoteNode): Promise<boolean> {
     });
   waitingSaves.set(note, save);
   return save;
+}
+
+/** Who asks for it hears anew why it failed. */
+export function saveOnRequest(state: NoteState, note: NoteNode): Promise<boolean> {
+  toldFailures.delete(note);
+  return saveNote(state, note);
 }
 
 /** Before a note is deleted: answers whether the service has it, with the pictures that were on their way. */
@@ -97,7 +105,7 @@ function needsSaving(state: NoteState, note: NoteNode): boolean {
 async function send(state: NoteState, note: NoteNode): Promise<boolean> {
   const content = note.getContent();
   if (note.getNoteType() === NoteType.richText && picturesIn(content) > MOST_PICTURES) {
-    zvToast.warn('笔记图片个数超过限制,请删除图片后再试,笔记保存失败');
+    tellFailure(note, '笔记图片个数超过限制,请删除图片后再试,笔记保存失败', 'warn');
     return false;
   }
   note.setStatus('saving');
@@ -111,9 +119,10 @@ async function send(state: NoteState, note: NoteNode): Promise<boolean> {
     // The request may have arrived all the same, so no text counts as saved any more.
     note.setOriContent('');
     note.setStatus('');
-    zvToast.error(`保存失败:${failureText(failure, '')}`);
+    tellFailure(note, `保存失败:${failureText(failure, '')}`, 'error');
     return false;
   }
+  toldFailures.delete(note);
   note.setOriContent(content);
   note.setStatus('saved');
   unanswered.delete(note);
@@ -121,6 +130,11 @@ async function send(state: NoteState, note: NoteNode): Promise<boolean> {
   state.noteList = sorted(state.noteList);
   store.commit('control/setRecentNeedUpdate', true);
   return true;
+}
+
+function tellFailure(note: NoteNode, text: string, kind: 'warn' | 'error'): void {
+  if (toldFailures.get(note) !== text) zvToast[kind](text);
+  toldFailures.set(note, text);
 }
 
 /** New notes first, then the latest. Deleted ones keep the order in which they were deleted. */

@@ -1,5 +1,5 @@
 export const UNNAMED = '新建笔记';
-/** Ends the title of a copy that was made because somebody else had changed the note, too. */
+/** Begins the title of a copy that was made because somebody else had changed the note, too: lists cut the end. */
 const COPY_MARK = '（副本）';
 
 const TITLE_LENGTH = 20;
@@ -35,14 +35,14 @@ export function findTitle(text: string): string {
 }
 
 export function markedAsCopy(name: string): string {
-  return name.endsWith(COPY_MARK) ? name : name + COPY_MARK;
+  return name.startsWith(COPY_MARK) ? name : COPY_MARK + name;
 }
 
 /** The title follows the text; a copy stays marked until its first line becomes another one. */
 export function nameAfter(before: string, title: string): string {
-  if (!before.endsWith(COPY_MARK)) return title;
-  const known = before.slice(0, -COPY_MARK.length);
-  return title.startsWith(known) || known.startsWith(title) ? title + COPY_MARK : title;
+  if (!before.startsWith(COPY_MARK)) return title;
+  const known = before.slice(COPY_MARK.length);
+  return title.startsWith(known) || known.startsWith(title) ? COPY_MARK + title : title;
 }
 
 /** Half of a surrogate pair could not be sent. */

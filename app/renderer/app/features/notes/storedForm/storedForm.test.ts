@@ -19,10 +19,10 @@ it.each([
 
 it('marks the title of a copy until its first line is another one', () => {
   const copy = markedAsCopy(markedAsCopy('周会'));
-  expect(copy).toBe('周会（副本）');
+  expect(copy).toBe('（副本）周会');
   expect(['周会记录', '周', '计划'].map((title) => nameAfter(copy, title))).toEqual([
-    '周会记录（副本）',
-    '周（副本）',
+    '（副本）周会记录',
+    '（副本）周',
     '计划',
   ]);
   expect(nameAfter('周会', '计划')).toBe('计划');

@@ -8,6 +8,7 @@ import { keepKeysQuick } from './keepKeysQuick';
 import { pasteQuickly } from './pasteQuickly';
 import { takeOfficePictures } from './officePictures';
 import { PictureLine, PictureWithin } from './pictureBlots';
+import { selectPictures } from './selectPictures';
 import {
   beginsWithTable,
   CellBreak,
@@ -135,6 +136,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
   pasteQuickly(quill);
   buildTables(quill);
   keepCells(quill);
+  selectPictures(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });

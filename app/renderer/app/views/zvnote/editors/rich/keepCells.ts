@@ -2,7 +2,7 @@ import Quill, { Delta, Op, Parchment, type Range } from 'quill';
 import Block from 'quill/blots/block';
 import { TableCell } from 'quill/formats/table';
 
-/** The editor takes seconds to change more lines one by one, and again to undo that. */
+/** The editor takes seconds to change more lines one by one, and again to undo that: they are written anew. */
 const MOST_LINES = 300;
 
 /** Without one of its cells a row's others would move, so only a table that is selected whole loses any. */
@@ -59,9 +59,9 @@ export function clearCells({ index, length }: Range, quill: Quill): boolean {
     return start < index || start + (table?.length() ?? 0) > end;
   };
   const split = [lines[0], lines.at(-1)].map(tableOf).filter(isSplit);
-  if (length === 0 || split.length === 0 || lines.length > MOST_LINES) return false;
+  if (length === 0 || split.length === 0) return false;
   const isCell = (line?: Parchment.Blot) => split.includes(tableOf(line));
-  const change = new Delta().retain(index);
+  const change = new Delta();
   let place = index;
   let [, offset] = quill.getLine(index);
   lines.forEach((line, number) => {
@@ -75,7 +75,12 @@ export function clearCells({ index, length }: Range, quill: Quill): boolean {
     else change.delete(1);
     place += 1;
   });
-  quill.updateContents(change.chop(), 'user');
+  const start = new Delta().retain(index);
+  const whole =
+    lines.length > MOST_LINES
+      ? start.delete(length).concat(quill.getContents(index, length).compose(change))
+      : start.concat(change).chop();
+  quill.updateContents(whole, 'user');
   return true;
 }
 

@@ -72,22 +72,23 @@ function joinLines(cell: Element): void {
   const read = (parent: Element) => {
     for (const child of [...parent.childNodes]) {
       const isBlock = BLOCK.test(child.nodeName);
-      if (isBlock) breaks = Math.max(breaks, 1);
+      if (isBlock && hasContent) breaks = Math.max(breaks, 1);
       if (child.nodeName === 'BR') {
         breaks += 1;
         child.remove();
       } else if (CONTENT.test(child.nodeName) || (child instanceof Text && child.data.trim())) {
-        if (hasContent) for (; breaks > 0; breaks -= 1) child.before(newBreak(cell));
-        breaks = 0;
+        for (; breaks > 0; breaks -= 1) child.before(newBreak(cell));
         hasContent = true;
       } else if (child instanceof Element) read(child);
-      else if (breaks > 0) child.remove();
+      else if (!hasContent || breaks > 0) child.remove();
       if (!isBlock) continue;
-      breaks = Math.max(breaks, 1);
+      if (hasContent) breaks = Math.max(breaks, 1);
       (child as Element).replaceWith(...child.childNodes);
     }
   };
   read(cell);
+  // The last one of a cell is not seen.
+  if (breaks > 1) for (; breaks > 0; breaks -= 1) cell.append(newBreak(cell));
 }
 
 /** The clipboard takes each "br" for the end of a line. */

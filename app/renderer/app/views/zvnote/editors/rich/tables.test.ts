@@ -44,6 +44,13 @@ it.each([
     'a+b|c++d/',
   ],
   [
+    'with empty lines at the edges of its cells',
+    '',
+    0,
+    { html: '<table><tr><td><br>a<td>b<br><br><td><p><br></p><p>c</p><p><br></p><td><br></table>' },
+    '+a|b++|+c++|/',
+  ],
+  [
     'with pictures and lists in its cells',
     '',
     0,
@@ -84,6 +91,8 @@ it.each([
   ['from a line into a table', 0, 5, 'x/|/c/2', '<p>1</p>'],
   ['from a table into the next line', 4, 3, 'a|b/x/'],
   ['of a whole table and more', 0, 7, 'x'],
+  ['of many lines that ends in a table', 1, 802, 'lx/|/c/2', '<p>l</p>'.repeat(400)],
+  ['from one table into another, far below', 1, 804, 'ax|///|//2', table + '<p>l</p>'.repeat(397)],
 ])('keeps the cells of a selection %s', async (_what, index, length, held, before = '') => {
   expect(await pasted(before + table + '<p>2</p>', index, { text: 'x' }, length)).toBe(held);
 });
@@ -123,6 +132,20 @@ it.each(['Delete', 'Enter', 'x'])('leaves no cell when %s replaces a whole table
   await select(table, 0, 6);
   await page().keyboard.press(key);
   expect(await page().evaluate(held)).toBe({ Delete: '2', Enter: '/2', x: 'x2' }[key]);
+});
+
+it.each([
+  ['x', 'P1 IMG IMG Px TABLE P2'],
+  ['Enter', 'P1 IMG IMG P TABLE P2'],
+  ['Delete', 'P1 IMG TABLE P2'],
+])('selects a picture that is clicked, and takes %s behind it', async (key, kept) => {
+  const picture = '<div class="ql-image-block"><img src="http://a.test/"></div>';
+  await select(`<p>1</p>${picture}${picture}${table}`, 0);
+  await page().evaluate("[...quill.root.querySelectorAll('img')].at(-1).click()");
+  await page().keyboard.press(key);
+  const lines = `[...quill.root.children].map(({ tagName, textContent }) =>
+    ({ DIV: 'IMG', TABLE: 'TABLE' })[tagName] ?? tagName + textContent).join(' ')`;
+  expect(await page().evaluate(lines)).toBe(kept);
 });
 
 it('changes and clears formats around cells, their breaks and pictures', async () => {
