@@ -1,8 +1,9 @@
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { encodeAnswer, type DiskDirBatchListMsgReq, type FileItem } from '@protocol';
 import type { CommandCaller } from './commandCaller';
 import { DriveCache } from './database/driveCache';
 import type { DriveCacheLink } from './database/driveCacheLink';
+import { KeptEntries } from './database/keptEntries';
 import type { ListPage } from './database/listQuery';
 import { DriveLists, LOCAL, SERVER } from './driveLists';
 
@@ -117,4 +118,15 @@ it('shows its own changes before the service is asked', async () => {
   lists.added(FOLDER, { dirs: [], files: [item('bb')] });
   lists.moved({ dirs: [], files: [item('c')] }, 'elsewhere');
   expect((await page(0, 9))[0]).toEqual(['bbbdz', LOCAL]);
+});
+
+it('writes a long list once for many deletions', async () => {
+  content = Array.from({ length: 100 }, (_, index) => String(index + 100));
+  await page(0);
+  const written = vi.spyOn(KeptEntries, 'keep');
+  const [last, ...deleted] = content.toReversed();
+  for (const name of deleted) lists.removed({ dirs: [], files: [item(name)] });
+  expect((await page(0))[0]).toEqual([last, LOCAL]);
+  // With what the service answered then.
+  expect(written.mock.calls.filter(([, , , entries]) => entries.places.length > 0)).toHaveLength(2);
 });

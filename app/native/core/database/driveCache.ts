@@ -37,8 +37,10 @@ const MOST_LISTS = 5000;
  */
 export class DriveCache {
   private database_!: Database;
-  private lists_!: ListStore;
+  private store_!: ListStore;
   private paths_!: FolderPaths;
+  /** The keys of items that still have to leave these lists. */
+  private readonly removed_ = new Map<string, Set<string>>();
   private path_ = '';
 
   /** Without a path it lives in memory. */
@@ -71,15 +73,16 @@ export class DriveCache {
 
   /** Writes what the last call left to be written, so that nobody has to wait for it. */
   flush(): void {
-    this.lists_.flush();
+    this.store_.flush();
   }
 
   close(): void {
+    if (this.database_) this.carryOutRemovals_();
     this.database_?.close();
   }
 
   read(query: ListQuery): ListPage | undefined {
-    const list = this.lists_.find(query.list);
+    const list = this.lists.find(query.list);
     return list && pageOf(list, query);
   }
 
@@ -88,13 +91,13 @@ export class DriveCache {
     const digest = createHash('sha1').update(answer).digest('hex');
     const isFolder = query.list.startsWith(FOLDER);
     const key = subjectOf(query.list);
-    if (digest !== this.lists_.digestOf(query.list)) {
+    if (digest !== this.lists.digestOf(query.list)) {
       const { code, dirs, files } = isFolder ? readFolder(answer) : readLibrary(answer);
       if (code !== resultCodes.done) {
-        this.lists_.forget(query.list);
+        this.lists.forget(query.list);
         return { code, page: emptyPage(), hasPath: true };
       }
-      this.lists_.replace(query.list, digest, dirs, files);
+      this.lists.replace(query.list, digest, dirs, files);
       if (isFolder) this.paths_.update(key, dirs);
     }
     return {
@@ -113,21 +116,24 @@ export class DriveCache {
   }
 
   add(space: string, folder: string, { dirs, files }: Items): void {
-    this.lists_.change(folderList(space, folder), (list) => ({
+    this.lists.change(folderList(space, folder), (list) => ({
       dirs: dirs.reduce((table: EntryTable, dir) => table.with(dir), list.dirs),
       files: files.reduce((table: EntryTable, file) => table.with(file), list.files),
     }));
   }
 
-  /** The items carry their keys and that of the folder in which they lie. */
+  /**
+   * The items carry their keys and that of the folder in which they lie. They leave the lists when
+   * one is needed next: a large deletion comes in thousands of calls, and each would write a long
+   * list anew.
+   */
   remove(space: string, { dirs, files }: Items): void {
-    const keys = new Set([...dirs.map((dir) => dir.dir_key), ...files.map((file) => file.file_id)]);
+    const keys = [...dirs.map((dir) => dir.dir_key), ...files.map((file) => file.file_id)];
     const folders = new Set([...dirs, ...files].map((item) => folderList(space, item.pdir_key)));
-    for (const name of [...folders, ...this.lists_.names(libraryList(space))]) {
-      this.lists_.change(name, (list) => ({
-        dirs: list.dirs.without(keys),
-        files: list.files.without(keys),
-      }));
+    for (const name of [...folders, ...this.store_.names(libraryList(space))]) {
+      const removed = this.removed_.get(name) ?? new Set();
+      keys.forEach((key) => removed.add(key));
+      this.removed_.set(name, removed);
     }
     this.paths_.forget(dirs.map((dir) => dir.dir_key));
   }
@@ -166,14 +172,29 @@ export class DriveCache {
     const field = kind === 'dirs' ? 'dir_name' : 'filename';
     const wanted = text.toLowerCase();
     const found: string[] = [];
-    for (const name of this.lists_.names(folderList(space))) {
-      const table = this.lists_.find(name)![kind];
+    for (const name of this.lists.names(folderList(space))) {
+      const table = this.lists.find(name)![kind];
       for (const record of table.page(0, table.length)) {
         if (found.length >= count) return found;
         if ((JSON.parse(record)[field] ?? '').toLowerCase().includes(wanted)) found.push(record);
       }
     }
     return found;
+  }
+
+  private get lists(): ListStore {
+    this.carryOutRemovals_();
+    return this.store_;
+  }
+
+  private carryOutRemovals_(): void {
+    for (const [name, keys] of this.removed_) {
+      this.store_.change(name, (list) => ({
+        dirs: list.dirs.without(keys),
+        files: list.files.without(keys),
+      }));
+    }
+    this.removed_.clear();
   }
 
   private known_(
@@ -183,13 +204,14 @@ export class DriveCache {
     key: string,
     changes: PlainRecord,
   ): PlainRecord[] {
-    const record = this.lists_.find(folderList(space, item.pdir_key))?.[kind].find(key);
+    const record = this.lists.find(folderList(space, item.pdir_key))?.[kind].find(key);
     return record ? [{ ...record, ...changes }] : [];
   }
 
   private use_(database: Database): void {
     this.database_ = database;
-    this.lists_ = new ListStore(database);
+    this.store_ = new ListStore(database);
+    this.removed_.clear();
     this.paths_ = new FolderPaths(database);
   }
 }

@@ -2,7 +2,7 @@ import type { RootState } from '@core/store';
 import type { ManagerState } from '@features/transfers';
 import { format } from '@shared/base/format';
 import type { zvTaskQueue } from '@transfer/tasks';
-import { speedText } from './taskTexts';
+import { CUT_OFF, speedText } from './taskTexts';
 
 type Manager = NonNullable<RootState['manager']>;
 
@@ -34,21 +34,24 @@ export function headerTexts(overall: ManagerState, manager: Manager, root: RootS
       (total, queue) => total + (queue?.getErrorCount() ?? 0),
       0,
     ) + (group?.getSubErrTaskCount() ?? 0);
-  const underWay = {
-    info: `${processing === unfinished ? '' : `${processing}/`}${unfinished} 项任务进行中`,
-    upload:
-      speedText((uploads?.getSpeed() ?? 0) + (group?.getSpeed() ?? 0)) ||
-      (overall === 'uploading' ? '上传中' : ''),
-    download: speedText(downloads?.getSpeed() ?? 0) || (overall === 'downloading' ? '下载中' : ''),
-  };
+  const info = `${processing === unfinished ? '' : `${processing}/`}${unfinished} 项任务进行中`;
+  const upload = speedText((uploads?.getSpeed() ?? 0) + (group?.getSpeed() ?? 0));
+  const download = speedText(downloads?.getSpeed() ?? 0);
+  const isCutOff =
+    group?.isCutOff() || [uploads, downloads].some((queue) => queue && queue.getCutOffCount() > 0);
   switch (overall) {
     case 'uploadReadying':
-      return { title: '准备中', ...underWay };
     case 'uploading':
     case 'downloading':
-      return underWay;
+      if (isCutOff && !upload && !download) return { title: CUT_OFF, info };
+      if (overall === 'uploadReadying') return { title: '准备中', info, upload, download };
+      return {
+        info,
+        upload: upload || (overall === 'uploading' ? '上传中' : ''),
+        download: download || (overall === 'downloading' ? '下载中' : ''),
+      };
     case 'offlineDownloading':
-      return { title: '离线下载中', info: underWay.info };
+      return { title: '离线下载中', info };
     case 'pause':
       return { title: `${unfinished - failed}项任务已暂停` };
     case 'error':

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ListedTask } from '@features/transfers';
 import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from '@transfer/tasks';
+import { headerTexts } from './headerTexts';
 import { statusText } from './taskTexts';
 
 /** A file whose preparation asks the service. */
@@ -78,9 +79,12 @@ it('says that the service is away, and goes on when it is back', async () => {
   const outage = { ret: -101, msg: '' };
   const ask = vi.fn(done).mockRejectedValueOnce(outage).mockRejectedValueOnce(outage);
   const top = folder(new File(ask));
-  new zvTaskQueue().addTask(top);
+  const uploadTaskQueue = new zvTaskQueue();
+  uploadTaskQueue.addTask(top);
   await vi.advanceTimersByTimeAsync(700);
-  expect([top, ...top.getSubTasks()].map(textOf)).toEqual(Array(2).fill('网络连接失败，正在重试'));
+  const { title } = headerTexts('uploading', { uploadTaskQueue } as never, {} as never);
+  const texts = [title, ...[top, ...top.getSubTasks()].map(textOf)];
+  expect(texts).toEqual(Array(3).fill('网络连接失败，正在重试'));
   await vi.advanceTimersByTimeAsync(5000);
   expect(textOf(top)).toBe('上传到 ');
 });

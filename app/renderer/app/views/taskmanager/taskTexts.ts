@@ -3,11 +3,13 @@ import { format } from '@shared/base/format';
 import { FolderTask, ParentTask, TaskState } from '@transfer/tasks';
 import { UploadWish } from '@transfer/upload';
 
+export const CUT_OFF = '网络连接失败，正在重试';
+
 /** What a task's row says of its state. */
 export function statusText(task: ListedTask): string {
   const isDownload = task.getBizType() === 'download' || isOffline(task);
   const verb = isDownload ? '下载' : '上传';
-  if (!isOffline(task) && task.isCutOff()) return '网络连接失败，正在重试';
+  if (!isOffline(task) && task.isCutOff()) return CUT_OFF;
   switch (task.getState()) {
     case TaskState.IDLE:
       return `等待${verb}`;
