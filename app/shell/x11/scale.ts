@@ -1,4 +1,4 @@
-import { words, type XConnection } from './connection';
+import { words, type XConnection } from '@base/x11/connection';
 
 const GET_SELECTION_OWNER = 23;
 const USUAL_DOTS_PER_INCH = 96;
