@@ -20,6 +20,8 @@ export const systemPackages = {
   ],
   tests: [
     { name: 'xvfb', use: 'a display that nobody sees', programs: ['Xvfb'] },
+    { name: 'pcmanfm', use: 'dropping into a file manager', programs: ['pcmanfm'] },
+    { name: 'xdotool', use: 'moving the pointer between programs', programs: ['xdotool'] },
     { name: 'util-linux', use: 'making a disk seem full', programs: ['prlimit'] },
     { name: 'zip', use: 'making archives to open', programs: ['zip'] },
     { name: 'p7zip-full', use: 'making archives to open', programs: ['7z'] },

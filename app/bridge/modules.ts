@@ -44,6 +44,8 @@ export interface DesktopModule {
   ): SynchronousAnswers[Channel] | undefined;
   /** Where dropped or chosen files and folders lie; an empty text for one that the page made itself. */
   filePaths(files: readonly File[]): Promise<string[]>;
+  /** The file that drags to other programs carry. */
+  lentFile(): File | undefined;
   readonly remote: { get(name: 'ShellNotifier'): ShellNotifierBridge };
   readonly shell: SystemModule;
 }

@@ -113,6 +113,8 @@ export interface WindowOptions {
    * the page never sees them; needs `preload`.
    */
   keys?: Record<string, () => void>;
+  /** A file of this machine that the page may let its drags carry: its `desktop.lentFile()`. */
+  lentFile?: string;
   /** Name of a close button that is laid over every page of the web which the window shows. */
   closeButton?: string;
 }

@@ -25,7 +25,7 @@ import { popupMenu } from './popupMenu';
 import { DesktopSystem } from './system';
 import { textFieldMenu } from './textFieldMenu';
 import { openTray } from './tray/tray';
-import { isDisplayThere } from './x11/connection';
+import { isDisplayThere } from '@base/x11/connection';
 import { NativeWindows } from './x11/nativeWindows';
 
 /** The browser starts with the first call of `whenReady`, or when something first needs it. */

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
 import type { Shell, ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
-import { words, XConnection } from './x11/connection';
+import { words, XConnection } from '@base/x11/connection';
 import { readScale } from './x11/scale';
 
 /** Nothing here runs where there is no such program. */

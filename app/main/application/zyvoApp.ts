@@ -1,4 +1,5 @@
 import type { JsApiCall, ModalOptions } from '@bridge';
+import type { EventMonitor } from '@native/sdk/monitor';
 import type { Menu, Shell, ShellWindow, Tray } from '@shell/api';
 import { Disposable, enviroment, logger, toDisposable, within } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
@@ -33,7 +34,7 @@ export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray
   external: ExternalService;
   upgrade: Pick<UpgradeService, 'manualCheck'>;
   renderStore: RenderStore;
-  monitor: (PlaceholderMonitor & { activateApp?(): void }) | undefined;
+  monitor: (PlaceholderMonitor & Pick<EventMonitor, 'activateApp' | 'dragFile'>) | undefined;
   shellUpload: { on(event: 'upload', listener: (paths: string[]) => void): unknown };
   skipOutdatedCheck: SkipPreference;
   isServiceOrigin(origin: string): boolean;
@@ -90,6 +91,7 @@ export class ZyvoApp extends Disposable {
       frame: false,
       backgroundColor: '#f4f4f4',
       keys: process.platform === 'darwin' ? this.macKeys_() : undefined,
+      lentFile: monitor?.dragFile?.(),
       debug: enviroment.devMode,
     });
     new Skeleton(monitor).show(window, { ...mainWindowSize, native: true });

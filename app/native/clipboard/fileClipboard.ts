@@ -1,4 +1,7 @@
-import { fileURLToPath } from 'node:url';
+import { basename } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { localPath } from '@base/localPath';
+import { Placeholder } from '../landing';
 import type {
   ClipboardPaste,
   ClipboardPasteValue,
@@ -7,34 +10,35 @@ import type {
 import { SystemClipboard } from './systemClipboard';
 
 const FILES = 'text/uri-list';
-/** Only this client understands its placeholders: other programs see nothing to paste. */
-const PLACEHOLDER = 'application/x-zyvo-items';
+/** Marks what a client offers; only that very client can paste it into a cloud folder. */
+const OWN_ITEMS = 'application/x-zyvo-items';
 
-type Placeholder = Extract<ClipboardPasteValue, { context: number }>;
+type Items = Extract<ClipboardPasteValue, { context: number }>;
+type Pasted = (id: number, folder: string) => void;
 
 /**
- * Files on the clipboard of a Linux desktop. No file manager there tells where it pastes, so the
- * placeholders of cloud items can be pasted inside the client only.
+ * Files on the clipboard of a Linux desktop. File managers find a file there that was cut, in place of
+ * the cloud items, and `Placeholder` tells into which folder they move it.
  */
 export class FileClipboard implements Clipboard {
-  private own_?: Placeholder;
+  private own_?: Items;
+  private readonly placeholder_ = Placeholder.make('clipboard');
 
   constructor(private readonly system_ = new SystemClipboard()) {}
 
-  copy(id: number): void {
-    this.offer_({ type: 'placeHolder', context: id }, () => {});
+  copy(id: number, pasted: Pasted): void {
+    this.offer_({ type: 'placeHolder', context: id }, pasted, () => {});
   }
 
-  cut(id: number, _pasted: (id: number, folder: string) => void, abandoned: () => void): void {
-    this.offer_({ type: 'cutPlaceHolder', context: id }, abandoned);
+  cut(id: number, pasted: Pasted, abandoned: () => void): void {
+    this.offer_({ type: 'cutPlaceHolder', context: id }, pasted, abandoned);
   }
 
   async getPasteValue(): Promise<ClipboardPasteValue> {
-    if (this.own_ && this.system_.isOffering()) return this.own_;
-    const types = await this.system_.types();
-    if (!types) return this.own_ ?? { type: 'none' };
-    const list = types.includes(FILES) && (await this.system_.read(FILES));
-    const paths = localPaths(list || '');
+    if (this.own_) return this.own_;
+    const types = (await this.system_.types()) ?? [];
+    const files = types.includes(OWN_ITEMS) ? [] : await this.readPaths_(types);
+    const paths = files.filter((path) => !this.isPlaceholder_(path));
     return paths.length > 0 ? { type: 'file', context: paths } : { type: 'none' };
   }
 
@@ -51,24 +55,48 @@ export class FileClipboard implements Clipboard {
     this.system_.release();
   }
 
-  private offer_(placeholder: Placeholder, abandoned: () => void): void {
-    this.own_ = placeholder;
-    this.system_.offer(PLACEHOLDER, 'items', () => {
-      this.own_ = undefined;
-      abandoned();
+  private offer_(items: Items, pasted: Pasted, abandoned: () => void): void {
+    this.own_ = items;
+    this.placeholder_?.standFor((folder) => {
+      pasted(items.context, folder);
+      if (items.type === 'cutPlaceHolder' && this.own_ === items) this.destroy();
     });
+    const offerAgain = () => this.offer_(items, pasted, abandoned);
+    this.system_.offer(this.formats_(), () => void this.lost_(items, offerAgain, abandoned));
   }
-}
 
-function localPaths(list: string): string[] {
-  return list
-    .split(/\r?\n/)
-    .filter((line) => line.startsWith('file://'))
-    .flatMap((address) => {
-      try {
-        return [fileURLToPath(address)];
-      } catch {
-        return [];
-      }
-    });
+  private formats_(): Record<string, string> {
+    if (!this.placeholder_) return { [OWN_ITEMS]: '' };
+    const address = pathToFileURL(this.placeholder_.path).href;
+    return {
+      [OWN_ITEMS]: '',
+      [FILES]: `${address}\r\n`,
+      'x-special/gnome-copied-files': `cut\n${address}`,
+      'x-special/mate-copied-files': `cut\n${address}`,
+      'application/x-kde-cutselection': '1',
+    };
+  }
+
+  private async lost_(items: Items, offerAgain: () => void, abandoned: () => void): Promise<void> {
+    const isPasted = (await this.isLeftByPaste_()) && (await this.placeholder_?.isBeingTaken());
+    if (this.own_ !== items) return;
+    if (isPasted) return offerAgain();
+    this.own_ = undefined;
+    abandoned();
+  }
+
+  /** After a paste some file managers empty the clipboard, or put there what they have moved. */
+  private async isLeftByPaste_(): Promise<boolean> {
+    const types = await this.system_.types();
+    return !types || (await this.readPaths_(types)).some((path) => this.isPlaceholder_(path));
+  }
+
+  private isPlaceholder_(path: string): boolean {
+    return this.placeholder_ !== undefined && basename(path) === basename(this.placeholder_.path);
+  }
+
+  private async readPaths_(types: string[]): Promise<string[]> {
+    const list = types.includes(FILES) && (await this.system_.read(FILES));
+    return (list || '').split(/\r?\n/).flatMap(localPath);
+  }
 }

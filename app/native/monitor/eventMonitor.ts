@@ -2,6 +2,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { Placeholder } from '../landing';
 import type { EventMonitor as Monitor } from '../sdk/monitor';
 
 const PATIENCE = 1_000;
@@ -11,6 +12,28 @@ const PATIENCE = 1_000;
  * hold this object: only what the interface names may be reached on it.
  */
 export class EventMonitor implements Monitor {
+  private readonly placeholder_ = Placeholder.make('drag');
+  private dropped_: (dragId: string, folder: string) => void = () => {};
+
+  dragFile(): string | undefined {
+    return this.placeholder_?.path;
+  }
+
+  /** Its drop is told to whom the callback belongs now, even when it is found during a later drag. */
+  notifyChangeStart(dragId: string): void {
+    const dropped = this.dropped_;
+    this.placeholder_?.standFor((folder) => dropped(dragId, folder));
+  }
+
+  /** What was dropped outside may land only now. */
+  notifyChangeEnd(): void {
+    void this.placeholder_?.findCopy();
+  }
+
+  notifyChangeTargetPath(callback: (dragId: string, folder: string) => void): void {
+    this.dropped_ = callback;
+  }
+
   fileDefaultApplication(path: string): string {
     const facts = ask(['info', '-a', 'standard::content-type', path]);
     const type = /standard::content-type: (\S+)/.exec(facts)?.[1];

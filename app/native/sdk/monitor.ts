@@ -10,6 +10,8 @@ export interface EventMonitor {
   activateApp?(): void;
   browserWindowPrepareStart?(windowHandle: string): void;
   browserWindowPrepareFinished?(windowHandle: string): void;
+  /** The file that a drag of cloud items carries where the window drags by itself. */
+  dragFile?(): string | undefined;
   notifyChangeStart?(dragId: string): void;
   notifyChangeEnd?(dragId: string): void;
   notifyChangeTargetPath?(callback: (name: string, folder: string) => void): void;

@@ -330,6 +330,8 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
     session.on('Page.loadEventFired', () => {
       if (!this.hasArrived) return;
+      const { lentFile } = this.options;
+      if (lentFile) void this.lend(lentFile);
       this.emit('ready-to-show');
       this.emit('did-finish-load');
     });
@@ -493,6 +495,16 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       session.post('Runtime.evaluate', { expression: `__desktop.${call}` });
     for await (const paths of localPaths(session)) tell(`foundPaths(${JSON.stringify(paths)})`);
     tell('answerPaths()');
+  }
+
+  /** The browser makes a `File` of a path for fields only. */
+  private async lend(path: string): Promise<void> {
+    await this.withPage(async ({ session }) => {
+      const { result } = await session.send<{ result: { objectId: string } }>('Runtime.evaluate', {
+        expression: '__desktop.lentFiles',
+      });
+      await session.send('DOM.setFileInputFiles', { files: [path], objectId: result.objectId });
+    });
   }
 
   private windowChanged(event: 'focus' | 'blur' | 'resize'): void {

@@ -20,6 +20,8 @@ export interface Desktop {
   readonly remote: { get(name: string): unknown };
   /** Where dropped or chosen files and folders lie; an empty text for one that the page made itself. */
   filePaths(files: readonly File[]): Promise<string[]>;
+  /** The file that the page may let its drags carry (`WindowOptions.lentFile`), once it has loaded. */
+  lentFile(): File | undefined;
 }
 
 export type MessageListener = (event: { channel: string }, ...args: never[]) => void;
@@ -106,6 +108,7 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
     }
   };
 
+  const lentFiles = Object.assign(document.createElement('input'), { type: 'file' });
   const desktop: Desktop = {
     on(channel, listener) {
       const known = listeners.get(channel) ?? new Set();
@@ -121,6 +124,7 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
     },
     remote: { get: (name) => remote.open(ask({ kind: 'get', name })) },
     filePaths: files.filePaths,
+    lentFile: () => lentFiles.files?.[0],
   };
   Object.defineProperty(window, 'desktop', { value: Object.freeze(desktop) });
   Object.defineProperty(window, '__desktop', {
@@ -129,6 +133,7 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
       askedFiles: files.asked,
       foundPaths: files.found,
       answerPaths: files.answered,
+      lentFiles,
       setAccelerators: keys.setAccelerators,
       note,
     }),

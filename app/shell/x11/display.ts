@@ -1,5 +1,5 @@
 import type { Display, Rectangle } from '../api';
-import { words, type XConnection } from './connection';
+import { words, type XConnection } from '@base/x11/connection';
 
 const QUERY_EXTENSION = 98;
 const QUERY_MONITORS_VERSION = 0;

@@ -1,4 +1,4 @@
-import { words, type XConnection, type XEvent } from './connection';
+import { words, type XConnection, type XEvent } from '@base/x11/connection';
 
 export interface NativeLook {
   frame: boolean;

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
-import { words, XConnection } from './connection';
+import { words, XConnection } from '@base/x11/connection';
 import { NativeWindows } from './nativeWindows';
 
 const BROWSER = 4242;

@@ -1,5 +1,5 @@
 import type { Display } from '../api';
-import { words, XConnection, type XEvent } from './connection';
+import { words, XConnection, type XEvent } from '@base/x11/connection';
 import { readDisplay } from './display';
 import { NativeWindow, type ProgramIdentity } from './nativeWindow';
 import { readScale } from './scale';

@@ -1,4 +1,4 @@
-import { words, type XConnection } from './connection';
+import { words, type XConnection } from '@base/x11/connection';
 import { primaryMonitor } from './display';
 
 const GET_SELECTION_OWNER = 23;

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { words } from './connection';
+import { words } from '@base/x11/connection';
 
 /** The true-colour bitmaps of an .ico file as window managers want them; nothing without the file. */
 export async function readWindowIcon(path: string): Promise<Buffer | undefined> {

@@ -1,5 +1,6 @@
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
+import { tellDownload } from '@features/dragdrop';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvLimit, zvToast } from '@shared/ui';
 import {
@@ -63,8 +64,7 @@ export async function paste(
 
 function downloadPasted(nodes: FileNode[], wishes: DownloadWishes): void {
   emitter.emit('operator:action', 'download', nodes, { ...wishes, shortcut: true });
-  const others = nodes.length > 1 ? `等 ${nodes.length}个文件(夹)` : '';
-  zvToast.info(`开始下载 ${zvLimit(nodes[0]!.getName())}${others}`);
+  tellDownload(nodes);
 }
 
 function log(line: string): void {

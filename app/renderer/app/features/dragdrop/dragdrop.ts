@@ -5,6 +5,7 @@ import type { DragdropBinding } from '@kit';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf } from '@shared/spaces';
 import { takesItems } from '../upload/destinations';
+import { letOut } from './dragOut';
 import { showDragPointer } from './dragPointer';
 import { clearHighlight, highlight } from './highlight';
 
@@ -61,6 +62,7 @@ function startDrag(event: DragEvent, binding: DragdropBinding): void {
   if (isRefused || !event.dataTransfer) return event.preventDefault();
   draggedItems = items;
   event.dataTransfer.setData(OWN_ITEMS, 'items');
+  letOut(event, [...items], here());
   showDragPointer(event.dataTransfer, items);
 }
 
@@ -73,7 +75,8 @@ function hover(event: DragEvent, element: HTMLElement, binding: DragdropBinding)
   event.preventDefault();
   event.stopPropagation();
   const target = targetOf(event, binding);
-  if (event.dataTransfer) event.dataTransfer.dropEffect = target ? 'copy' : 'none';
+  const effect = carries(event, OWN_ITEMS) ? 'move' : 'copy';
+  if (event.dataTransfer) event.dataTransfer.dropEffect = target ? effect : 'none';
   if (!target) clearHighlight();
   else if (binding.isShortcut) highlight(element);
   else highlight(target === binding.item?.() ? element.closest('[data-select-item]') : null);

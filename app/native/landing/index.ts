@@ -1,0 +1,2 @@
+/** Finds out into which folder a file manager takes a file that stands for cloud items. */
+export { Placeholder } from './placeholder';

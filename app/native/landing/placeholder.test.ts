@@ -1,0 +1,116 @@
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
+import { tmpdir } from 'node:os';
+import { basename, dirname, join } from 'node:path';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { Placeholder } from './placeholder';
+
+const limits = vi.hoisted(() => ({ watches: true }));
+
+vi.mock(import('node:fs'), async (original) => {
+  const fs = await original();
+  const watch = ((...args: Parameters<typeof fs.watch>) => {
+    if (!limits.watches) throw new Error('ENOSPC');
+    return fs.watch(...args);
+  }) as typeof fs.watch;
+  return { ...fs, watch };
+});
+
+let home: string;
+
+beforeEach(() => {
+  home = newFolder(tmpdir());
+  vi.stubEnv('ZYVO_DATA', join(home, '.config'));
+  vi.stubEnv('HOME', home);
+  vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
+  vi.stubEnv('XDG_RUNTIME_DIR', home);
+  onTestFinished(() => void vi.unstubAllEnvs());
+});
+
+function newFolder(place: string): string {
+  const folder = mkdtempSync(join(place, 'landing-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+/** What a file manager does with a file that it takes into a folder. */
+type Take = (path: string, target: string) => void;
+const move: Take = (path, target) => renameSync(path, target);
+const copy: Take = (path, target) => copyFileSync(path, target);
+const moveToOtherDisk: Take = (path, target) => {
+  copy(path, target);
+  rmSync(path);
+};
+
+it.each<[string, Take, () => string]>([
+  ['moved anywhere', move, () => join(home, 'some/where/deep')],
+  ['copied into a folder that people see', copy, () => join(home, 'Desktop')],
+  ['moved to another disk', moveToOtherDisk, () => join(newFolder('/dev/shm'), 'photos/2024')],
+])(
+  'tells each time into which folder it was %s, and is gone from there',
+  async (_, take, where) => {
+    const placeholder = Placeholder.make('drag')!;
+    const folder = where();
+    mkdirSync(folder, { recursive: true });
+    if (take === moveToOtherDisk) vi.stubEnv('HOME', dirname(folder));
+    const landed = vi.fn();
+    for (const times of [1, 2]) {
+      placeholder.standFor(landed);
+      take(placeholder.path, join(folder, basename(placeholder.path)));
+      if (take === copy) void placeholder.findCopy();
+      await expect.poll(() => landed.mock.calls).toEqual(Array(times).fill([folder]));
+      expect(readdirSync(folder)).toEqual([]);
+      await expect.poll(() => existsSync(placeholder.path)).toBe(true);
+    }
+  },
+);
+
+it('looks by itself where the system watches no more folders', async () => {
+  limits.watches = false;
+  onTestFinished(() => void (limits.watches = true));
+  const placeholder = Placeholder.make('drag')!;
+  const landed = vi.fn();
+  placeholder.standFor(landed);
+  move(placeholder.path, join(home, basename(placeholder.path)));
+  await expect.poll(() => landed.mock.calls).toEqual([[home]]);
+});
+
+it('leaves nothing in the trash, and tells nobody', async () => {
+  const placeholder = Placeholder.make('drag')!;
+  const landed = vi.fn();
+  placeholder.standFor(landed);
+  const [files, info] = [join(home, 'Trash/files'), join(home, 'Trash/info')];
+  [files, info].forEach((folder) => mkdirSync(folder, { recursive: true }));
+  const name = basename(placeholder.path);
+  writeFileSync(join(info, `${name}.trashinfo`), '[Trash Info]\n');
+  move(placeholder.path, join(files, name));
+  await expect.poll(() => [...readdirSync(files), ...readdirSync(info)]).toEqual([]);
+  expect(landed).not.toHaveBeenCalled();
+});
+
+it('tells for whom it was taken when it stands for other items by then', async () => {
+  const placeholder = Placeholder.make('drag')!;
+  const folder = newFolder('/dev/shm');
+  vi.stubEnv('HOME', folder);
+  const [first, second] = [vi.fn(), vi.fn()];
+  placeholder.standFor(first);
+  moveToOtherDisk(placeholder.path, join(folder, basename(placeholder.path)));
+  await expect.poll(() => existsSync(placeholder.path)).toBe(true);
+  placeholder.standFor(second);
+  await expect.poll(() => first.mock.calls).toEqual([[folder]]);
+  expect(second).not.toHaveBeenCalled();
+});
+
+it('takes the place of one that a crash has left behind', () => {
+  const { path } = Placeholder.make('drag')!;
+  const next = Placeholder.make('drag')!;
+  expect(readdirSync(dirname(path))).toEqual([basename(next.path)]);
+});

@@ -1,0 +1,146 @@
+import { randomBytes } from 'node:crypto';
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readlinkSync,
+  rmSync,
+  unlinkSync,
+  watch,
+  watchFile,
+  writeFileSync,
+} from 'node:fs';
+import { basename, dirname, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { readSettings } from '@base/settings';
+import { followKde } from './fileManagers';
+import { findNear, searchDisks } from './findCopy';
+
+/** Programs that take files but have no folders show these to the user. */
+const NAME = '云端文件，请先下载';
+const TEXT = '这里只有云端文件的占位符。请先将它们拖放或粘贴到文件夹或桌面，下载完成后再使用。\n';
+
+const OPEN_FILES = '/proc/self/fd';
+/** What the system adds to the name of an open file that exists no more. */
+const DELETED = / \(deleted\)$/;
+/** Programs take a file and empty the clipboard in any order, this many milliseconds apart at most. */
+const MOMENT = 500;
+
+/** A copy comes this long after the drag at the latest. */
+const COPY_TAKES = 5_000;
+const BETWEEN_LOOKS = 300;
+
+/** Gets the folder into which it was taken; by then it is gone from there. */
+type Landed = (folder: string) => void;
+
+/**
+ * A small file that stands for cloud items where other programs want files. File managers are asked
+ * to move it, and as it is held open here, the system tells where it has gone.
+ */
+export class Placeholder {
+  readonly path: string;
+  private file_ = -1;
+  private landed_: Landed = () => {};
+  private landedAt_ = 0;
+  private search_?: Promise<void>;
+  private isFollowing_ = false;
+
+  /** Nothing where the system doesn't tell, or lets no file be made. What a crash left behind goes. */
+  static make(purpose: string): Placeholder | undefined {
+    const folder = join(readSettings().applicationData, 'Zyvo', 'placeholders', purpose);
+    try {
+      rmSync(folder, { recursive: true, force: true });
+      if (!existsSync(OPEN_FILES)) return undefined;
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      return new Placeholder(folder);
+    } catch {
+      return undefined;
+    }
+  }
+
+  private constructor(folder: string) {
+    this.path = join(folder, `${NAME} ${randomBytes(3).toString('hex')}.txt`);
+    this.lay_();
+    const look = () => this.look_();
+    const lookOften = () =>
+      void watchFile(this.path, { interval: MOMENT, persistent: false }, look);
+    try {
+      watch(folder, { persistent: false }, look).on('error', lookOften);
+    } catch {
+      lookOften(); // The system watches only so many folders.
+    }
+    process.once('exit', () => rmSync(this.path, { force: true }));
+  }
+
+  /** From now on it stands for other items. What is still looked for was taken for the former ones. */
+  standFor(landed: Landed): void {
+    this.landed_ = landed;
+    if (this.file_ < 0) this.lay_();
+    if (this.isFollowing_) return;
+    this.isFollowing_ = true;
+    const name = basename(this.path);
+    followKde((folder) => this.take_(join(folder, name), this.landed_)).catch(() => {});
+  }
+
+  /** Some file managers copy what is dropped on them, though they were asked to move it. */
+  async findCopy(): Promise<void> {
+    const landed = this.landed_;
+    const since = Date.now();
+    while (Date.now() < since + COPY_TAKES && this.landedAt_ < since && this.landed_ === landed) {
+      const copy = await findNear(this.path);
+      if (copy) return this.take_(copy, landed);
+      await delay(BETWEEN_LOOKS);
+    }
+  }
+
+  /** Whether a program is taking it, or has just done so. */
+  async isBeingTaken(): Promise<boolean> {
+    const since = Date.now() - MOMENT;
+    await delay(MOMENT);
+    await this.search_;
+    return this.landedAt_ > since;
+  }
+
+  private lay_(): void {
+    if (this.file_ >= 0) closeSync(this.file_);
+    this.file_ = -1;
+    try {
+      writeFileSync(this.path, TEXT);
+      this.file_ = openSync(this.path, 'r');
+    } catch {
+      // The next drag or copy tries again.
+    }
+  }
+
+  private look_(): void {
+    const hasLeft = !existsSync(this.path) && existsSync(dirname(this.path));
+    if (!hasLeft || this.file_ < 0) return;
+    const landed = this.landed_;
+    const place = readlinkSync(join(OPEN_FILES, String(this.file_)));
+    this.lay_();
+    if (!DELETED.test(place)) return this.take_(place, landed);
+    // A move to another disk is a copy, after which the file is deleted here.
+    this.search_ = this.searchDisks_(landed).catch(() => {});
+  }
+
+  private async searchDisks_(landed: Landed): Promise<void> {
+    const since = Date.now();
+    const isWanted = () => this.landedAt_ < since;
+    const copy = (await findNear(this.path)) ?? (await searchDisks(this.path, isWanted));
+    if (copy) this.take_(copy, landed);
+  }
+
+  private take_(place: string, landed: Landed): void {
+    try {
+      unlinkSync(place);
+    } catch {
+      return; // It was found in another way, too.
+    }
+    this.landedAt_ = Date.now();
+    const folder = dirname(place);
+    const trashed = join(folder, '../info', `${basename(place)}.trashinfo`);
+    if (existsSync(trashed)) rmSync(trashed);
+    else landed(folder);
+  }
+}

@@ -1,0 +1,34 @@
+import { emitter } from '@core/emitter';
+import type { Place } from '@core/place';
+import type { FileNode } from '@shared/model/fileNode';
+import { zvLimit, zvToast } from '@shared/ui';
+
+/**
+ * Lets the drag leave the window: it carries a file that file managers are asked to move, and the main
+ * process learns into which folder they do. That may be long after the drag.
+ */
+export function letOut(event: DragEvent, items: readonly FileNode[], place: Place): void {
+  const desktop = window.remoteRequire('desktop');
+  const file = desktop.lentFile();
+  const mayLeave = items.every((item) => !item.isBelongTeam() || item.hasTeamAuth('DOWNLOAD'));
+  if (!file || !mayLeave) return;
+  event.dataTransfer!.items.add(file);
+  event.dataTransfer!.effectAllowed = 'move';
+  const notifier = desktop.remote.get('ShellNotifier');
+  const dragId = `${items[0]!.getName()}.url`;
+  notifier.NotifyChangeTargetPath((id, savePath) => {
+    if (id !== dragId) return;
+    emitter.emit('operator:action', 'download', items, { ...place, dnd: true, savePath });
+    tellDownload(items);
+  });
+  notifier.NotifyChangeStart(dragId);
+  // Wherever it ended: a good drop outside looks like none.
+  const tellEnd = () => notifier.NotifyChangeEnd(dragId);
+  event.target!.addEventListener('dragend', tellEnd, { once: true });
+}
+
+/** Says that items are on their way to where another program put them. */
+export function tellDownload(items: readonly FileNode[]): void {
+  const others = items.length > 1 ? `等 ${items.length}个文件(夹)` : '';
+  zvToast.info(`开始下载 ${zvLimit(items[0]!.getName())}${others}`);
+}
