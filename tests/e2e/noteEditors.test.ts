@@ -265,9 +265,9 @@ it('keeps each of many pictures in its place, through a crash too, and takes one
   expect(await stored()).toMatch(new RegExp(`<p>完</p>${line}`));
 
   await richText(later).locator('.image-wrap').first().click();
-  await later.keyboard.type('间');
+  await later.keyboard.press('x');
   await save(later);
-  expect(await stored()).toMatch(new RegExp(`<p>四</p>${line}<p>间</p>${line}<p>完</p>`));
+  expect(await stored()).toMatch(new RegExp(`<p>四</p>${line}<p>x</p>${line}<p>完</p>`));
 });
 
 it('shows Markdown as it was typed, with its libraries only when they are needed', async () => {

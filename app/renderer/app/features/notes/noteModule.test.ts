@@ -282,7 +282,7 @@ it.each([{ note_type: 1 }, { note_type: 7 }, { note_type: 2, deleted: true }])(
 it('says once that a note cannot be saved, until it was saved or the user asks', async () => {
   await start(['a']);
   const saveTwice = async () => {
-    for (let round = 0; round < 2; round += 1) {
+    for (let save = 0; save < 2; save += 1) {
       void store.dispatch('zvnote/autoSave');
       await settle();
     }

@@ -91,8 +91,10 @@ class NoteClipboard extends Clipboard {
     if (charactersBefore > 0 && beginsWithTable(contents)) {
       change.insert('\n', formatsOf(Parchment.Scope.BLOCK, formats, quill));
     }
+    const rest = quill.getLength() - index - length;
     quill.updateContents(change.concat(contents), 'user');
-    quill.setSelection(change.length() - length + contents.length(), 'silent');
+    // Not by the length of what was pasted: the editor ends a line before a picture by itself.
+    quill.setSelection(quill.getLength() - rest, 'silent');
     quill.scrollSelectionIntoView();
   }
 }

@@ -28,11 +28,12 @@ export function selectPictures(quill: Quill): void {
 
 /** Answers whether a picture was selected, and nothing else. */
 function goBehind(quill: Quill): boolean {
-  const range = quill.isEnabled() ? quill.getSelection() : null;
+  // To ask for the selection anew would make each key look through the note.
+  const range = quill.isEnabled() ? quill.selection.lastRange : null;
   if (range?.length !== 1 || !(quill.getLine(range.index)[0] instanceof PictureLine)) return false;
   const behind = range.index + 1;
   const [next] = quill.getLine(behind);
-  const isBlank = next?.length() === 1 && !(next instanceof PictureLine);
+  const isBlank = next?.length() === 1 && next.statics.blotName === 'block';
   if (!isBlank) quill.updateContents(new Delta().retain(behind).insert('\n'), 'user');
   quill.setSelection(behind, 'silent');
   return true;

@@ -134,18 +134,26 @@ it.each(['Delete', 'Enter', 'x'])('leaves no cell when %s replaces a whole table
   expect(await page().evaluate(held)).toBe({ Delete: '2', Enter: '/2', x: 'x2' }[key]);
 });
 
+const picture = '<div class="ql-image-block"><img src="http://a.test/"></div>';
+const lines = `[...quill.root.children].map(({ tagName, textContent }) =>
+  ({ DIV: 'IMG', TABLE: 'TABLE' })[tagName] ?? tagName + textContent).join(' ')`;
+
 it.each([
   ['x', 'P1 IMG IMG Px TABLE P2'],
   ['Enter', 'P1 IMG IMG P TABLE P2'],
   ['Delete', 'P1 IMG TABLE P2'],
 ])('selects a picture that is clicked, and takes %s behind it', async (key, kept) => {
-  const picture = '<div class="ql-image-block"><img src="http://a.test/"></div>';
   await select(`<p>1</p>${picture}${picture}${table}`, 0);
   await page().evaluate("[...quill.root.querySelectorAll('img')].at(-1).click()");
   await page().keyboard.press(key);
-  const lines = `[...quill.root.children].map(({ tagName, textContent }) =>
-    ({ DIV: 'IMG', TABLE: 'TABLE' })[tagName] ?? tagName + textContent).join(' ')`;
   expect(await page().evaluate(lines)).toBe(kept);
+});
+
+it('goes on behind a picture that was pasted at the end of a line', async () => {
+  await select('<p>1</p>', 1);
+  await page().evaluate(`quill.clipboard.onPaste({ index: 1, length: 0 }, { html: '${picture}' })`);
+  await page().keyboard.press('x');
+  expect(await page().evaluate(lines)).toBe('P1 IMG Px P2');
 });
 
 it('changes and clears formats around cells, their breaks and pictures', async () => {
