@@ -59,6 +59,18 @@ it('shows in every view what another machine has changed, and keeps place and se
   await expect.poll(() => page.locator('[role=option][aria-selected=true]').count()).toBe(1);
   expect(await itemNamed(page, 'f3998.txt').getAttribute('aria-selected')).toBe('true');
 
+  // Its end stays in view when the list gets shorter.
+  await page.getByRole('listbox').evaluate((list) => (list.scrollTop = list.scrollHeight));
+  const last = itemNamed(page, 'zoo.png');
+  const end = await last.boundingBox();
+  const gone = Array.from({ length: 10 }, (_, index) => {
+    return { file_id: files.inFolder(top, `f${index + 1002}.txt`)!.key };
+  });
+  await user.command('DiskDirFileBatchDelete', { file_list: gone });
+  await comeBack(page);
+  await expect.poll(() => footer.allInnerTexts()).toEqual(['共2992项']);
+  expect(await last.boundingBox()).toEqual(end);
+
   for (const [view, name] of [
     ['图片', 'zoo.png'],
     ['回收站', 'f1001.txt'],

@@ -102,6 +102,16 @@ it('gives a new tag a number of its own, also after others were removed', async 
   expect(new Set(lists.map(({ idx }) => idx)).size).toBe(2);
 });
 
+it('turns pasted lines into tags at once, and keeps none of them in its field', async () => {
+  const lists: EmailTag[] = [];
+  const view = mount(ZvEmail, { props: { lists } });
+  for (const pasted of ['a@b.org, c@b.org\nd@b.org\n', 'a@b.org\n']) {
+    await view.get('textarea').setValue(pasted);
+    expect(lists.map(({ email }) => email)).toEqual(['a@b.org', 'c@b.org', 'd@b.org']);
+    expect(view.get('textarea').element.value).toBe('');
+  }
+});
+
 it('keeps what is being written in a span when its value changes outside', async () => {
   const span = mount(zvEditSpan, { props: { value: '<i>', canEdit: true } });
   expect(span.element.textContent).toBe('<i>');
