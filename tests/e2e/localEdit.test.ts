@@ -17,7 +17,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
-import type { DiskFileUploadMsgReq } from '@protocol';
+import { commandNumbers, type DiskFileUploadMsgReq } from '@protocol';
 import { Faults } from '@service/faults';
 import { addGroup } from '@service/groups/testing';
 import { createSafebox } from '@service/safebox/testing';
@@ -314,6 +314,35 @@ it('offers the saves whose upload was cancelled when the document is opened agai
   await next.page.getByRole('dialog').getByRole('button', { name: '继续编辑' }).click();
   expect(await opened(2)).toBe(path);
   await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(draft) });
+});
+
+it('opens a document without a question whose cancelled save has arrived after all', async () => {
+  const faults = new Faults();
+  const announcement = `/command/${commandNumbers.DiskFileUpload}`;
+  let isAnnounced = false;
+  const { drive, place, opened, inCloud } = await openWithLetter(
+    places.drive!,
+    (request, response) => {
+      isAnnounced ||= request.url === announcement;
+      return faults.intercept(request, response);
+    },
+  );
+  const { page } = drive;
+  await place.edit(drive);
+  const path = await opened(1);
+  const letGo = faults.hold('DiskFileUpload');
+  writeFileSync(path, 'on its way');
+  await page.getByText(`正在上传${NAME}`).waitFor(patiently);
+  await openTransferList(page);
+  await expect.poll(() => isAnnounced, patiently).toBe(true);
+  await page.getByText('取消全部').click();
+  await button(page.getByRole('dialog'), '确定').click();
+  await page.getByText(`${NAME}的修改保留在本机`).waitFor();
+  letGo();
+  await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf('on its way') });
+  await goTo(page, '全部');
+  await open(page, NAME);
+  expect(await opened(2)).toBe(path);
 });
 
 it('tells of a save that is refused and of a program that is missing, and goes on', async () => {

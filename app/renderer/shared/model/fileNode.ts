@@ -112,6 +112,10 @@ export class FileNode extends FileRecord {
     const needed = (teamAuth as Record<string, number>)[right];
     return needed ? level <= needed : false;
   }
+  /** Whether the user may make folders in this one: at the top of a team only who manages it. */
+  mayHoldNewFolder(): boolean {
+    return !this.isBelongTeam() || this.hasTeamAuth(this.isRoot() ? 'TEAM_MANAGE' : 'UPLOAD');
+  }
 
   setSelected(selected: boolean): void {
     const self = toRaw(this);

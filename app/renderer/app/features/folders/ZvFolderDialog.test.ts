@@ -2,6 +2,7 @@
 import { enableAutoUnmount, flushPromises, mount } from '@vue/test-utils';
 import { afterEach, expect, it } from 'vitest';
 import { FileNode } from '@shared/model/fileNode';
+import { teamAuth } from '@shared/model/teamAuth';
 import { driveSpace } from '@shared/spaces';
 import ZvFolderDialog from './ZvFolderDialog.vue';
 
@@ -47,4 +48,25 @@ it('has the keyboard on its folders, and chooses the one to which that goes', as
   expect(document.activeElement).toBe(work!.element);
   await dialog.get('.is-primary').trigger('click');
   expect(dialog.emitted<[FileNode]>('submit')![0]![0].getId()).toBe('work');
+});
+
+it('offers a new folder only where the user may make one', async () => {
+  const folder = (dir_key: string, auth_level: number) => {
+    const node = new FileNode({ dir_key, dir_name: dir_key, zyvo_team_dir_info: { auth_level } });
+    node.setLoadDone(true);
+    return node;
+  };
+  const rootNode = folder('team', teamAuth.UPLOAD);
+  rootNode.addNodes([folder('plans', teamAuth.UPLOAD), folder('rules', teamAuth.UPLOAD + 1)]);
+  const dialog = mount(ZvFolderDialog, { props: { title: '', rootNode, space: driveSpace } });
+  const offered: [string, boolean][] = [];
+  for (const item of dialog.findAll('.zv-tree-row')) {
+    await item.trigger('click');
+    offered.push([item.text(), dialog.get('.zv-dialog-link').attributes('disabled') === undefined]);
+  }
+  expect(offered).toEqual([
+    ['team', false],
+    ['plans', true],
+    ['rules', false],
+  ]);
 });

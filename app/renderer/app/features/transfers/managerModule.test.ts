@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { resultCodes } from '@protocol/resultCodes';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -99,6 +100,22 @@ it('pauses and cancels very many tasks, also those not yet queued, and finds eac
   await store.dispatch('manager/cancelTask', tasks[5]!);
   await store.dispatch('manager/storeRecordList');
   expect(await statesInNextRun()).toEqual({ pause: 2097 });
+});
+
+it('goes on by itself only with what failed because the session had ended', async () => {
+  await addFailed('new');
+  const [row] = await storedRows();
+  await store.dispatch('manager/clearAll');
+  const rows = [resultCodes.sessionEnded, 7].map((ret) => ({
+    ...row!,
+    uniqueId_: `${ret}`,
+    errorInfo_: { ret, msg: '' },
+  }));
+  await taskRecordService.recordReceiver(rows);
+  await store.dispatch('manager/loadRecordList');
+  const tasks = store.state.manager!.taskRootNode.getAllTasks() as UploadTask[];
+  // The service refuses it anew.
+  await expect.poll(() => tasks.map((task) => task.getErrorInfo().ret).sort()).toEqual([1020, 7]);
 });
 
 it('drops a damaged record alone, and doubles no task that was added before the restore', async () => {

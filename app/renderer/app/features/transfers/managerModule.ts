@@ -1,4 +1,5 @@
 import { markRaw, type Raw } from 'vue';
+import { resultCodes } from '@protocol/resultCodes';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { here, isShown } from '@core/place';
@@ -176,12 +177,12 @@ const managerModule = defineModule({
     },
     async loadRecordList({ state }) {
       const tasks = await restoreTasks(() => state.taskRootNode.getAllTasks());
-      list(
-        state,
-        tasks.filter((task) => !isSafeboxGroup(task)),
-      );
+      const open = tasks.filter((task) => !isSafeboxGroup(task));
+      list(state, open);
       for (const group of tasks.filter(isSafeboxGroup)) adoptGroup(state, group as ListedParent);
       for (const queue of queuesOf(state)) queue.updateTaskstate();
+      // The user has signed in again since.
+      for (const task of open) if (hasLostSession(task)) task.restart();
       state.isRestored = true;
     },
     /** Resolves when records and service know what became of the tasks. */
@@ -284,6 +285,12 @@ const managerModule = defineModule({
     },
   },
 });
+
+function hasLostSession(task: zvTask): boolean {
+  if (!task.isFail()) return false;
+  const isOwn = task.getErrorInfo().ret === resultCodes.sessionEnded;
+  return isOwn || task.getSubTasks().some(hasLostSession);
+}
 
 function current(state: State): State {
   void state.revision;

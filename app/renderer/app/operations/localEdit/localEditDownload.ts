@@ -93,16 +93,20 @@ export class LocalEditDownload {
     const copy = await editedCopies.latestOf(this.fileNode.getId());
     const state = copy && (await stateOf(copy.path));
     if (!state) return undefined;
-    if (!isSameState(state, copy.stored)) {
-      const isGivenUp = copy.givenUp && isSameState(copy.givenUp, state);
-      if (isGivenUp) return (await this.prefersOwnSaves()) ? copy : undefined;
+    const isStored = isSameState(state, copy.stored);
+    const isGivenUp = !isStored && copy.givenUp && isSameState(copy.givenUp, state);
+    if (!isStored && !isGivenUp) {
       const contents = [copy.sha1, ...(copy.sent ?? [])];
       if (contents.some((content) => isSameDigest(content, fileSha1))) return copy;
     }
     const sha1 = await bridge().fs.calcSha1(copy.path);
-    if (!isSameDigest(sha1, fileSha1)) return undefined;
-    await editedCopies.change(copy.path, { stored: state, sha1: fileSha1 });
-    return { ...copy, stored: state, sha1: fileSha1 };
+    if (isSameDigest(sha1, fileSha1)) {
+      // A cancelled save may have arrived all the same.
+      const change = { stored: state, sha1: fileSha1, givenUp: undefined };
+      await editedCopies.change(copy.path, change);
+      return { ...copy, ...change };
+    }
+    return isGivenUp && (await this.prefersOwnSaves()) ? copy : undefined;
   }
 
   private prefersOwnSaves(): Promise<unknown> {

@@ -4,7 +4,7 @@ import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as teamServices } from '@shared/requests/teamServices';
 import type { Space } from '@shared/spaces';
-import { zvConfirm, zvToast } from '@shared/ui';
+import { showWhile, zvConfirm, zvToast } from '@shared/ui';
 
 const NAMED = 3;
 
@@ -29,10 +29,11 @@ export async function agreesToSight(space: Space, passage: Passage): Promise<boo
   const above = target.getParent();
   const leavesTop = isDropped && above?.isRoot() && folders[0]!.getParent() === above;
   try {
-    const changes = await teamServices.ofTeam(teamUin).fetchSightChange({
+    const request = teamServices.ofTeam(teamUin).fetchSightChange({
       dirKeys: folders.map((folder) => folder.getId()),
       targetKey: target.getId(),
     });
+    const changes = await showWhile(request);
     const gaining = namesOf(changes.flatMap((each) => each.gaining_sight_list ?? []));
     const losing = namesOf(changes.flatMap((each) => each.losing_sight_list ?? []));
     if (!gaining && !losing && !leavesTop) return true;

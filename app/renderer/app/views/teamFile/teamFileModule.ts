@@ -241,8 +241,7 @@ function mayUpload(state: TeamFileState): boolean {
 }
 
 function mayCreate(state: TeamFileState): boolean {
-  if (!state.curNode) return false;
-  return state.curNode.hasTeamAuth(isInRoot(state) ? 'TEAM_MANAGE' : 'UPLOAD');
+  return state.curNode?.mayHoldNewFolder() ?? false;
 }
 
 function showInSidebar(state: TeamFileState, folder: FileNode): void {
