@@ -145,10 +145,13 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     run.arrived.push(...answer.nodes);
     const { then } = chain.survey();
     const isWhole = then === 'end' || run.unwished >= MOST_UNWISHED_PAGES;
+    // A second answer may know of so much that is new that it ends ahead of what the user sees.
     const isShown =
-      isWhole || !run.isAnew || reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+      isWhole ||
+      (isFirstAnswer && !run.isAnew) ||
+      reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+    run.isAnew = !isShown;
     if (isShown) {
-      run.isAnew = false;
       shown.show(chain.ids(), run.arrived.splice(0));
       holder.setLoadDone(then === 'end');
     }
