@@ -29,6 +29,8 @@ interface Targets {
   link: string;
   /** Of a link to very many pictures. */
   album: string;
+  /** The page of its folder. */
+  folder: string;
   documents: string[];
   /** A host that never comes to the end of an answer. */
   slowHost: string;
@@ -39,6 +41,7 @@ type Siege = (targets: Targets, user: TestUser) => Promise<unknown>[];
 const sieges: Record<string, Siege> = {
   nobody: () => [],
   pages: ({ link }) => times(40, () => fetch(link)),
+  folders: ({ folder }) => times(300, () => fetch(folder)),
   archives: ({ album }) => times(200, () => fetch(`${album}?download=`)),
   codes: ({ address }) => times(400, () => fetch(`${address}/php/phpqrcode/qrcode.php?${code}`)),
   passwords: ({ address }) => times(400, (number) => guess(address, number)),
@@ -119,7 +122,15 @@ async function prepare(slowHost: string) {
     });
   }).flat();
   await service.close();
-  return { dataFolder, address, link: raw_url!, album: album!, documents, slowHost };
+  return {
+    dataFolder,
+    address,
+    link: raw_url!,
+    album: album!,
+    folder: `${album}?dir=${dir_key}`,
+    documents,
+    slowHost,
+  };
 }
 
 const times = <Result>(count: number, work: (number: number) => Result): Result[] =>
