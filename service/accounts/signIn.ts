@@ -142,7 +142,9 @@ export class SignIn {
     const guesser = isKnown ? `machine ${machine}` : network;
     const wait = Math.ceil(this.wrongTries.waitFor(guesser, guessed) / 1000);
     if (wait > 0) {
-      throw new SignInError(429, 410006, `密码错误次数过多，请在 ${wait} 秒后重试`);
+      // Somebody else may have guessed there.
+      const where = isKnown ? '' : '您所在的网络中';
+      throw new SignInError(429, 410006, `${where}密码错误次数过多，请在 ${wait} 秒后重试`);
     }
     // Counted before the slow check, so that many tries at once are counted too.
     this.wrongTries.add(guesser, guessed);

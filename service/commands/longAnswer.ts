@@ -1,13 +1,10 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
 import { encodeAnswerInParts, type CommandName } from '@protocol';
 import type { Steps } from '../store/commits';
+import { SLICE_TIME, Turns } from '../store/turns';
 import type { Actor } from './command';
 
 /** Entries that are read in one go; other requests have their turn before the next ones. */
 export const PART_LENGTH = 1000;
-
-/** Milliseconds of work after which others have their turn. */
-const TURN_TIME = 10;
 
 /** A long reading. All its steps see the drive at one moment, whatever changes in the meantime. */
 export async function readInTurns<Reader extends Actor, Result>(
@@ -32,12 +29,29 @@ export function* encodedSteps(name: CommandName, steps: Steps<object>): Steps<Ui
   return yield* encodeAnswerInParts(name, yield* steps, PART_LENGTH);
 }
 
-async function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
-  for (let began = performance.now(); ;) {
-    const step = steps.next();
-    if (step.done) return step.value;
-    if (performance.now() - began < TURN_TIME) continue;
-    await nextTurn();
-    began = performance.now();
-  }
+const slices = new Turns<() => void>();
+let turn: NodeJS.Immediate | undefined;
+
+/** Between two slices everybody else has their turn, however many long works there are. */
+function inTurns<Result>(steps: Steps<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const slice = () => {
+      const end = performance.now() + SLICE_TIME;
+      try {
+        let step = steps.next();
+        while (!step.done && performance.now() < end) step = steps.next();
+        if (step.done) resolve(step.value);
+        else slices.continued.push(slice);
+      } catch (error) {
+        reject(error as Error);
+      }
+    };
+    slices.fresh.push(slice);
+    turn ??= setImmediate(takeTurn);
+  });
+}
+
+function takeTurn(): void {
+  for (const slice of slices.next()) slice();
+  turn = slices.isOver ? undefined : setImmediate(takeTurn);
 }

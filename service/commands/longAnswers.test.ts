@@ -1,6 +1,8 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import { PART_LENGTH } from './longAnswer';
+import type { Actor } from './command';
+import { PART_LENGTH, readInTurns } from './longAnswer';
 
 const many = PART_LENGTH + 5;
 
@@ -56,6 +58,27 @@ it.each([
   const mostInTurn = watchTurns();
   expect(Object.values(await ask()).flat()).toHaveLength(many);
   expect(mostInTurn()).toBeLessThan(100);
+});
+
+it('lets others have their turns however many long readings there are', async () => {
+  let [clock, steps, most, isDone] = [performance.now(), 0, 0, false];
+  vi.spyOn(performance, 'now').mockImplementation(() => clock);
+  const read = () =>
+    readInTurns({ store: service.store } as Actor, function* () {
+      for (let step = 0; step < 5; step += 1) {
+        clock += 20;
+        steps += 1;
+        yield;
+      }
+    });
+  const readings = Promise.all(Array.from({ length: 20 }, read)).then(() => (isDone = true));
+  while (!isDone) {
+    const before = steps;
+    await nextTurn();
+    most = Math.max(most, steps - before);
+  }
+  await readings;
+  expect([steps, most]).toEqual([100, 1]);
 });
 
 it('lets others have their turns while it packs a selection', async () => {

@@ -1,13 +1,11 @@
 import type { Database } from './database';
+import { SLICE_TIME, Turns } from './turns';
 
 /**
  * Work that may take long. Wherever it yields, all that it did so far may be committed, others may
  * change the store, and the process may die.
  */
 export type Steps<Result = void> = Generator<void, Result, void>;
-
-/** Milliseconds after which a slice, or a commit, takes no further work. */
-const SLICE_TIME = 10;
 
 interface Waiting {
   work: () => unknown;
@@ -17,10 +15,8 @@ interface Waiting {
 
 /** Lets the works of one turn share a commit; each is answered only when that is on the disk. */
 export class Commits {
-  private readonly fresh: Waiting[] = [];
-  private readonly continued: Waiting[] = [];
+  private readonly waiting = new Turns<Waiting>();
   private readonly preparations: (() => void)[] = [];
-  private wasFresh = false;
   private turn?: NodeJS.Immediate;
 
   constructor(private readonly database: Database) {}
@@ -32,7 +28,7 @@ export class Commits {
 
   /** All or nothing: a work that throws takes back what it did, and only that. */
   run<Result>(work: () => Result): Promise<Result> {
-    return this.enqueue(this.fresh, work);
+    return this.enqueue(this.waiting.fresh, work);
   }
 
   /**
@@ -51,7 +47,7 @@ export class Commits {
       return step;
     };
     let step = await this.run(slice);
-    while (!step.done) step = await this.enqueue(this.continued, slice);
+    while (!step.done) step = await this.enqueue(this.waiting.continued, slice);
     return step.value;
   }
 
@@ -67,7 +63,7 @@ export class Commits {
     try {
       const answers = this.database.transaction(() => {
         const answers = [];
-        for (const waiting of this.worksOfTurn()) {
+        for (const waiting of this.waiting.next()) {
           taken.push(waiting);
           answers.push(this.attempt(waiting));
         }
@@ -77,26 +73,11 @@ export class Commits {
       for (const answer of answers) answer();
     } catch (error) {
       // Where not even the transaction could begin, those who wait would fare no better.
-      if (taken.length === 0) taken.push(...this.fresh.splice(0), ...this.continued.splice(0));
+      const { fresh, continued } = this.waiting;
+      if (taken.length === 0) taken.push(...fresh.splice(0), ...continued.splice(0));
       for (const { reject } of taken) reject(error);
     }
-    const isDone = this.fresh.length + this.continued.length === 0;
-    this.turn = isDone ? undefined : setImmediate(() => this.commit());
-  }
-
-  /**
-   * New works and single slices of the long ones take turns: however many of those there are, a new
-   * work waits for one slice, and its commit doesn't carry another.
-   */
-  private *worksOfTurn(): Generator<Waiting> {
-    this.wasFresh = this.fresh.length > 0 && !(this.wasFresh && this.continued.length > 0);
-    if (!this.wasFresh) {
-      yield* this.continued.splice(0, 1);
-      return;
-    }
-    const end = performance.now() + SLICE_TIME;
-    do yield this.fresh.shift()!;
-    while (this.fresh.length > 0 && performance.now() < end);
+    this.turn = this.waiting.isOver ? undefined : setImmediate(() => this.commit());
   }
 
   private attempt({ work, resolve, reject }: Waiting): () => void {

@@ -41,7 +41,7 @@ export class PackageRoad {
     }
     const { caller, name } = found.content;
     checkCookie(this.core.keys, request, caller);
-    const archive = zipOf({ ...this.core, caller }, this.blobs, found.content);
+    const archive = zipOf(caller.uin, { ...this.core, caller }, this.blobs, found.content);
     await sendArchive(response, name, archive);
   }
 

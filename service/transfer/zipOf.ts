@@ -1,9 +1,12 @@
 import { createReadStream, type ReadStream } from 'node:fs';
 import type { Readable } from 'node:stream';
 import { ZipFile } from 'yazl';
+import type { Asker } from '../asker';
 import { may } from '../commands/access';
 import type { Actor } from '../commands/command';
 import { PART_LENGTH, readInTurns } from '../commands/longAnswer';
+import { FairTurns } from '../fairTurns';
+import { HeldMemory } from '../http/heldMemory';
 import type { Store } from '../store';
 import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
@@ -11,8 +14,15 @@ import type { Folder } from '../store/folders';
 import { freeFolderName, freeName } from '../store/names';
 import type { BlobStore } from './blobStore';
 
+/** While their items are looked up. */
+const turns = new FairTurns(3);
+/** What all archives on their way keep in memory, about so much for each entry until the last is sent. */
+const held = new HeldMemory(512 * 1024 ** 2);
+const ENTRY_SIZE = 1024;
+
 /** An archive of the items that the caller can still read, made while it is read. Destroying it closes all. */
 export function zipOf(
+  asker: Asker,
   actor: Actor,
   blobs: BlobStore,
   chosen: { folders: string[]; files: string[] },
@@ -22,12 +32,17 @@ export function zipOf(
   dateHeads(archive);
   const output = archive.outputStream as Readable;
   const fail = (error: Error) => output.destroy(error);
+  const leaving = new AbortController();
   let reading: ReadStream | undefined;
   archive.on('error', fail);
-  output.on('close', () => reading?.destroy());
+  output.on('close', () => {
+    reading?.destroy();
+    leaving.abort();
+  });
 
   // Stored, not squeezed: most large files are squeezed already, and the archive comes faster.
   const addFile = ({ sha, size, modified }: DriveFile, path: string) => {
+    held.add(output, ENTRY_SIZE);
     const options = { size, ...dated(modified), mode: 0o100644, compress: false };
     archive.addReadStreamLazy(path, options, (take) => {
       if (output.destroyed) return;
@@ -48,6 +63,7 @@ export function zipOf(
       yield;
       if (!folder || !isThere(folder)) continue;
       const path = `${pathOf(folder.name, freeFolderName)}/`;
+      held.add(output, ENTRY_SIZE);
       archive.addEmptyDirectory(path, dated(folder.modified));
       yield* addItems(store, store.folders.list(folder.id), filesIn(store, folder), path);
     }
@@ -58,14 +74,16 @@ export function zipOf(
     }
   }
 
-  readInTurns(actor, ({ store }) =>
-    addItems(
-      store,
-      lookUp(chosen.folders, (key) => store.folders.byKey(key)),
-      lookUp(chosen.files, (key) => store.files.byKey(key)),
-      '',
-    ),
-  ).then(() => archive.end(), fail);
+  const addAll = () =>
+    readInTurns(actor, ({ store }) =>
+      addItems(
+        store,
+        lookUp(chosen.folders, (key) => store.folders.byKey(key)),
+        lookUp(chosen.files, (key) => store.files.byKey(key)),
+        '',
+      ),
+    );
+  turns.run(asker, addAll, leaving.signal).then(() => archive.end(), fail);
   return output;
 }
 

@@ -17,6 +17,7 @@ const LARGEST_SERVICE = 1500;
 const DURATION = 8000;
 const NOTES = 30;
 const NOTE_LENGTH = 4 << 20;
+const PICTURES = 5000;
 const BLOCK = 1 << 20;
 /** With it this file is the attacker's program, so that only the service has to bear the attack. */
 const BESIEGE = 'besiege';
@@ -26,6 +27,10 @@ interface Targets {
   address: string;
   /** Of a link to the notes. */
   link: string;
+  /** Of a link to very many pictures. */
+  album: string;
+  /** The page of its folder. */
+  folder: string;
   documents: string[];
   /** A host that never comes to the end of an answer. */
   slowHost: string;
@@ -36,6 +41,8 @@ type Siege = (targets: Targets, user: TestUser) => Promise<unknown>[];
 const sieges: Record<string, Siege> = {
   nobody: () => [],
   pages: ({ link }) => times(40, () => fetch(link)),
+  folders: ({ folder }) => times(300, () => fetch(folder)),
+  archives: ({ album }) => times(200, () => fetch(`${album}?download=`)),
   codes: ({ address }) => times(400, () => fetch(`${address}/php/phpqrcode/qrcode.php?${code}`)),
   passwords: ({ address }) => times(400, (number) => guess(address, number)),
   forms: ({ address }) => times(50, () => sendForm(address)),
@@ -91,6 +98,18 @@ async function prepare(slowHost: string) {
     note_list.push(note.note_id!);
   }
   const { raw_url } = await user.command('ZyvoShareAddV2', { note_list });
+  const { dir_key } = await user.command('DiskDirCreate', {
+    pdir_key: user.mainFolder,
+    dir_name: 'album',
+  });
+  const picture = service.addFile(dir_key!, 'picture.jpg', Buffer.from('picture'));
+  store.transaction(() => {
+    const folder = store.folders.byKey(dir_key!)!;
+    times(PICTURES, (number) => store.files.copy(picture, folder, `${number}.jpg`, 0));
+  });
+  const { raw_url: album } = await user.command('ZyvoShareAddV2', {
+    dir_list: [{ dir_key, pdir_key: user.mainFolder }],
+  });
   const text = Buffer.from('文字\n'.repeat(500_000));
   const documents = times(40, (number) => {
     const { top_folder } = store.transaction(() => {
@@ -103,7 +122,15 @@ async function prepare(slowHost: string) {
     });
   }).flat();
   await service.close();
-  return { dataFolder, address, link: raw_url!, documents, slowHost };
+  return {
+    dataFolder,
+    address,
+    link: raw_url!,
+    album: album!,
+    folder: `${album}?dir=${dir_key}`,
+    documents,
+    slowHost,
+  };
 }
 
 const times = <Result>(count: number, work: (number: number) => Result): Result[] =>

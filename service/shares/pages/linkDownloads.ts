@@ -1,3 +1,4 @@
+import { askerOf } from '../../asker';
 import { findFolder, requireFile } from '../../commands/access';
 import { isFile, type Item } from '../../rights';
 import { sendArchive } from '../../transfer/packageRoad';
@@ -23,7 +24,7 @@ export async function sendItems(visit: LinkVisit, key: string): Promise<void> {
       isShown: false,
     });
   }
-  const archive = zipOf(guest, core.blobs, {
+  const archive = zipOf(askerOf(guest.caller.uin, request), guest, core.blobs, {
     folders: items.filter((item) => !isFile(item)).map((item) => item.key),
     files: items.filter(isFile).map((item) => item.key),
   });

@@ -1,7 +1,9 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { resultCodes } from '@protocol';
 import { askerOf } from '../../asker';
 import { requireFile, requireFolder } from '../../commands/access';
 import type { DeliveryPart } from '../../deliveries';
+import { FairTurns } from '../../fairTurns';
 import { html } from '../../pages/html';
 import { Refusal } from '../../refusal';
 import { forMembers } from '../../site/member';
@@ -18,6 +20,9 @@ import { sendItems } from './linkDownloads';
 import { showOutcome } from './linkNotices';
 import { requireDropFolder, takeUpload } from './linkUploads';
 import { letIn, type LinkVisit } from './linkVisit';
+
+/** A long page takes a while to write, so everybody else has their turn between two of them. */
+const turns = new FairTurns(2);
 
 type Page = (visit: LinkVisit, value: string) => void | Promise<void>;
 
@@ -47,6 +52,7 @@ export function linkRoutes(
       const admitted = await letIn(visit, gate);
       if (!admitted) return;
       const { share, guest } = admitted;
+      await turns.run(askerOf(guest.caller.uin, visit.request), () => nextTurn());
       if (share.kind === 'invitation') {
         return await showInvitation(visit, guest.store.shares.folders(share.id)[0], share.maker);
       }

@@ -139,10 +139,20 @@ describe('Listing', () => {
     asked[0]!.answer('b c');
     folder.getKidNodes().at(-1)!.setSelected(true);
     void listing.load(folder);
-    asked[1]!.answer('a1 a2');
+    asked[1]!.answer('a1 a2 a3 a4');
     expect(shown()).toBe('b c');
-    asked[2]!.answer('a2 b c');
-    expect([shown(), folder.getSelectedKids().length]).toEqual(['a1 a2 b c', 1]);
+    asked[2]!.answer('a4 b c');
+    expect([shown(), folder.getSelectedKids().length]).toEqual(['a1 a2 a3 a4 b c', 1]);
+  });
+
+  it('keeps what is shown until as much has come, also when only a second answer knows what is new', () => {
+    const { asked, listing, folder, shown } = fixture();
+    void listing.load(folder);
+    asked[0]!.answer('b c');
+    asked[0]!.answer('a1 a2');
+    expect(shown()).toBe('b c');
+    asked[1]!.answer('a2 b c');
+    expect(shown()).toBe('a1 a2 b c');
   });
 
   it('lists all the rest when told to, and says whether it could', async () => {

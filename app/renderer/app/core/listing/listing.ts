@@ -145,10 +145,13 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     run.arrived.push(...answer.nodes);
     const { then } = chain.survey();
     const isWhole = then === 'end' || run.unwished >= MOST_UNWISHED_PAGES;
+    // A second answer may know of so much that is new that it ends ahead of what the user sees.
     const isShown =
-      isWhole || !run.isAnew || reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+      isWhole ||
+      (isFirstAnswer && !run.isAnew) ||
+      reachesAsFar(chain.ids().flat(), holder.getKidNodes());
+    run.isAnew = !isShown;
     if (isShown) {
-      run.isAnew = false;
       shown.show(chain.ids(), run.arrived.splice(0));
       holder.setLoadDone(then === 'end');
     }
@@ -181,7 +184,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
  * gone elsewhere: they aren't looked for for ever.
  */
 function reachesAsFar(ids: string[], held: readonly ListItem[]): boolean {
-  if (ids.length >= 2 * held.length) return true;
+  if (ids.length >= 2 * held.length + MOST_NEW) return true;
   const listed = new Set(ids);
   const last = held.findLast((item) => !item.isTempcreate?.());
   const wanted = held.filter(
@@ -210,6 +213,8 @@ interface Run<Item extends ListItem, Holder> {
 }
 
 const MOST_UNWISHED_PAGES = 100;
+/** So many may have come ahead of what the user sees, such as the pictures of a journey. */
+const MOST_NEW = 3000;
 const PAUSE_AFTER_FAILURE = 5000;
 const timedOut = { ret: -1, msg: '请求超时，请稍后重试' };
 const unreadable = { ret: -1, msg: '列表加载失败' };
