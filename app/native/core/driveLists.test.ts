@@ -120,13 +120,15 @@ it('shows its own changes before the service is asked', async () => {
   expect((await page(0, 9))[0]).toEqual(['bbbdz', LOCAL]);
 });
 
-it('writes a long list once for many deletions', async () => {
+it('writes a long list once for many changes', async () => {
   content = Array.from({ length: 100 }, (_, index) => String(index + 100));
   await page(0);
   const written = vi.spyOn(KeptEntries, 'keep');
-  const [last, ...deleted] = content.toReversed();
-  for (const name of deleted) lists.removed({ dirs: [], files: [item(name)] });
-  expect((await page(0))[0]).toEqual([last, LOCAL]);
+  for (const name of content) {
+    lists.removed({ dirs: [], files: [item(name)] });
+    lists.added(FOLDER, { dirs: [], files: [item(`${name}x`)] });
+  }
+  expect((await page(0))[0]).toEqual(['100x101x', LOCAL]);
   // With what the service answered then.
   expect(written.mock.calls.filter(([, , , entries]) => entries.places.length > 0)).toHaveLength(2);
 });

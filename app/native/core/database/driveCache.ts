@@ -29,6 +29,9 @@ interface Items {
   files: PlainRecord[];
 }
 
+/** An item's new record, of its kind; neither when it has left the list. */
+type Change = Partial<Record<keyof Items, PlainRecord>>;
+
 const MOST_LISTS = 5000;
 
 /**
@@ -39,8 +42,11 @@ export class DriveCache {
   private database_!: Database;
   private store_!: ListStore;
   private paths_!: FolderPaths;
-  /** The keys of items that still have to leave these lists. */
-  private readonly removed_ = new Map<string, Set<string>>();
+  /**
+   * What these lists still have to learn, by the items' keys. They learn it when one is needed next:
+   * much work comes in thousands of calls, and each would write a long list anew.
+   */
+  private readonly changes_ = new Map<string, Map<string, Change>>();
   private path_ = '';
 
   /** Without a path it lives in memory. */
@@ -77,7 +83,7 @@ export class DriveCache {
   }
 
   close(): void {
-    if (this.database_) this.carryOutRemovals_();
+    if (this.database_) this.carryOutChanges_();
     this.database_?.close();
   }
 
@@ -116,24 +122,18 @@ export class DriveCache {
   }
 
   add(space: string, folder: string, { dirs, files }: Items): void {
-    this.lists.change(folderList(space, folder), (list) => ({
-      dirs: dirs.reduce((table: EntryTable, dir) => table.with(dir), list.dirs),
-      files: files.reduce((table: EntryTable, file) => table.with(file), list.files),
-    }));
+    const changes = this.changesOf_(folderList(space, folder));
+    for (const dir of dirs) changes.set(String(dir.dir_key), { dirs: dir });
+    for (const file of files) changes.set(String(file.file_id), { files: file });
   }
 
-  /**
-   * The items carry their keys and that of the folder in which they lie. They leave the lists when
-   * one is needed next: a large deletion comes in thousands of calls, and each would write a long
-   * list anew.
-   */
+  /** The items carry their keys and that of the folder in which they lie. */
   remove(space: string, { dirs, files }: Items): void {
     const keys = [...dirs.map((dir) => dir.dir_key), ...files.map((file) => file.file_id)];
     const folders = new Set([...dirs, ...files].map((item) => folderList(space, item.pdir_key)));
     for (const name of [...folders, ...this.store_.names(libraryList(space))]) {
-      const removed = this.removed_.get(name) ?? new Set();
-      keys.forEach((key) => removed.add(key));
-      this.removed_.set(name, removed);
+      const changes = this.changesOf_(name);
+      for (const key of keys) changes.set(String(key), {});
     }
     this.paths_.forget(dirs.map((dir) => dir.dir_key));
   }
@@ -183,35 +183,45 @@ export class DriveCache {
   }
 
   private get lists(): ListStore {
-    this.carryOutRemovals_();
+    this.carryOutChanges_();
     return this.store_;
   }
 
-  private carryOutRemovals_(): void {
-    for (const [name, keys] of this.removed_) {
+  private carryOutChanges_(): void {
+    for (const [name, changes] of this.changes_) {
+      const edit = (table: EntryTable, kind: keyof Items) =>
+        table.without(changes).with([...changes.values()].flatMap((change) => change[kind] ?? []));
       this.store_.change(name, (list) => ({
-        dirs: list.dirs.without(keys),
-        files: list.files.without(keys),
+        dirs: edit(list.dirs, 'dirs'),
+        files: edit(list.files, 'files'),
       }));
     }
-    this.removed_.clear();
+    this.changes_.clear();
+  }
+
+  private changesOf_(name: string): Map<string, Change> {
+    const changes = this.changes_.get(name) ?? new Map<string, Change>();
+    this.changes_.set(name, changes);
+    return changes;
   }
 
   private known_(
     space: string,
     item: PlainRecord,
-    kind: 'dirs' | 'files',
+    kind: keyof Items,
     key: string,
     changes: PlainRecord,
   ): PlainRecord[] {
-    const record = this.lists.find(folderList(space, item.pdir_key))?.[kind].find(key);
+    const name = folderList(space, item.pdir_key);
+    const changed = this.changes_.get(name)?.get(key);
+    const record = changed ? changed[kind] : this.store_.find(name)?.[kind].find(key);
     return record ? [{ ...record, ...changes }] : [];
   }
 
   private use_(database: Database): void {
     this.database_ = database;
     this.store_ = new ListStore(database);
-    this.removed_.clear();
+    this.changes_.clear();
     this.paths_ = new FolderPaths(database);
   }
 }

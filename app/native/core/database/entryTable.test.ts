@@ -65,10 +65,11 @@ it.each(orders)('pages by $column, ascending $ascending, as a plain sort does', 
 });
 
 it.each(orders)('keeps the order by $column, ascending $ascending, while items change', (order) => {
-  let table = tableOf(records.slice(0, 4));
-  for (const record of records.slice(4)) table = table.with(record);
   const renamed = { ...records[1], filename: 'B11', file_mtime: 9 };
-  table = table.with(renamed).without(new Set([records[0].file_id]));
+  const table = tableOf(records.slice(0, 4))
+    .with(records.slice(4))
+    .without(new Set([records[0].file_id, renamed.file_id]))
+    .with([renamed]);
   const expected = [renamed, ...records.slice(2)];
   expect(namesOf(table.page(0, 100, order))).toEqual(plainlySorted(expected, order));
 });

@@ -95,33 +95,35 @@ export class EntryTable {
     return this.filter_((index) => wanted.has(this.entries.suffixes[index]));
   }
 
-  without(keys: ReadonlySet<string>): EntryTable {
+  without(keys: Pick<ReadonlySet<string>, 'has'>): EntryTable {
     return this.filter_((index) => !keys.has(this.entries.keyTexts[index]));
   }
 
-  /** With the record added, or put in the place of the one with its key. */
-  with(record: PlainRecord): EntryTable {
+  /** With the records added, whose keys it doesn't hold. */
+  with(records: readonly PlainRecord[]): EntryTable {
+    if (records.length === 0) return this;
     const { fields_: fields } = this;
-    const key = String(record[fields.key]);
-    const others = this.without(new Set([key]));
-    const { places, keyTexts, suffixes, columns } = others.entries;
-    const name = String(record[fields.name] ?? '');
-    const append = (column: Float64Array, value: number) => {
-      const longer = new Float64Array(column.length + 1);
-      longer.set(column);
-      longer[column.length] = value;
-      return longer;
-    };
+    const { places, keyTexts, suffixes, columns } = this.entries;
+    const newKeys = records.map((record) => String(record[fields.key]));
+    const newNames = records.map((record) => String(record[fields.name] ?? ''));
+    const append = (column: Float64Array, values: readonly number[]) =>
+      Float64Array.from([...column, ...values]);
     const entries = {
-      places: Uint32Array.from([...places, this.texts_.add(JSON.stringify(record))]),
-      keyTexts: [...keyTexts, key],
-      suffixes: [...suffixes, suffixOf(name)],
+      places: Uint32Array.from([
+        ...places,
+        ...records.map((record) => this.texts_.add(JSON.stringify(record))),
+      ]),
+      keyTexts: [...keyTexts, ...newKeys],
+      suffixes: [...suffixes, ...newNames.map(suffixOf)],
       columns: {
-        keys: append(columns.keys, others.placeFor_('keys', key, fields.key, compareTexts)),
-        names: append(columns.names, others.placeFor_('names', name, fields.name, compareNames)),
-        changed: append(columns.changed, changedOf(record, fields)),
-        taken: append(columns.taken, takenOf(record)),
-        sizes: append(columns.sizes, sizeOf(record)),
+        keys: append(columns.keys, this.placesFor_('keys', newKeys, fields.key, compareTexts)),
+        names: append(columns.names, this.placesFor_('names', newNames, fields.name, compareNames)),
+        changed: append(
+          columns.changed,
+          records.map((record) => changedOf(record, fields)),
+        ),
+        taken: append(columns.taken, records.map(takenOf)),
+        sizes: append(columns.sizes, records.map(sizeOf)),
       },
     };
     return new EntryTable(entries, this.texts_, fields);
@@ -148,30 +150,29 @@ export class EntryTable {
   }
 
   /**
-   * A number between those of the neighbours. After dozens of insertions at one spot there may be
-   * no room left; then the neighbours count as equal until the list comes anew.
+   * For each text a number between those of its neighbours. After dozens of insertions at one spot
+   * there may be no room left; then the neighbours count as equal until the list comes anew.
    */
-  private placeFor_(
+  private placesFor_(
     column: 'keys' | 'names',
-    text: string,
+    texts: readonly string[],
     field: string,
     compare: (left: string, right: string) => number,
-  ): number {
+  ): number[] {
     const order = this.order_({ column, ascending: true });
-    const values = this.entries.columns[column];
-    let low = 0;
-    let high = order.length;
-    while (low < high) {
-      const middle = (low + high) >>> 1;
-      const difference = compare(String(this.recordAt_(order[middle])[field] ?? ''), text);
-      if (difference === 0) return values[order[middle]];
-      if (difference < 0) low = middle + 1;
-      else high = middle;
-    }
-    if (order.length === 0) return 0;
-    if (low === order.length) return values[order[low - 1]] + 1;
-    if (low === 0) return values[order[0]] - 1;
-    return (values[order[low - 1]] + values[order[low]]) / 2;
+    const valueAt = (place: number) => this.entries.columns[column][order[place]];
+    const textAt = (place: number) => String(this.recordAt_(order[place])[field] ?? '');
+    const ranks = placesInOrder(texts, compare);
+    const behind = texts.map((text) => firstPlace(order.length, (at) => compare(textAt(at), text)));
+    return texts.map((text, index) => {
+      const place = behind[index];
+      if (place < order.length && compare(textAt(place), text) === 0) return valueAt(place);
+      // Many may come between the same two: they share the room there in their own order.
+      const share = (ranks[index] + 1) / (texts.length + 1);
+      const from = place > 0 ? valueAt(place - 1) : order.length > 0 ? valueAt(0) - 1 : 0;
+      const to = place < order.length ? valueAt(place) : from + 1;
+      return from + (to - from) * share;
+    });
   }
 
   private recordAt_(index: number): PlainRecord {
@@ -209,6 +210,18 @@ function placesInOrder(
     places[index] = isEqual ? places[previous] : place;
   });
   return places;
+}
+
+/** The first place whose comparison isn't negative, in a list that it orders. */
+function firstPlace(length: number, compareAt: (place: number) => number): number {
+  let low = 0;
+  let high = length;
+  while (low < high) {
+    const middle = (low + high) >>> 1;
+    if (compareAt(middle) < 0) low = middle + 1;
+    else high = middle;
+  }
+  return low;
 }
 
 function compareTexts(left: string, right: string): number {
