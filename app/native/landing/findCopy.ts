@@ -5,7 +5,8 @@ import { localPath } from '@base/localPath';
 import { shownByNautilus } from './fileManagers';
 
 const LONGEST_SEARCH = 10_000;
-const MOUNTS_OF_USERS = /^\/(?:media|mnt|run\/media|home|data|srv)\//;
+/** Where the system mounts what holds nobody's folders. */
+const OF_SYSTEM = /^\/(?:boot|dev|etc|nix|proc|run(?!\/media\/)|snap|sys|usr|var)?(?:\/|$)/;
 /** "server:/folder", "//server/folder", "user@server:" */
 const ON_NETWORK = /^\/\/|^[^/]*:/;
 
@@ -33,7 +34,7 @@ export async function searchDisks(
   const name = basename(path);
   const { dev } = await stat(dirname(path));
   const { disks, isNear } = await mounts(path);
-  const places = ['/tmp', homedir(), ...disks].filter(isNear);
+  const places = [...new Set(['/tmp', homedir(), ...disks])].filter(isNear);
   const facts = await Promise.all(places.map((place) => stat(place).catch(() => undefined)));
   let level = places.filter((_, index) => facts[index] && facts[index].dev !== dev);
   while (level.length > 0) {
@@ -88,7 +89,7 @@ async function mounts(own: string) {
     .map(([, place = '']) => place);
   const isNear = (path: string) => !servers.some((server) => isWithin(path, server));
   const places = mounted.map(([, place = '']) => place);
-  return { disks: places.filter((each) => MOUNTS_OF_USERS.test(each) && isNear(each)), isNear };
+  return { disks: places.filter((each) => !OF_SYSTEM.test(each) && isNear(each)), isNear };
 }
 
 function isWithin(path: string, folder: string): boolean {
