@@ -80,15 +80,21 @@ async function bookmarks(): Promise<string[]> {
   return lines.flatMap((line) => localPath(line.split(' ')[0]!));
 }
 
-/** Disks that people use, and whether a folder is near: a server that is away would hold everything up. */
+/**
+ * Disks that people use, and whether a folder is near: a server that is away would hold everything up, and
+ * so would a look at a place that is mounted only when somebody looks.
+ */
 async function mounts(own: string) {
   const table = await readFile('/proc/self/mounts', 'utf8').catch(() => '');
-  const mounted = table.split('\n').map((line) => line.split(' ').map(withBlanks));
-  const servers = mounted
-    .filter(([source = '', place = '']) => ON_NETWORK.test(source) && !isWithin(own, place))
-    .map(([, place = '']) => place);
-  const isNear = (path: string) => !servers.some((server) => isWithin(path, server));
-  const places = mounted.map(([, place = '']) => place);
+  const rows = table.split('\n').map((line) => line.split(' ').map(withBlanks));
+  /** Of several at one place, the last is seen there. */
+  const mounted = new Map(rows.map(([source = '', place = '', type]) => [place, { source, type }]));
+  const places = [...mounted.keys()].filter(Boolean);
+  const far = places.filter((place) => {
+    const { source, type } = mounted.get(place)!;
+    return (ON_NETWORK.test(source) || type === 'autofs') && !isWithin(own, place);
+  });
+  const isNear = (path: string) => !far.some((place) => isWithin(path, place));
   return { disks: places.filter((each) => !OF_SYSTEM.test(each) && isNear(each)), isNear };
 }
 
