@@ -74,6 +74,17 @@ it.each<[string, (pasted: string) => void]>([
   expect(abandoned).not.toHaveBeenCalled();
 });
 
+it('leaves alone what was copied elsewhere right after a paste', async () => {
+  const client = new FileClipboard(system);
+  client.copy(5, () => {});
+  pasteOutside();
+  replace();
+  await new Promise(setImmediate);
+  held = { formats: { UTF8_STRING: 'a text' }, lost: () => {} };
+  await expect.poll(() => client.getPasteValue()).toEqual({ type: 'none' });
+  expect(held.formats).toEqual({ UTF8_STRING: 'a text' });
+});
+
 it('lets cut items go once: after their paste, or when other files take their place', async () => {
   const client = new FileClipboard(system);
   const abandoned = vi.fn();

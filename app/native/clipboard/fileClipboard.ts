@@ -78,7 +78,11 @@ export class FileClipboard implements Clipboard {
   }
 
   private async lost_(items: Items, offerAgain: () => void, abandoned: () => void): Promise<void> {
-    const isPasted = (await this.isLeftByPaste_()) && (await this.placeholder_?.isBeingTaken());
+    const isPasted =
+      (await this.isLeftByPaste_()) &&
+      (await this.placeholder_?.isBeingTaken()) &&
+      // Something else may have been copied meanwhile.
+      (await this.isLeftByPaste_());
     if (this.own_ !== items) return;
     if (isPasted) return offerAgain();
     this.own_ = undefined;

@@ -5,7 +5,8 @@ import { localPath } from '@base/localPath';
 import { shownByNautilus } from './fileManagers';
 
 const LONGEST_SEARCH = 10_000;
-const MOUNTS_OF_USERS = /^\/(?:media|mnt|run\/media|home|data|srv)\//;
+/** Where the system mounts what holds nobody's folders. */
+const OF_SYSTEM = /^\/(?:boot|dev|etc|nix|proc|run(?!\/media\/)|snap|sys|usr|var)?(?:\/|$)/;
 /** "server:/folder", "//server/folder", "user@server:" */
 const ON_NETWORK = /^\/\/|^[^/]*:/;
 
@@ -33,7 +34,7 @@ export async function searchDisks(
   const name = basename(path);
   const { dev } = await stat(dirname(path));
   const { disks, isNear } = await mounts(path);
-  const places = ['/tmp', homedir(), ...disks].filter(isNear);
+  const places = [...new Set(['/tmp', homedir(), ...disks])].filter(isNear);
   const facts = await Promise.all(places.map((place) => stat(place).catch(() => undefined)));
   let level = places.filter((_, index) => facts[index] && facts[index].dev !== dev);
   while (level.length > 0) {
@@ -79,16 +80,22 @@ async function bookmarks(): Promise<string[]> {
   return lines.flatMap((line) => localPath(line.split(' ')[0]!));
 }
 
-/** Disks that people use, and whether a folder is near: a server that is away would hold everything up. */
+/**
+ * Disks that people use, and whether a folder is near: a server that is away would hold everything up, and
+ * so would a look at a place that is mounted only when somebody looks.
+ */
 async function mounts(own: string) {
   const table = await readFile('/proc/self/mounts', 'utf8').catch(() => '');
-  const mounted = table.split('\n').map((line) => line.split(' ').map(withBlanks));
-  const servers = mounted
-    .filter(([source = '', place = '']) => ON_NETWORK.test(source) && !isWithin(own, place))
-    .map(([, place = '']) => place);
-  const isNear = (path: string) => !servers.some((server) => isWithin(path, server));
-  const places = mounted.map(([, place = '']) => place);
-  return { disks: places.filter((each) => MOUNTS_OF_USERS.test(each) && isNear(each)), isNear };
+  const rows = table.split('\n').map((line) => line.split(' ').map(withBlanks));
+  /** Of several at one place, the last is seen there. */
+  const mounted = new Map(rows.map(([source = '', place = '', type]) => [place, { source, type }]));
+  const places = [...mounted.keys()].filter(Boolean);
+  const far = places.filter((place) => {
+    const { source, type } = mounted.get(place)!;
+    return (ON_NETWORK.test(source) || type === 'autofs') && !isWithin(own, place);
+  });
+  const isNear = (path: string) => !far.some((place) => isWithin(path, place));
+  return { disks: places.filter((each) => !OF_SYSTEM.test(each) && isNear(each)), isNear };
 }
 
 function isWithin(path: string, folder: string): boolean {

@@ -109,6 +109,21 @@ it('tells for whom it was taken when it stands for other items by then', async (
   expect(second).not.toHaveBeenCalled();
 });
 
+it('looks on for one that went to another disk when the next has landed nearby', async () => {
+  const placeholder = Placeholder.make('drag')!;
+  const disk = newFolder('/dev/shm');
+  const [far, near] = [join(disk, 'some/where/deep'), newFolder(home)];
+  mkdirSync(far, { recursive: true });
+  vi.stubEnv('HOME', disk);
+  const landed = vi.fn();
+  placeholder.standFor(landed);
+  const name = basename(placeholder.path);
+  moveToOtherDisk(placeholder.path, join(far, name));
+  await expect.poll(() => existsSync(placeholder.path), { interval: 1 }).toBe(true);
+  move(placeholder.path, join(near, name));
+  await expect.poll(() => landed.mock.calls.flat().sort()).toEqual([far, near].sort());
+});
+
 it('takes the place of one that a crash has left behind', () => {
   const { path } = Placeholder.make('drag')!;
   const next = Placeholder.make('drag')!;

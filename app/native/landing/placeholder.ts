@@ -43,6 +43,8 @@ export class Placeholder {
   private file_ = -1;
   private landed_: Landed = () => {};
   private landedAt_ = 0;
+  /** When a file manager said itself where it has put the file. */
+  private toldAt_ = 0;
   private search_?: Promise<void>;
   private isFollowing_ = false;
 
@@ -80,7 +82,9 @@ export class Placeholder {
     if (this.isFollowing_) return;
     this.isFollowing_ = true;
     const name = basename(this.path);
-    followKde((folder) => this.take_(join(folder, name), this.landed_)).catch(() => {});
+    followKde((folder) => {
+      if (this.take_(join(folder, name), this.landed_)) this.toldAt_ = Date.now();
+    }).catch(() => {});
   }
 
   /** Some file managers copy what is dropped on them, though they were asked to move it. */
@@ -89,7 +93,7 @@ export class Placeholder {
     const since = Date.now();
     while (Date.now() < since + COPY_TAKES && this.landedAt_ < since && this.landed_ === landed) {
       const copy = await findNear(this.path);
-      if (copy) return this.take_(copy, landed);
+      if (copy) return void this.take_(copy, landed);
       await delay(BETWEEN_LOOKS);
     }
   }
@@ -119,28 +123,29 @@ export class Placeholder {
     const landed = this.landed_;
     const place = readlinkSync(join(OPEN_FILES, String(this.file_)));
     this.lay_();
-    if (!DELETED.test(place)) return this.take_(place, landed);
+    if (!DELETED.test(place)) return void this.take_(place, landed);
     // A move to another disk is a copy, after which the file is deleted here.
     this.search_ = this.searchDisks_(landed).catch(() => {});
   }
 
   private async searchDisks_(landed: Landed): Promise<void> {
     const since = Date.now();
-    const isWanted = () => this.landedAt_ < since;
+    const isWanted = () => this.toldAt_ < since;
     const copy = (await findNear(this.path)) ?? (await searchDisks(this.path, isWanted));
     if (copy) this.take_(copy, landed);
   }
 
-  private take_(place: string, landed: Landed): void {
+  private take_(place: string, landed: Landed): boolean {
     try {
       unlinkSync(place);
     } catch {
-      return; // It was found in another way, too.
+      return false; // It was found in another way, too.
     }
     this.landedAt_ = Date.now();
     const folder = dirname(place);
     const trashed = join(folder, '../info', `${basename(place)}.trashinfo`);
     if (existsSync(trashed)) rmSync(trashed);
     else landed(folder);
+    return true;
   }
 }

@@ -1,0 +1,46 @@
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { findNear } from './findCopy';
+
+const system = vi.hoisted(() => ({ mounts: '' }));
+
+vi.mock(import('node:fs/promises'), async (original) => {
+  const fs = await original();
+  const readFile = ((...args: Parameters<typeof fs.readFile>) =>
+    args[0] === '/proc/self/mounts'
+      ? Promise.resolve(system.mounts)
+      : fs.readFile(...args)) as typeof fs.readFile;
+  return { ...fs, readFile };
+});
+
+it.each<[string, string[], boolean]>([
+  ['a second disk', ['/dev/sdb1 PLACE ext4'], true],
+  [
+    'a disk that was mounted at the first look',
+    ['systemd-1 PLACE autofs', '/dev/sdb1 PLACE ext4'],
+    true,
+  ],
+  ['a server', ['nas:/photos PLACE nfs4'], false],
+  ['what a look would mount', ['systemd-1 PLACE autofs'], false],
+])(
+  'looks for a copy where people have disks, and never waits for a server: %s',
+  async (_, table, isFound) => {
+    const folder = mkdtempSync(join(tmpdir(), 'landing-'));
+    onTestFinished(() => {
+      rmSync(folder, { recursive: true });
+      vi.unstubAllEnvs();
+    });
+    const [home, disk] = [join(folder, 'home'), join(folder, 'disk')];
+    [home, disk].forEach((each) => mkdirSync(each));
+    vi.stubEnv('HOME', home);
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', '');
+    vi.stubEnv('XDG_RUNTIME_DIR', home);
+    system.mounts = ['/dev/sda1 / ext4', ...table].join('\n').replaceAll('PLACE', disk);
+    writeFileSync(join(disk, 'copy.txt'), '');
+    expect(await findNear(join(home, 'copy.txt'))).toBe(
+      isFound ? join(disk, 'copy.txt') : undefined,
+    );
+  },
+);
