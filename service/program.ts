@@ -48,7 +48,7 @@ function describeFailure(error: Error, folder: string): [code: number, reason: s
     return [DATA_IS_NEWER, '网盘数据由更新的版本写入，请安装新版本后再打开'];
   }
   if (error instanceof FolderInUse) {
-    const reason = `数据文件夹 ${folder} 正被另一个网盘服务使用，请先退出该服务或启动它的客户端`;
+    const reason = `数据文件夹 ${folder} 正被另一个网盘服务使用，请先退出该服务，或退出启动它的客户端`;
     return [FOLDER_IS_IN_USE, reason];
   }
   return [1, error.message];

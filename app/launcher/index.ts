@@ -53,7 +53,8 @@ onSignal = () => {
 };
 const code = (await new Promise<number | null>((resolve) => client.once('close', resolve))) ?? 1;
 onSignal = () => void runningClient.quit().finally(() => end(code));
-if (!isInterrupted) await runningClient.ended(isReplaced);
+// It may just have been starting itself anew.
+await (isInterrupted ? runningClient.quit() : runningClient.ended(isReplaced));
 end(code);
 
 function isReplaced(): boolean {

@@ -5,7 +5,8 @@ import { instanceSocket, tellRunningInstance } from '@base/client/runningInstanc
 import { answers } from './answers';
 
 const LOOK = 500;
-const QUIET_LOOKS = 10;
+/** Bounds the wait for a process that lives and never listens: its number may be another one's by now. */
+const QUIET_LOOKS = 40;
 
 /** The client that holds the lock. One that has started itself anew is no child of the launcher. */
 export class RunningClient {
@@ -22,21 +23,38 @@ export class RunningClient {
   }
 
   /**
-   * A client that switches account ends and starts anew, so a short silence is not the end. One that
-   * an update has replaced is.
+   * A client that switches account ends and starts anew, so a short silence is not the end while the
+   * one named next lives. One that an update has replaced is.
    */
   async ended(isReplaced: () => boolean): Promise<void> {
     for (let quiet = 0; quiet < QUIET_LOOKS && !isReplaced(); await delay(LOOK)) {
       quiet = (await this.isThere_()) ? 0 : quiet + 1;
+      if (quiet && !this.isAlive_()) return;
     }
   }
 
   /** Has it quit in order, and resolves when it has. */
   async quit(): Promise<void> {
-    if (!(await this.isThere_())) return;
-    const pid = Number(readFileSync(join(this.folder_, 'instance.pid'), 'utf8'));
+    // One that starts anew doesn't listen yet.
+    for (let looks = 0; !(await this.isThere_()); looks++) {
+      if (looks === QUIET_LOOKS || !this.isAlive_()) return;
+      await delay(LOOK);
+    }
+    const pid = this.pid_();
     if (pid > 0) process.kill(pid, 'SIGTERM');
     while (await this.isThere_()) await delay(LOOK);
+  }
+
+  private isAlive_(): boolean {
+    try {
+      return process.kill(this.pid_(), 0);
+    } catch {
+      return false;
+    }
+  }
+
+  private pid_(): number {
+    return Number(readFileSync(join(this.folder_, 'instance.pid'), 'utf8'));
   }
 
   private isThere_(): Promise<boolean> {

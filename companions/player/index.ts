@@ -24,6 +24,7 @@ const relay = await StreamRelay.open(
 );
 const shell = createShell({
   name: 'ZyvoPlayer',
+  title: 'Zyvo',
   version: enviroment.version_,
   dataFolder: join(enviroment.localPath, 'player'),
   pagesFolder: join(dirname(process.argv[1]!), '..', 'renderer'),

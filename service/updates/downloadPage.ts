@@ -14,7 +14,10 @@ export async function showDownloads(response: ServerResponse, feed: string): Pro
           <table>
             ${joinMarkup(rows)}
           </table>
-          <p>解压后在终端运行 <code>node out/installer.js</code> 即可安装或更新。</p>`
+          <p>
+            需要 Node.js 20 或更高版本。解压后在终端运行
+            <code>node out/installer.js</code> 即可安装或更新。
+          </p>`
       : html`<p class="notice">暂无可下载的客户端</p>`;
   answerPage(response, 200, '下载 Zyvo 客户端', body);
 }

@@ -9,6 +9,7 @@ console.error(text);
 const { browser, debugPort } = readSettings();
 const shell = createShell({
   name: enviroment.appName,
+  title: 'Zyvo',
   version: enviroment.version_,
   dataFolder: join(enviroment.localPath, 'shell'),
   pagesFolder: join(execPath(), 'renderer'),
@@ -17,5 +18,5 @@ const shell = createShell({
   browser,
   debugPort: debugPort || undefined,
 });
-await shell.dialogs.showErrorBox('Zyvo', text);
+await shell.dialogs.showErrorBox('Zyvo 无法启动', text);
 shell.application.exit();

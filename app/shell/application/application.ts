@@ -81,7 +81,7 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
     this.emit('will-quit');
     this.lock.release();
     const end = (): void => {
-      if (this.relaunchCommand) startAgain(this.relaunchCommand);
+      if (this.relaunchCommand) this.lock.passOn(startAgain(this.relaunchCommand));
       process.exit(code);
     };
     void Promise.allSettled([this.surroundings.closeBrowser(), this.crashHandled]).then(end);
@@ -120,8 +120,10 @@ function ownCommand(): string[] {
   return [process.execPath, ...process.execArgv, process.argv[1]!];
 }
 
-function startAgain([program, ...args]: string[]): void {
-  spawn(program!, args, { detached: true, stdio: 'ignore' }).unref();
+function startAgain([program, ...args]: string[]): number | undefined {
+  const next = spawn(program!, args, { detached: true, stdio: 'ignore' });
+  next.unref();
+  return next.pid;
 }
 
 function systemPath(name: PathName): string {

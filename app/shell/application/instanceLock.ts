@@ -35,6 +35,11 @@ export class InstanceLock {
     this.taken = undefined;
   }
 
+  /** Names the process that will take the lock next, so that nobody takes this one's end for the last. */
+  passOn(pid = process.pid): void {
+    writeFileSync(join(this.folder, 'instance.pid'), String(pid));
+  }
+
   private async tryToTake(start: OtherStart): Promise<boolean> {
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     if (dirname(this.path) !== this.folder) preparePrivateFolder(this.path);
@@ -64,7 +69,7 @@ export class InstanceLock {
       server.once('error', () => resolve(false));
       server.listen(this.path, () => {
         chmodSync(this.path, 0o600);
-        writeFileSync(join(this.folder, 'instance.pid'), String(process.pid));
+        this.passOn();
         server.unref();
         this.server = server;
         resolve(true);

@@ -123,6 +123,7 @@ export class PageDialogs implements Dialogs {
     const release = parent?.holdInput();
     return new Promise((resolve) => {
       let answer: unknown;
+      let wanted: string;
       const stop = listen(window, (channel, argument) => {
         if (channel === 'shell:answer') {
           answer = argument;
@@ -131,7 +132,11 @@ export class PageDialogs implements Dialogs {
         } else if (channel === 'shell:fit' && typeof argument === 'number') {
           window.setBounds({ height: Math.min(600, argument) });
         } else if (channel === 'shell:list' && typeof argument === 'string') {
-          void more.list?.(argument).then((listing) => window.send('shell:listed', listing));
+          wanted = argument;
+          // Of a slow folder and one that was opened after it, the later one stays.
+          void more.list?.(argument).then((listing) => {
+            if (wanted === argument) window.send('shell:listed', listing);
+          });
         }
       });
       window.once('closed', () => {

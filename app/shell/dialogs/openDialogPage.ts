@@ -12,6 +12,7 @@ export function openDialogPage(facts: OpenDialogFacts): string {
   return dialogPage(facts.options.title ?? '', styles, buildOpenDialog, facts);
 }
 
+// Rows without `content-visibility`: at each Tab the browser would lay them out one by one.
 const styles = `
 .columns { flex: 1; display: flex; min-height: 0; }
 nav { flex: none; width: 168px; padding: 12px 8px; background: #f4f5f7; overflow: auto; }
@@ -24,7 +25,7 @@ section { flex: 1; display: flex; flex-direction: column; min-width: 0; }
 .crumbs button { flex: none; height: 28px; padding: 0 8px; }
 .crumbs span { color: var(--secondary); }
 ul { flex: 1; margin: 0; padding: 8px; list-style: none; overflow: auto; }
-li { display: flex; align-items: center; gap: 10px; height: 34px; padding: 0 10px; border-radius: 8px; content-visibility: auto; }
+li { display: flex; align-items: center; gap: 10px; height: 34px; padding: 0 10px; border-radius: 8px; }
 li:hover { background: #f5f7fa; }
 li[aria-selected=true] { background: #eaf1ff; }
 ul:focus-visible { outline: none; }

@@ -26,6 +26,7 @@ process.on('message', (message: ToScreen) => {
 
 const shell = createShell({
   name: 'ZyvoLogin',
+  title: 'Zyvo',
   version: enviroment.version_,
   dataFolder: join(enviroment.localPath, 'login'),
   pagesFolder: join(dirname(process.argv[1]!), '..', 'renderer'),
