@@ -3,7 +3,7 @@ import { mount } from '@vue/test-utils';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import MomentPicker from './MomentPicker.vue';
 
-it('keeps Esc from the dialog only while the calendar is open', async () => {
+it('takes the keyboard from the dialog only while the calendar is open', async () => {
   const dialog = document.body.appendChild(document.createElement('div'));
   dialog.className = 'zv-dialog-layer';
   const closeDialog = vi.fn();
@@ -25,4 +25,13 @@ it('keeps Esc from the dialog only while the calendar is open', async () => {
   expect(closeDialog).not.toHaveBeenCalled();
   await input.trigger('keydown', { key: 'Escape' });
   expect(closeDialog).toHaveBeenCalledOnce();
+
+  await input.trigger('click');
+  await vi.waitFor(() => expect(calendar()).not.toBeNull());
+  const buttons = [...calendar()!.querySelectorAll<HTMLElement>('button')];
+  const choose = buttons.find((button) => button.textContent.trim() === '确定')!;
+  choose.focus();
+  choose.click();
+  await vi.waitFor(() => expect(calendar()).toBeNull());
+  expect(document.activeElement).toBe(input.element);
 });
