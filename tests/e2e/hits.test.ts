@@ -50,6 +50,9 @@ it('tells items of one name apart, moves hits of two folders together, and finds
   await page.getByRole('dialog').waitFor();
   await button(page, '确定').click();
   await page.getByText('移动成功').waitFor();
+  // They match where they are now, too.
+  const hits = async () => (await namesOnScreen(page)).sort();
+  await expect.poll(hits).toEqual(['plan(1).txt', 'plan.txt']);
   const listing = { dir_list: [{ dir_key: user.mainFolder }] };
   const { file_list } = (await user.command('DiskDirBatchList', listing)).dir_list![0]!;
   expect(file_list!.map(({ filename }) => filename).sort()).toEqual([

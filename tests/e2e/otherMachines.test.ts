@@ -80,6 +80,11 @@ it('shows in every view what another machine has changed, and keeps place and se
     await itemNamed(page, name).waitFor();
   }
 
+  // So does the space that it uses.
+  service.addFile(user.mainFolder, 'film.mp4', 3 * 2 ** 30);
+  await goTo(page, '文档');
+  await page.getByText(/^已用 3(\.\d+)? GB/).waitFor();
+
   // What it deletes goes from where it was seen, also from the view that is open.
   await goTo(page, '照片');
   await itemNamed(page, 'zoo.png').waitFor();

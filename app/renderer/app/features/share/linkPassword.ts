@@ -21,7 +21,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     lastWish = lastWish.then(wish).catch((error) => zvToast.error(failureText(error)));
   }
 
-  function settle(password: string): void {
+  function take(password: string): void {
     oriPwd.value = password;
     saved(password);
   }
@@ -32,7 +32,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
       const password = randomPassword();
       report.hot('sharebox_addpwd');
       await service.createSharePassword({ shareKey, password });
-      settle((pwd.value = password));
+      take((pwd.value = password));
     });
   }
 
@@ -41,7 +41,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
       if (!oriPwd.value) return;
       try {
         await service.removeSharePassword({ shareKey });
-        settle('');
+        take('');
       } finally {
         pwd.value = oriPwd.value;
       }
@@ -56,10 +56,17 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
       if (!oriPwd.value || password === oriPwd.value) return;
       report.hot('sharebox_modpwd');
       await service.modifySharePassword({ shareKey, password });
-      settle(password);
+      take(password);
       zvToast.ok('修改成功');
     });
   }
 
-  return { pwd, oriPwd, add, remove, commit, settled: () => lastWish };
+  /** Whether the field's password holds; one that doesn't yet is tried again. */
+  async function settle(): Promise<boolean> {
+    if (pwd.value !== oriPwd.value) commit();
+    await lastWish;
+    return pwd.value === oriPwd.value;
+  }
+
+  return { pwd, oriPwd, add, remove, commit, settle };
 }

@@ -53,6 +53,17 @@ it.each([
   expect([sent, said]).toEqual([requests, toasts]);
 });
 
+it('lets nobody copy the link while the field shows a password that does not hold', async () => {
+  const password = useLinkPassword('key', () => {});
+  password.add();
+  expect(await password.settle()).toBe(true);
+  password.pwd.value = 'abc';
+  expect([await password.settle(), said]).toEqual([false, ['请输入6位数字或字母']]);
+  password.pwd.value = 'abc123';
+  password.commit();
+  expect([await password.settle(), sent]).toEqual([true, ['add', 'abc123']]);
+});
+
 it('shows the password again when it could not be removed', async () => {
   isRemovalRefused = true;
   const { drawn, shown } = await typeAndLeave('');
