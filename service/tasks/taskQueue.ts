@@ -19,6 +19,7 @@ interface Run {
   task: { progress: number };
   /** The progress at the last look. */
   seen?: number;
+  looks: number;
   stop: AbortController;
   ended: Promise<void>;
 }
@@ -30,8 +31,8 @@ interface Run {
 export class TaskQueue<Input, State> {
   private readonly folder: string;
   private readonly runs = new Map<number, Run>();
-  /** Those that have given way come after the others. */
-  private readonly rested = new Set<number>();
+  /** How often tasks have given way. Those come after the others. */
+  private readonly rests = new Map<number, number>();
   private watch?: NodeJS.Timeout;
   private isOpen = false;
 
@@ -142,34 +143,40 @@ export class TaskQueue<Input, State> {
 
   private next(without: number[] = []): StoredTask | undefined {
     const running = [...this.runs.keys()];
-    return this.ground.store.tasks.next(this.name, running, [...this.rested], without);
+    return this.ground.store.tasks.next(this.name, running, [...this.rests.keys()], without);
   }
 
   private countOf(uin: number): number {
     return [...this.runs.values()].filter((run) => run.uin === uin).length;
   }
 
-  /** Stops one that hardly moves, if that lets another begin. */
+  /**
+   * Stops one that hardly moves, if that lets another begin. Some have to start from nothing again, so
+   * each time it holds its place twice as long against others of its account, or none would ever end.
+   */
   private makePlace(least: number): void {
     const slow: [number, Run][] = [];
     for (const [id, run] of this.runs) {
       const { progress } = run.task;
       if (run.seen !== undefined && progress < run.seen + least) slow.push([id, run]);
       run.seen = progress;
+      run.looks += 1;
     }
     const next = this.next();
     if (!next) return;
     const isFirst = this.countOf(next.uin) === 0;
-    const [id, run] = slow.find(([, { uin }]) => isFirst || uin === next.uin) ?? [];
+    const restsOf = (id: number) => this.rests.get(id) ?? 0;
+    const givesWay = ([id, { uin, looks }]: [number, Run]) =>
+      isFirst || (uin === next.uin && looks > 2 ** restsOf(id));
+    const [id, run] = slow.find(givesWay) ?? [];
     if (!id || !run) return;
-    this.rested.add(id);
+    this.rests.set(id, restsOf(id) + 1);
     this.ground.store.tasks.setStarts(id, 0);
     run.stop.abort();
   }
 
   private begin(stored: StoredTask): void {
     const { id, uin } = stored;
-    this.rested.delete(id);
     const { store, rights } = this.ground;
     const { input, state } = this.recordOf(stored);
     const stop = new AbortController();
@@ -190,7 +197,7 @@ export class TaskQueue<Input, State> {
     };
     store.tasks.setStarts(id, stored.starts + 1);
     const ended = this.run(id, task).catch((error) => this.report(error));
-    this.runs.set(id, { uin, task, stop, ended });
+    this.runs.set(id, { uin, task, looks: 0, stop, ended });
   }
 
   private async run(id: number, task: RunningTask<Input, State>): Promise<void> {
@@ -204,6 +211,7 @@ export class TaskQueue<Input, State> {
       if (!task.signal.aborted) this.fail(id, error);
     } finally {
       this.runs.delete(id);
+      if (this.ground.store.tasks.byId(id)?.status !== 'open') this.rests.delete(id);
       this.soon(() => this.fill());
     }
     await this.removeUnneededFolder(id);

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import type { ServiceCore } from '../part';
@@ -50,7 +51,8 @@ async function start(dataFolder?: string): Promise<void> {
         givesWay: { least: 1, within: 100 },
         async run({ input, signal }) {
           begun.push(input);
-          if (input !== 'quick') await once(signal, 'abort');
+          if (input === 'long') await wait(500, undefined, { signal });
+          else if (input !== 'quick') await once(signal, 'abort');
         },
       });
       queue = core.tasks.define('writing', { parallel: 2, run: (task) => write(core, task) });
@@ -142,6 +144,11 @@ it('lets a task that hardly moves give way to one that waits, and go on afterwar
   crawling.start({ ...caller, uin: others[1].tickets.uin }, 'quick');
   await until(() => begun.length === 4);
   expect(begun).toEqual(['slow', 'slower', 'quick', 'slow']);
+});
+
+it('ends tasks that start from nothing whenever they have given way to each other', async () => {
+  for (let count = 0; count < 3; count += 1) crawling.start(caller, 'long');
+  await until(() => crawling.list(caller).every(({ status }) => status === 'done'));
 });
 
 it('forgets no task over a clock that leaps ahead', async () => {

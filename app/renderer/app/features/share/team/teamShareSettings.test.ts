@@ -7,7 +7,7 @@ import { useTeamShareSettings } from './teamShareSettings';
 
 let sent: Partial<ShareSettings>[];
 let said: unknown[];
-let answers: (() => void)[];
+let answers: ((answer: object) => void)[];
 const refused = vi.fn();
 
 beforeEach(() => {
@@ -22,8 +22,8 @@ function open(known = {}) {
   const modifyShare = ({ shareAuthInfo }: { shareAuthInfo: Partial<ShareSettings> }) => {
     sent.push(shareAuthInfo);
     return new Promise<object>((resolve, reject) =>
-      answers.push(() =>
-        shareAuthInfo.password === 'barred' ? reject({ msg: 'refused' }) : resolve({}),
+      answers.push((answer) =>
+        shareAuthInfo.password === 'barred' ? reject({ msg: 'refused' }) : resolve(answer),
       ),
     );
   };
@@ -31,9 +31,9 @@ function open(known = {}) {
   return useTeamShareSettings({ modifyShare } as never, info, { modified: () => {}, refused });
 }
 
-async function answerNext(): Promise<void> {
+async function answerNext(answer = {}): Promise<void> {
   await flushPromises();
-  answers.shift()!();
+  answers.shift()!(answer);
   await flushPromises();
 }
 
@@ -75,4 +75,16 @@ it('sends only what the user has changed, for another machine may have changed t
   void modifyTeamShare();
   await answerNext();
   expect(sent).toEqual([{ limitVisitCount: 0 }, { expiredTime: 0 }]);
+});
+
+it('shows a password that another machine has set, so that the user can take it away', async () => {
+  const { settings, enablePassword, modifyTeamShare } = open();
+  settings.limitEnable = true;
+  void modifyTeamShare();
+  await answerNext({ zyvo_share_auth_info: { pass_word: 'k7x2mq' } });
+  expect(settings).toMatchObject({ pwdEnable: true, sharePwd: 'k7x2mq' });
+  enablePassword(false);
+  void modifyTeamShare();
+  await answerNext();
+  expect(sent).toEqual([{ limitVisitCount: 1 }, { password: '' }]);
 });

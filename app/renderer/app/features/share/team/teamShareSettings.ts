@@ -38,6 +38,12 @@ export function useTeamShareSettings(
     settings.sharePwd = isEnabled ? known.pass_word || randomPassword() : '';
   }
 
+  /** Another machine may have set it, or taken it away. */
+  function showPassword(password: string): void {
+    settings.pwdEnable = Boolean(password);
+    settings.sharePwd = password;
+  }
+
   function modifyTeamShare(): Promise<void> {
     const wanted = checked();
     if (wanted) lastChange = lastChange.then(() => modify(wanted));
@@ -50,8 +56,10 @@ export function useTeamShareSettings(
       const shareKey = shareInfo.share_key ?? '';
       const shareAuthInfo = changesOf(saved, wanted);
       const answer = await service.modifyShare({ shareKey, shareAuthInfo });
-      saved = wanted;
-      acceptedPassword.value = answer.zyvo_share_auth_info?.pass_word ?? wanted.password;
+      const password = answer.zyvo_share_auth_info?.pass_word ?? wanted.password;
+      if (chosen().password === wanted.password) showPassword(password);
+      saved = { ...wanted, password };
+      acceptedPassword.value = password;
       zvToast.ok('修改成功');
       on.modified(answer);
     } catch (error) {
