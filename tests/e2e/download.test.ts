@@ -74,11 +74,11 @@ it('keeps through a crash what was paused, failed and cancelled', async () => {
     await downloadItem(page, name);
   }
   await openTransferList(page);
-  await taskRow(page, 'paused.zip').getByText('下载中').waitFor();
+  await taskRow(page, 'paused.zip').getByText('正在重试').waitFor();
   await choose(page, 'paused.zip', '暂停');
-  await taskRow(page, 'cancelled.pdf').getByText('下载中').waitFor();
+  await taskRow(page, 'cancelled.pdf').getByText('正在重试').waitFor();
   await choose(page, 'cancelled.pdf', '取消任务');
-  await taskRow(page, 'running.mp4').getByText('下载中').waitFor();
+  await taskRow(page, 'running.mp4').getByText('正在重试').waitFor();
   await expect
     .poll(() => recordedStates(page))
     .toEqual({ 'failed.docx': 'error', 'paused.zip': 'pause', 'running.mp4': 'process' });

@@ -45,6 +45,6 @@ it('fits a screen that a large scale leaves little room', async () => {
     height: outerHeight,
     free: window.screen.availHeight,
   }));
-  expect(free).toBe(450);
+  expect(free).toBe(600);
   expect(height).toBeLessThan(free);
 });

@@ -159,7 +159,7 @@ function stop(program: ChildProcess): Promise<void> {
 
 /** Rejects with code and text of a failure, and when the client dies. */
 function ask(task: Omit<ClientTask, 'uin'>): Promise<TaskReport> {
-  if (!client || client.exitCode !== null || client.signalCode !== null) startClient();
+  if (!client?.connected) startClient();
   const asked = client!;
   return new Promise((resolve, reject) => {
     const ended = () => reject(new Error('The client ended'));
@@ -169,7 +169,7 @@ function ask(task: Omit<ClientTask, 'uin'>): Promise<TaskReport> {
       if (report.failure) reject(new Error(report.failure));
       else resolve(report);
     });
-    asked.send({ ...task, uin: user.tickets.uin });
+    asked.send({ ...task, uin: user.tickets.uin }, (error) => error && ended());
   });
 }
 

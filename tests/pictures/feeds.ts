@@ -104,7 +104,7 @@ async function search(page: Page, take: Camera): Promise<void> {
   await itemNamed(page, '周报.txt').click(blank);
   await take(page, 'search-selection');
   await searchFor('没有这个');
-  await page.getByText('未找到匹配文件').waitFor();
+  await page.getByText('抱歉，未找到匹配文件').waitFor();
   await field.click();
   await take(page, 'search-empty-panel');
 
@@ -113,7 +113,7 @@ async function search(page: Page, take: Camera): Promise<void> {
   await page.keyboard.press('Control+a');
   await button(page, '删除').click();
   await button(page, '确定').click();
-  await page.getByText('未找到匹配文件').waitFor();
+  await page.getByText('抱歉，未找到匹配文件').waitFor();
 }
 
 async function recycle(page: Page, take: Camera): Promise<void> {
