@@ -16,6 +16,8 @@ it('knows the order of the last start at once, and keeps that of this one for th
   await vi.waitFor(() => expect(readFileSync(file, 'utf8')).toBe('1'));
   expect(await rememberedSortField(preferences, folder)).toBe(1);
 
-  writeFileSync(file, 'torn');
-  expect(await rememberedSortField(preferences, folder)).toBe(2);
+  // Elsewhere, as this one is about to be written again.
+  const other = mkdtempSync(join(tmpdir(), 'preload-'));
+  writeFileSync(join(other, 'sortField.json'), 'torn');
+  expect(await rememberedSortField(preferences, other)).toBe(2);
 });
