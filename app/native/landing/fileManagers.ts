@@ -1,6 +1,7 @@
 import type { EventEmitter } from 'node:events';
-import { Message, sessionBus, type MessageBus } from '@jellybrick/dbus-next';
+import { Message } from '@jellybrick/dbus-next';
 import { localPath } from '@base/localPath';
+import { openSessionBus, subscribe } from '@base/sessionBus';
 
 const PATIENCE = 500;
 const KDE_NOTICE = 'org.kde.KDirNotify';
@@ -13,7 +14,7 @@ export async function shownByNautilus(): Promise<string[]> {
     giveUp = () => resolve(undefined);
     setTimeout(giveUp, PATIENCE);
   });
-  const bus = openBus(giveUp);
+  const bus = openSessionBus(giveUp);
   const question = new Message({
     destination: 'org.gnome.Nautilus',
     path: '/org/freedesktop/FileManager1',
@@ -31,26 +32,10 @@ export async function shownByNautilus(): Promise<string[]> {
 
 /** KDE's programs tell each other into which folders they have put files. */
 export async function followKde(filesAdded: (folder: string) => void): Promise<void> {
-  const bus = openBus(() => {});
+  const bus = openSessionBus();
   (bus as EventEmitter).on('message', ({ interface: name, member, body }: Message) => {
     if (name === KDE_NOTICE && member === 'FilesAdded')
       localPath(String(body[0])).forEach(filesAdded);
   });
-  await bus.call(
-    new Message({
-      destination: 'org.freedesktop.DBus',
-      path: '/org/freedesktop/DBus',
-      interface: 'org.freedesktop.DBus',
-      member: 'AddMatch',
-      signature: 's',
-      body: [`type='signal',interface='${KDE_NOTICE}',member='FilesAdded'`],
-    }),
-  );
-}
-
-/** Its type doesn't say so, but it raises "error" where there is no session bus. */
-function openBus(failed: () => void): MessageBus {
-  const bus = sessionBus();
-  (bus as EventEmitter).on('error', failed);
-  return bus;
+  await subscribe(bus, `type='signal',interface='${KDE_NOTICE}',member='FilesAdded'`);
 }

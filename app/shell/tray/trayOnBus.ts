@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events';
-import { Message, sessionBus, Variant, type MessageBus } from '@jellybrick/dbus-next';
+import { Message, Variant, type MessageBus } from '@jellybrick/dbus-next';
+import { openSessionBus, subscribe } from '@base/sessionBus';
 import type { MenuItem } from '../api';
 import { TrayMenu } from './trayMenu';
 
@@ -32,9 +33,7 @@ const MENU_INTERFACE = 'com.canonical.dbusmenu';
  * there is no session bus.
  */
 export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
-  const connection = sessionBus();
-  // Its type doesn't say so, but it raises "error", also when the bus goes away later.
-  (connection as EventEmitter).on('error', () => {});
+  const connection = openSessionBus();
   const menu = new TrayMenu(facts.items);
   const service = `org.kde.StatusNotifierItem-${process.pid}-1`;
   let isShown = false;
@@ -54,16 +53,7 @@ export async function showTray(facts: TrayFacts): Promise<TrayOnBus> {
       call.path === MENU_PATH ? answerMenu(menu, call) : answerIcon(facts, call),
     );
     await connection.requestName(service);
-    await connection.call(
-      new Message({
-        destination: 'org.freedesktop.DBus',
-        path: '/org/freedesktop/DBus',
-        interface: 'org.freedesktop.DBus',
-        member: 'AddMatch',
-        signature: 's',
-        body: [WATCHER_COMES_OR_GOES],
-      }),
-    );
+    await subscribe(connection, WATCHER_COMES_OR_GOES);
   } catch (error) {
     connection.disconnect();
     throw error;
