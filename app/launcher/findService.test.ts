@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
+import { servicePortFile } from '@base/settings';
 import { findService } from './findService';
 
 const remote = 'http://192.168.1.20:21080';
@@ -21,4 +22,10 @@ it('stays with the service that was named last, until another is named', () => {
   expect(find()).toBe(remote);
   expect(find('local')).toBe(own);
   expect(find(undefined, other)).toBe(own);
+
+  // A client that starts itself anew names it by its address, and its port may change.
+  expect(find(own)).toBe(own);
+  mkdirSync(dirname(servicePortFile(folder)), { recursive: true });
+  writeFileSync(servicePortFile(folder), '21999');
+  expect(find()).toBe('http://zyvo.localhost:21999');
 });

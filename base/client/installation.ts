@@ -86,7 +86,7 @@ export class Installation {
     const state = this.readState_();
     if (!state) return;
     const broken = [...state.broken.filter((other) => other !== version), version];
-    this.writeState_({ ...state, broken, told: isTold ? version : state.told });
+    this.note_({ ...state, broken, told: isTold ? version : state.told });
   }
 
   /** The newer version that failed last; answered once, so that the user is told once. */
@@ -95,7 +95,7 @@ export class Installation {
     const failed = state?.broken.at(-1);
     if (!state || !failed || failed === state.told || byVersion(failed, running) <= 0)
       return undefined;
-    this.writeState_({ ...state, told: failed });
+    this.note_({ ...state, told: failed });
     return failed;
   }
 
@@ -160,6 +160,15 @@ export class Installation {
       return JSON.parse(readFileSync(join(this.folder, STATE_FILE), 'utf8')) as InstallationState;
     } catch {
       return undefined;
+    }
+  }
+
+  /** On a full disk the client goes on without it. */
+  private note_(state: InstallationState): void {
+    try {
+      this.writeState_(state);
+    } catch (error) {
+      console.error('The installation could not be noted:', error);
     }
   }
 

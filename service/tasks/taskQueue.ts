@@ -95,7 +95,8 @@ export class TaskQueue<Input, State> {
     this.soon(() => this.fill());
     this.tidy();
     const { givesWay } = this.kind;
-    if (givesWay) this.watch = setInterval(() => this.makePlace(givesWay.least), givesWay.within);
+    const look = () => this.soon(() => this.makePlace(givesWay!.least));
+    if (givesWay) this.watch = setInterval(look, givesWay.within);
     this.watch?.unref();
   }
 
@@ -157,6 +158,7 @@ export class TaskQueue<Input, State> {
   private makePlace(least: number): void {
     const slow: [number, Run][] = [];
     for (const [id, run] of this.runs) {
+      if (run.stop.signal.aborted) continue;
       const { progress } = run.task;
       if (run.seen !== undefined && progress < run.seen + least) slow.push([id, run]);
       run.seen = progress;

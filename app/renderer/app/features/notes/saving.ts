@@ -70,7 +70,7 @@ export function saveOnRequest(state: NoteState, note: NoteNode): Promise<boolean
 
 /** Before a note is deleted: answers whether the service has it, with the pictures that were on their way. */
 export async function saveWhole(state: NoteState, note: NoteNode): Promise<boolean> {
-  const isSaved = await saveNote(state, note);
+  const isSaved = await saveOnRequest(state, note);
   if (!isSaved || !awaitsPicture(note)) return isSaved;
   await new Promise((end) => {
     watch(() => awaitsPicture(note), end, { once: true });

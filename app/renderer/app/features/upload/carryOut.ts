@@ -1,8 +1,8 @@
 import { store } from '@core/store';
 import type { UnsavedWork } from '@core/unsavedWork';
-import { zvProgress } from '@kit/progress';
 import type { FileNode } from '@shared/model/fileNode';
 import { openDialog, zvLimit, zvToast } from '@shared/ui';
+import { showWhile } from '@shared/ui/progress';
 import { taskRecorder } from '@transfer/records';
 import { readItems, sortPaths, UploadWish, zvUploader, type WishOptions } from '@transfer/upload';
 import { addBatchTasks } from './batchStatistics';
@@ -30,8 +30,8 @@ export async function carryOut(wish: UploadWish): Promise<void> {
     await taskRecorder.recordNow(wish);
     if (isAnnounced && !wish.isStop()) zvToast.info(`开始上传 ${wish.getName()}`);
     // Somebody waits for the question where to put it.
-    if (!destDir && sorted.folders.length > 0) zvProgress.show('正在分析文件夹');
-    const items = nodes ?? (await readItems(sorted, isWhole).finally(() => zvProgress.hide()));
+    const read = () => readItems(sorted, isWhole);
+    const items = nodes ?? (await (destDir ? read() : showWhile(read(), '正在分析文件夹')));
     const folder = items.length > 0 ? (destDir ?? (await chooseFolder(wish))) : undefined;
     if (folder && (await wish.mayGoOn())) {
       const tasks = await submit(folder, items, uploadContext, {
