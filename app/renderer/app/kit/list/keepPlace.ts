@@ -12,8 +12,14 @@ export function keepPlace<Item>(
   },
 ): void {
   const { nodes, layout, rowHeight, firstRow } = options;
-  /** At the top there is none: what is new shall be seen there. */
-  let first: { item: Item; row: number } | undefined;
+  const anchorsFrom = (items: readonly Item[], start: number): Anchor<Item>[] =>
+    items.slice(start, start + MOST_ANCHORS).map((item, offset) => ({
+      item,
+      next: items[start + offset + 1],
+      row: layout.rowOf(start + offset),
+    }));
+  /** From the first visible item on. At the top there are none: what is new shall be seen there. */
+  let anchors: Anchor<Item>[] = [];
   let scrollTop = 0;
 
   // Before the rows change: near the end of a list that gets shorter the browser scrolls, too.
@@ -21,18 +27,30 @@ export function keepPlace<Item>(
   watch(
     [nodes, firstRow, () => layout.rowCount(), rowHeight],
     ([items], [itemsBefore]) => {
-      const place = first && items !== itemsBefore ? items.indexOf(first.item) : -1;
-      if (first && place >= 0) {
-        const row = layout.rowOf(place);
-        if (row !== first.row) {
-          scrollBox.value!.scrollTop = scrollTop + (row - first.row) * rowHeight();
-        }
-        first.row = row;
-        return;
+      // One that moved alone, as after a rename, leads nowhere.
+      const anchor =
+        items !== itemsBefore && anchors.find(({ item, next }) => isPair(items, item, next));
+      let place = layout.startOf(firstRow.value);
+      if (anchor) {
+        place = items.indexOf(anchor.item);
+        const shift = layout.rowOf(place) - anchor.row;
+        if (shift !== 0) scrollBox.value!.scrollTop = scrollTop + shift * rowHeight();
       }
-      const item = items[layout.startOf(firstRow.value)];
-      first = firstRow.value > 0 && item ? { item, row: firstRow.value } : undefined;
+      anchors = anchor || firstRow.value > 0 ? anchorsFrom(items, place) : [];
     },
     { flush: 'post' },
   );
+}
+
+interface Anchor<Item> {
+  item: Item;
+  next: Item | undefined;
+  row: number;
+}
+
+const MOST_ANCHORS = 10;
+
+function isPair<Item>(items: readonly Item[], item: Item, next: Item | undefined): boolean {
+  const place = items.indexOf(item);
+  return place >= 0 && items[place + 1] === next;
 }

@@ -94,7 +94,6 @@ export async function nativeOpenUpload(
 ): Promise<UploadTask[]> {
   const nodes = await buildFileList(await lookUpFiles(paths));
   for (const node of nodes) node.setName(options.name ?? node.getName());
-  hooks().beforeNativeOpen?.();
   return (await hooks().afterNativeOpen?.(destDir, [], nodes, options)) ?? [];
 }
 

@@ -54,7 +54,12 @@ function packTask(task: UploadTask): string {
   const head = `${JSON.stringify(task.getName())},${task.getSize()},"${task.getState()}"`;
   const errorInfo_ = task.isFail() ? task.getErrorInfo() : undefined;
   if ('treeTask_' in task) {
-    const rest = { id: task.getFileNode().getId(), errorInfo_, choices_: task.getChoices() };
+    const rest = {
+      id: task.getFileNode().getId(),
+      errorInfo_,
+      choices_: task.getChoices(),
+      isPartial_: task.isPartial_ || undefined,
+    };
     return `[${head},${JSON.stringify(rest)},${packChildren(task)}]`;
   }
   const tmpFileId_ = task.isDone() ? undefined : task.getTempFileId();

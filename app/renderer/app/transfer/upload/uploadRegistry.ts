@@ -37,7 +37,6 @@ export interface SelectionHooks {
   afterSelect?(dirs: Nodes, files: Nodes, place: Place): void;
   /** Makes tasks of what was dropped, pasted or chosen. */
   carryOut?(wish: UploadWish): Promise<void>;
-  beforeNativeOpen?(): void;
   /** Answers the tasks that it has queued. */
   afterNativeOpen?(
     destDir: FileNode,
