@@ -10,7 +10,8 @@ it('ends the page that nobody reads when all of them keep too much of the disk',
   const folder = mkdtempSync(join(tmpdir(), 'markup-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const files = new MarkupFiles(folder, 100);
-  const make = (content: string) => files.made((path) => writeFile(path, content));
+  const make = (content: string) =>
+    files.made(async (path): Promise<undefined> => void (await writeFile(path, content)));
   const unread = await make('a'.repeat(60));
   const read = await make('b'.repeat(50));
   await expect(text(unread)).rejects.toMatchObject({ code: 'ERR_STREAM_PREMATURE_CLOSE' });
