@@ -43,6 +43,14 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     return shallowReactive(this);
   }
 
+  /**
+   * The list is on its way to take the place of what is held. Whoever tells of one change after the other
+   * waits for it, or it would never come.
+   */
+  get comesAnew(): boolean {
+    return this.loading && Boolean(this.run?.isAnew);
+  }
+
   /** Lists from the start. What is still held is shown until as much has come anew. */
   load(holder: Holder): Promise<void> {
     this.stop();
