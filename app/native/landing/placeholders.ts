@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, watch, watchFile } from 'node:fs';
+import { existsSync, mkdirSync, rmSync, watch } from 'node:fs';
 import { basename, join } from 'node:path';
 import { readSettings } from '@base/settings';
 import { followKde } from './fileManagers';
@@ -33,8 +33,7 @@ export class Placeholders {
   private constructor(private readonly folder_: string) {
     this.next_ = this.lay_();
     const look = () => this.files_.forEach((file) => file.look());
-    const lookOften = () =>
-      void watchFile(folder_, { interval: BETWEEN_LOOKS, persistent: false }, look);
+    const lookOften = () => void setInterval(look, BETWEEN_LOOKS).unref();
     try {
       watch(folder_, { persistent: false }, look).on('error', lookOften);
     } catch {
