@@ -23,6 +23,7 @@ it.each<[string, string[], boolean]>([
     true,
   ],
   ['a server', ['nas:/photos PLACE nfs4'], false],
+  ['what only a program knows', ['bucket PLACE fuse.store'], false],
   ['what a look would mount', ['systemd-1 PLACE autofs'], false],
 ])(
   'looks for a copy where people have disks, and never waits for a server: %s',

@@ -14,6 +14,10 @@ const DEEPEST_ON_SERVERS = 8;
 const OF_SYSTEM = /^\/(?:boot|dev|etc|nix|proc|run(?!\/media\/)|snap|sys|usr|var)?(?:\/|$)/;
 /** "server:/folder", "//server/folder", "user@server:" */
 const ON_NETWORK = /^\/\/|^[^/]*:/;
+/** Programs that stand between a folder and nobody knows what, but for those that read a disk ("fuseblk"). */
+const BY_PROGRAM = /^fuse(?:\.|$)/;
+/** A look would mount the first, and what the desktop's own programs show lies elsewhere. */
+const NEVER_SEARCHED = /^(?:autofs|fuse\.(?:portal|gvfsd-fuse))$/;
 
 /** A copy of the file where people drop things: in or around what they see of their folders and disks. */
 export async function findNear(path: string): Promise<string | undefined> {
@@ -134,16 +138,19 @@ async function mounts(own: string) {
   const table = await readFile('/proc/self/mounts', 'utf8').catch(() => '');
   const rows = table.split('\n').map((line) => line.split(' ').map(withBlanks));
   /** Of several at one place, the last is seen there. */
-  const mounted = new Map(rows.map(([source = '', place = '', type]) => [place, { source, type }]));
+  const mounted = new Map(
+    rows.map(([source = '', place = '', type = '']) => [place, { source, type }]),
+  );
   const places = [...mounted.keys()].filter(Boolean);
   const far = places.filter((place) => {
     const { source, type } = mounted.get(place)!;
-    return (ON_NETWORK.test(source) || type === 'autofs') && !isWithin(own, place);
+    const isFar = ON_NETWORK.test(source) || BY_PROGRAM.test(type) || type === 'autofs';
+    return isFar && !isWithin(own, place);
   });
   const isNear = (path: string) => !far.some((place) => isWithin(path, place));
   const ofPeople = places.filter((each) => !OF_SYSTEM.test(each));
   const servers = ofPeople.filter(
-    (each) => far.includes(each) && mounted.get(each)!.type !== 'autofs',
+    (each) => far.includes(each) && !NEVER_SEARCHED.test(mounted.get(each)!.type),
   );
   return { disks: ofPeople.filter(isNear), servers, isNear };
 }
