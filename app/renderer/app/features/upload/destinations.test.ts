@@ -222,14 +222,17 @@ it.each([
   await expect.poll(() => events, patiently).toEqual(expected);
 });
 
-it('keeps a picture on its way however long the service is away', async () => {
+it.each([
+  ['is away', -101],
+  ['is lost in the middle of the transfer', -8001],
+])('keeps a picture on its way however long the service %s', async (_how, ret) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   let isAway = true;
   openWindow({
     'remoteRequire.desktop.filePaths': () => ['/T/a'],
     'relq.invoke': async () => {
-      if (isAway) throw Object.assign(new Error('away'), { ret: -101 });
+      if (isAway) throw Object.assign(new Error('away'), { ret });
       return { file: { fast_flag: true, https_raw_url: 'final' } };
     },
   });
