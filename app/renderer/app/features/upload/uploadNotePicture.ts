@@ -2,7 +2,7 @@ import { date } from '@shared/base/formatDate';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { isOutage, TaskState } from '@transfer/tasks';
-import { FileTask, LocalFileNode, uploadEngine } from '@transfer/upload';
+import { FileTask, LocalFileNode, uploadEngine, zvUploader } from '@transfer/upload';
 
 const TRIED_AGAIN_AFTER = 10_000;
 
@@ -26,6 +26,7 @@ export async function uploadNotePicture(picture: File): Promise<void> {
   });
   const destDir = new FileNode({ dir_key: 'zvNote', pdir_key: '', dir_name: '' });
   const task = new FileTask(uploadEngine, { fileNode, destDir });
+  await zvUploader.ready;
   await new Promise<void>((resolve) => {
     task.$on('statechange', (state) => {
       if (state === TaskState.READY) task.changeState(TaskState.RUNNING);
