@@ -229,8 +229,10 @@ it.each([
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   let isAway = true;
-  openWindow({
+  const callsOf = openWindow({
     'remoteRequire.desktop.filePaths': () => ['/T/a'],
+    'fs.writeTempFile': () => Promise.resolve('/tmp/copy'),
+    'fs.deleteFile': () => Promise.resolve(),
     'relq.invoke': async () => {
       if (isAway) throw Object.assign(new Error('away'), { ret });
       return { file: { fast_flag: true, https_raw_url: 'final' } };
@@ -240,6 +242,8 @@ it.each([
   const removeUploading = vi.fn();
   setNotePictures({ settle, removeUploading });
   const uploaded = uploadNotePicture(new File(['a'], 'a'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  await vi.waitFor(() => expect(callsOf('fs.writeTempFile')).toHaveLength(1));
   await vi.advanceTimersByTimeAsync(600_000);
   expect(settle).not.toHaveBeenCalled();
   isAway = false;
@@ -247,4 +251,6 @@ it.each([
   await uploaded;
   expect(settle).toHaveBeenCalledOnce();
   expect(removeUploading).not.toHaveBeenCalled();
+  // The file that the user chose may be gone by now.
+  expect(callsOf('upload.createEncrypt').at(-1)![1]).toBe('/tmp/copy');
 });
