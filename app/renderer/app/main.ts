@@ -7,6 +7,7 @@ import { reportErrors } from '@boot/errorReports';
 import { serveLegacyHost } from '@boot/legacyHost';
 import { followMainProcess, saveRecords } from '@boot/mainProcessMessages';
 import { register } from '@boot/register';
+import { tellReturns } from '@boot/returns';
 import { setUpPage } from '@boot/setUpPage';
 import { reportStartTimes, tellMonitorOfMainProcess } from '@boot/startTimes';
 import { installDebugPanel, log } from '@shared/base/console';
@@ -26,6 +27,7 @@ reportErrors(app);
 setUpPage(app);
 tellMonitorOfMainProcess(bridge());
 followMainProcess();
+tellReturns();
 register();
 setTimeout(loadDelayedModules, DELAY_BEFORE_OTHER_MODULES);
 

@@ -46,6 +46,7 @@ export const zvUploader = {
   config: (hooks: SelectionHooks): void => uploadRegistry.setConfig(hooks),
   addProcessor: (name: UploadCategory, processor: UploadProcessor): void =>
     uploadRegistry.addProcessor(name, processor),
+  ready: uploadRegistry.ready,
   uploadFile: selectFile,
   uploadFolder: selectFolder,
   nativeOpenUpload,
