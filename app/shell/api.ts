@@ -360,8 +360,6 @@ export interface ShellOptions {
   origin: string;
   /** Opens the program from outside, for example for a link; without it, this process's command. */
   startCommand?: string[];
-  /** Environment variables that are this start's own: programs that it opens don't get them. */
-  ownVariables?: string[];
   /** Addresses of local services that pages may load pictures and films from. */
   localServices?: string[];
   /** Opens a debugging port for tests. */

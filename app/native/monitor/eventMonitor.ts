@@ -2,6 +2,7 @@ import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { othersEnvironment } from '@base/client/othersEnvironment';
 import { Placeholders, type Placeholder } from '../landing';
 import type { EventMonitor as Monitor } from '../sdk/monitor';
 
@@ -52,7 +53,11 @@ export class EventMonitor implements Monitor {
       .map((folder) => join(folder, entry))
       .find(existsSync);
     if (!place) return false;
-    const child = spawn('gio', ['launch', place, path], { detached: true, stdio: 'ignore' });
+    const child = spawn('gio', ['launch', place, path], {
+      detached: true,
+      stdio: 'ignore',
+      env: othersEnvironment(),
+    });
     child.on('error', () => {});
     child.unref();
     return true;
