@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { inSteps } from '@shared/base/inSteps';
@@ -74,4 +74,15 @@ it('tells the user of files whose places were unknown at a crash', async () => {
   const lost = await afterCrash(unread);
   await expect.poll(() => lost.getState()).toBe('error');
   expect(lost.getErrorInfo().msg).toContain('请重新添加');
+});
+
+it('keeps what the full list of tasks has refused, to be tried again', async () => {
+  vi.spyOn(zvUploader.taskQueue, 'getTotalSubTaskCnt').mockReturnValueOnce(100_000);
+  addWish({ name: 'late', paths: ['/T/late'], destDir: openFolder(), uploadContext });
+  const wish = listed().find((task) => task.getName() === 'late')!;
+  await expect.poll(() => wish.getState()).toBe('error');
+  expect(wish.getErrorInfo().msg).toContain('任务过多');
+  wish.restart();
+  await expect.poll(() => listed().includes(wish)).toBe(false);
+  expect(listed().map((task) => task.getName())).toContain('late');
 });

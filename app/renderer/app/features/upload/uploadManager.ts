@@ -10,8 +10,9 @@ import {
   zvUploader,
   type LocalFileNode,
 } from '@transfer/upload';
-import { addWish, carryOut, itemsText, unreadWishes } from './carryOut';
+import { addWish, carryOut, unreadWishes } from './carryOut';
 import { mayUpload } from './destinations';
+import { itemsText } from './itemsText';
 import { processors } from './processors';
 import { uploadBack } from './uploadBack';
 import { uploadDropped } from './uploadDropped';
