@@ -35,6 +35,9 @@ async function afterCrash(wish: UploadWish): Promise<UploadWish> {
 }
 
 const listed = () => store.state.manager!.taskRootNode.getAllTasks() as unknown as UploadTask[];
+/** A wish bears the name of its first item before that is a task. */
+const begun = () =>
+  listed().map((task: unknown) => !(task instanceof UploadWish) && (task as UploadTask).getName());
 
 beforeAll(() => {
   zvUploader.config({ carryOut });
@@ -56,11 +59,11 @@ it('goes on after a crash with what has no task yet, in the same place', async (
   const destDir = openFolder();
   addWish({ name: 'all', paths: ['/T/a', '/T/b'], destDir, uploadContext });
   const wish = listed()[0] as unknown as UploadWish;
-  await expect.poll(() => listed().map((task) => task.getName())).toEqual(['a', 'b']);
+  await expect.poll(begun).toEqual(['a', 'b']);
   const [first, second] = listed();
   await store.dispatch('manager/removeTask', second!);
   await afterCrash(wish);
-  await expect.poll(() => listed().map((task) => task.getName())).toEqual(['a', 'b']);
+  await expect.poll(begun).toEqual(['a', 'b']);
   const again = listed()[1]!;
   expect([listed()[0], again.getDestPathText()]).toEqual([first, 'Trip/Open']);
   expect(again.toRecord()).toMatchObject({
