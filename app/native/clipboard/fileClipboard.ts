@@ -6,6 +6,7 @@ import type {
   ClipboardPasteValue,
   FileClipboard as Clipboard,
 } from '../sdk/clipboard';
+import { readDraggedList } from './draggedList';
 import { SystemClipboard } from './systemClipboard';
 
 const FILES = 'text/uri-list';
@@ -48,6 +49,10 @@ export class FileClipboard implements Clipboard {
       if (value.type === 'cutPlaceHolder' && !error && this.own_ === value) this.destroy();
     };
     return { ...value, done };
+  }
+
+  async draggedFiles(): Promise<string[]> {
+    return pathsOf(await readDraggedList());
   }
 
   destroy(): void {
@@ -101,6 +106,10 @@ export class FileClipboard implements Clipboard {
 
   private async readPaths_(types: string[]): Promise<string[]> {
     const list = types.includes(FILES) && (await this.system_.read(FILES));
-    return (list || '').split(/\r?\n/).flatMap(localPath);
+    return pathsOf(list || '');
   }
+}
+
+function pathsOf(list: string): string[] {
+  return list.split(/\r?\n/).flatMap(localPath);
 }

@@ -2,7 +2,7 @@ import '@static/styles/index.css';
 import { createApp, h, nextTick } from 'vue';
 import { RouterView } from 'vue-router';
 import { bridge } from '@shared/bridge';
-import { loadDelayedModules } from '@boot/delayedModules';
+import { guardFirstUploads, loadDelayedModules } from '@boot/delayedModules';
 import { reportErrors } from '@boot/errorReports';
 import { serveLegacyHost } from '@boot/legacyHost';
 import { followMainProcess, saveRecords } from '@boot/mainProcessMessages';
@@ -28,6 +28,7 @@ setUpPage(app);
 tellMonitorOfMainProcess(bridge());
 followMainProcess();
 tellReturns();
+guardFirstUploads();
 register();
 setTimeout(loadDelayedModules, DELAY_BEFORE_OTHER_MODULES);
 
