@@ -75,6 +75,8 @@ async function walk(page: Page, take: Camera): Promise<void> {
   await page.getByText('暂无文件').waitFor();
   await take(page, 'empty');
   await goTo('工作');
+  // The new folder moves to its place among the others, and those below it move, too.
+  await rows.first().filter({ hasNotText: '新建文件夹' }).waitFor();
 
   const letList = faults.hold('DiskDirBatchList');
   await open('旅行照片 2026');
