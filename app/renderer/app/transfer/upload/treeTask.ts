@@ -1,7 +1,7 @@
 import { resultCodes } from '@protocol';
 import { mapInSteps } from '@shared/base/inSteps';
 import type { FileNode } from '@shared/model/fileNode';
-import { FolderTask, toErrorInfo, type ParentOptions, type zvTask } from '../tasks';
+import { FolderTask, TaskState, toErrorInfo, type ParentOptions, type zvTask } from '../tasks';
 import type { ConflictOptions } from './conflicts/conflictCheck';
 import { applyChoices, storeChoices, type StoredChoices } from './conflicts/storedChoices';
 import { CANNOT_OPEN } from './fileHash';
@@ -85,24 +85,33 @@ export class TreeTask extends FolderTask {
     return children;
   }
 
+  protected override enterState(state: TaskState, oldState: TaskState): void {
+    // Files are at work before the folder's turn, too.
+    const child = state === TaskState.RUNNING && this.getSubErrorTask().find(hasNoFolder);
+    if (child) this.giveUp_(child);
+    else super.enterState(state, oldState);
+  }
+
   protected override handleDone_(isWhole: boolean): void {
     if (isWhole) this.placement_.finished?.(this.fileNode_);
   }
 
-  /** Once the folder was deleted elsewhere no file can follow, and a retry makes all of it anew. */
   private lookForFolder_(child: zvTask): void {
-    const isGone = child.isFail() && child.getErrorInfo().ret === resultCodes.folderGone;
-    if (!isGone || !(child instanceof FileTask) || child.getParent() !== this) return;
+    if (child.getParent() !== this || !hasNoFolder(child)) return;
     // The queue is still at work on the child.
-    queueMicrotask(() => {
-      if (!this.hasPreload_ || !this.isRunning() || !this.fileNode_.getRawPath()) return;
-      this.hasPreload_ = false;
-      this.getChoices();
-      this.hasBegunBefore_ = this.fileNode_._unread = true;
-      this.dropChildren_();
-      this.$emit('subTaskChange', child);
-      this.fail_(child.getErrorInfo());
-    });
+    queueMicrotask(() => this.hasPreload_ && this.isRunning() && this.giveUp_(child));
+  }
+
+  /** Once the folder was deleted elsewhere no file can follow, and a retry makes all of it anew. */
+  private giveUp_(child: zvTask): void {
+    this.hasPreload_ = false;
+    this.getChoices();
+    this.hasBegunBefore_ = this.fileNode_._unread = true;
+    // What it still had in mind ends with its children: an empty queue counts as done.
+    this.taskQueue_.letRun();
+    this.dropChildren_();
+    this.$emit('subTaskChange', child);
+    this.fail_(child.getErrorInfo());
   }
 
   private async readAgain_(): Promise<{ nodes: LocalFileNode[]; options?: ConflictOptions }> {
@@ -147,6 +156,11 @@ export class TreeTask extends FolderTask {
     if (!created?.dir_key) throw new Error('新建文件夹失败');
     folder.setId(created.dir_key);
   }
+}
+
+function hasNoFolder(task: zvTask): boolean {
+  const isGone = task.isFail() && task.getErrorInfo().ret === resultCodes.folderGone;
+  return isGone && task instanceof FileTask;
 }
 
 /** A task for each node that the user didn't skip, in their order. */

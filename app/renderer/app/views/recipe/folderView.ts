@@ -138,7 +138,10 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   }
 
   /** Pictures may arrive by the hundred each second; a listing for each would never end. */
-  const relistSoon = throttle(contentsChanged, 1000);
+  const relistSoon = throttle((context: Context<State>, key: string): void => {
+    if (listing(context.state).comesAnew) relistSoon(context, key);
+    else contentsChanged(context, key);
+  }, 1000);
 
   const parts = viewParts(options, {
     shown: ({ curNode }) => curNode ?? undefined,
