@@ -1,7 +1,6 @@
-import { basename } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { localPath } from '@base/localPath';
-import { Placeholder } from '../landing';
+import { Placeholders, type Placeholder } from '../landing';
 import type {
   ClipboardPaste,
   ClipboardPasteValue,
@@ -22,7 +21,8 @@ type Pasted = (id: number, folder: string) => void;
  */
 export class FileClipboard implements Clipboard {
   private own_?: Items;
-  private readonly placeholder_ = Placeholder.make('clipboard');
+  private readonly placeholders_ = Placeholders.make('clipboard');
+  private placeholder_?: Placeholder;
 
   constructor(private readonly system_ = new SystemClipboard()) {}
 
@@ -57,7 +57,7 @@ export class FileClipboard implements Clipboard {
 
   private offer_(items: Items, pasted: Pasted, abandoned: () => void): void {
     this.own_ = items;
-    this.placeholder_?.standFor((folder) => {
+    this.placeholder_ = this.placeholders_?.standFor((folder) => {
       pasted(items.context, folder);
       if (items.type === 'cutPlaceHolder' && this.own_ === items) this.destroy();
     });
@@ -96,7 +96,7 @@ export class FileClipboard implements Clipboard {
   }
 
   private isPlaceholder_(path: string): boolean {
-    return this.placeholder_ !== undefined && basename(path) === basename(this.placeholder_.path);
+    return this.placeholders_?.has(path) ?? false;
   }
 
   private async readPaths_(types: string[]): Promise<string[]> {

@@ -22,9 +22,12 @@ export function letOut(event: DragEvent, items: readonly FileNode[], place: Plac
     tellDownload(items);
   });
   notifier.NotifyChangeStart(dragId);
-  // Wherever it ended: a good drop outside looks like none.
+  const source = event.target!;
   const tellEnd = () => notifier.NotifyChangeEnd(dragId);
-  event.target!.addEventListener('dragend', tellEnd, { once: true });
+  // Wherever it ended: a good drop outside looks like none. Only what the page took itself is surely not there.
+  source.addEventListener('dragend', tellEnd, { once: true });
+  const stay = () => source.removeEventListener('dragend', tellEnd);
+  document.addEventListener('drop', stay, { capture: true, once: true });
 }
 
 /** Says that items are on their way to where another program put them. */
