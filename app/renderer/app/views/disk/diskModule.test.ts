@@ -19,6 +19,7 @@ const file = (name: string) => ({ file_id: name, filename: name });
 
 /** Deleted elsewhere. */
 const gone = new Set<string>();
+let isCutOff = false;
 /** So many milliseconds takes a listing. */
 let delay: number;
 
@@ -33,6 +34,7 @@ beforeEach(async () => {
   delay = 0;
   main = fakeBridge({
     'sdk.disk.fetchDirFileBatchList': async (key: string) => {
+      if (isCutOff) throw { ret: -1, msg: 'no network' };
       if (delay) await new Promise((resolve) => setTimeout(resolve, delay));
       if (gone.has(key)) throw { ret: 1019, msg: 'gone' };
       return {
@@ -59,6 +61,7 @@ beforeEach(async () => {
 afterEach(() => {
   vi.restoreAllMocks();
   gone.clear();
+  isCutOff = false;
 });
 
 const open = () => store.dispatch('disk/loadDiskRootFiles');
@@ -175,3 +178,17 @@ it.each([
     expect(error.mock.calls.flat()).toEqual(said);
   },
 );
+
+it('covers no word of success with the failure of the listing that follows', async () => {
+  const { zvToast } = await import('@shared/ui');
+  const error = vi.spyOn(zvToast, 'error').mockReturnValue();
+  await open();
+  isCutOff = true;
+  await store.dispatch('disk/copyToDir', 'top');
+  await vi.waitFor(() => expect(store.getters['disk/hasFailed']).toBe(true));
+  expect(error).not.toHaveBeenCalled();
+  await vi.waitFor(async () => {
+    await store.dispatch('disk/refresh');
+    expect(error).toHaveBeenCalledOnce();
+  });
+});
