@@ -1,6 +1,6 @@
 import type { NoteItem } from '@protocol';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
-import { countDraft, currentGroup } from './counts';
+import { countDraft, currentGroup, loadCounts } from './counts';
 import {
   ALL_NOTES,
   DELETED_NOTES,
@@ -22,6 +22,14 @@ export function switchGroup(state: NoteState, groupId: number): Promise<void> {
   state.noteList = [];
   state.loadDone = false;
   return loadNotes(state);
+}
+
+/** Counts and lists anew. The group on show may have been deleted elsewhere. */
+export async function renewNotes(state: NoteState, keepsOpen?: boolean): Promise<void> {
+  await Promise.all([loadCounts(state).catch(showFailure), loadNotes(state, keepsOpen)]);
+  if (currentGroup(state).group_id === state.curGroupId) return;
+  state.curGroupId = ALL_NOTES.group_id;
+  await loadNotes(state, true);
 }
 
 /** Lists the current group anew and opens its first note, unless the user is at another by then. */

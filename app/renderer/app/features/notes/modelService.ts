@@ -18,6 +18,7 @@ interface RawCommand {
 /** For tests: the notes of a service whose requests and answers take their time, or fail. */
 export class ModelService {
   readonly notes = new Map<string, StoredNote>();
+  groups = [1, 101];
   failureRate = 0;
   /** Whether texts arrive, but no word of that comes back. */
   losesAnswers = false;
@@ -34,7 +35,7 @@ export class ModelService {
       this.slowly(() => ({ item: itemOf(id, this.find(id, isDeleted), true) })),
     'sdk.note.fetchNoteGroupList': () =>
       this.slowly(() => ({
-        group_items: [1, 101].map((group_id) => ({
+        group_items: this.groups.map((group_id) => ({
           group_id,
           note_count: this.items((note) => isLiveIn(note, group_id)).length,
         })),

@@ -167,6 +167,21 @@ it('makes a new note of text for one that was deleted elsewhere', async () => {
   expect([service.liveTexts(), listed()]).toEqual([['a and more'], ['a and more']]);
 });
 
+it('leaves a group that was deleted elsewhere, but not the text that is being written', async () => {
+  await start(['a', 'b']);
+  service.add('c', 2, 101);
+  void store.dispatch('zvnote/switchGroup', 101);
+  await settle();
+  const note = open();
+  type('c and more');
+  service.groups = [1];
+  service.notes.get('3')!.isDeleted = true;
+  void store.dispatch('zvnote/catchUp');
+  await settle();
+  expect([state().curGroupId, listed().sort()]).toEqual([0, ['a', 'b', 'c and more']]);
+  expect(open()).toBe(note);
+});
+
 it('keeps both texts when somebody else has written in the note since it was opened', async () => {
   await start(['a', 'b']);
   const note = open();

@@ -3,9 +3,9 @@ import { isShown } from '@core/place';
 import type { NoteNode } from '@shared/model/noteNode';
 import { zvContextmenu, zvToast } from '@shared/ui';
 import { outlastOutage } from '@transfer/tasks';
-import { currentGroup, loadCounts, shelves } from './counts';
+import { currentGroup, loadNoteGroup, shelves } from './counts';
 import * as filing from './filing';
-import { createNote, loadMoreNotes, loadNotes, switchGroup, topNote } from './listing';
+import { createNote, loadMoreNotes, renewNotes, switchGroup, topNote } from './listing';
 import { DELETED_NOTES, noteState, showFailure, type NoteGroup } from './noteState';
 import { openNote, removeLocalNote } from './opening';
 import { editNote, saveAll, saveOnRequest, type NoteEdit } from './saving';
@@ -65,19 +65,17 @@ export const noteModule = defineModule({
     async refresh({ state }) {
       const open = state.curEditNoteNode;
       if (open && !open.getId() && state.emptied.has(open)) removeLocalNote(state, open);
-      await Promise.all([loadCounts(state).catch(showFailure), loadNotes(state)]);
+      await renewNotes(state);
     },
     /** Other views delete notes too. The open one stays open. */
-    async catchUp({ state }) {
-      await Promise.all([loadCounts(state).catch(showFailure), loadNotes(state, true)]);
-    },
+    catchUp: ({ state }) => renewNotes(state, true),
     /** The network takes its time to come back, and so does the service. */
     async catchUpAfterSleep({ state }) {
       const isAnswered = outlastOutage(
-        () => loadCounts(state),
+        () => loadNoteGroup(state),
         () => true,
       );
-      await isAnswered.then(() => loadNotes(state, true), showFailure);
+      await isAnswered.then(() => renewNotes(state, true), showFailure);
     },
     switchGroup: ({ state }, groupId: number) => switchGroup(state, groupId),
     loadMoreNotes: ({ state }) => loadMoreNotes(state),
