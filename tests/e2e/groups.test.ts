@@ -141,7 +141,7 @@ it('two people work in a group, until one leaves and the other disbands it', asy
 
   await goTo(mira, '全部');
   await chooseFromMenu(mira, 'budget.txt', '添加到共享组');
-  await press(mira, '创建共享组');
+  await button(mira, '创建共享组').dblclick();
   await mira.getByRole('textbox', { name: '共享组名称' }).click();
   await press(mira, '取消');
   await chooseFromMenu(mira, 'budget.txt', '添加到共享组');

@@ -51,10 +51,15 @@ it('writes notes, groups one, finds it, deletes and restores it', async () => {
 
   await notes(page).filter({ hasText: 'Trip' }).click({ button: 'right' });
   await page.getByRole('menuitem', { name: '更改分组' }).click();
+  await button(page, '新建分组').dblclick();
+  await button(page, '取消').click();
+  await notes(page).filter({ hasText: 'Trip' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '更改分组' }).click();
   await button(page, '新建分组').click();
   await page.getByLabel('分组名').fill('旅行');
   await page.getByLabel('分组名').press('Enter');
   await page.getByRole('radio', { name: '旅行', checked: true }).waitFor({ state: 'attached' });
+  expect(await page.getByRole('radio').count()).toBe(2);
   await button(page, '确定').click();
   await chooseGroup(page, '旅行');
   await expectTitles(page, ['Trip']);
