@@ -127,6 +127,12 @@ export interface UploadInfo {
   [field: string]: unknown;
 }
 
+export interface SmallFileFacts {
+  sha1: string;
+  md5: string;
+  size: number;
+}
+
 /** Empty for a file that is no film. */
 export type VideoInfo = Pick<
   ItemExtInfo,
