@@ -131,6 +131,8 @@ export interface SmallFileFacts {
   sha1: string;
   md5: string;
   size: number;
+  /** It begins like one, whatever its name. */
+  isVideo: boolean;
 }
 
 /** Empty for a file that is no film. */

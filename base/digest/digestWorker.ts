@@ -61,9 +61,14 @@ function turn(): void {
   const end = performance.now() + TURN;
   while (files.length > 0 && performance.now() < end) digestFile(files.shift()!);
   for (const [id, pass] of passes) attempt(id, () => advance(id, pass));
-  if (events.length > 0) port.postMessage(events);
+  if (events.length > 0) port.postMessage(events, contentsOf(events));
   events = [];
   if (files.length > 0 || [...passes.values()].some((pass) => pass.hasWork)) planTurn();
+}
+
+/** They move to whoever asked, without a copy. */
+function contentsOf(sent: DigestEvent[]): ArrayBuffer[] {
+  return sent.flatMap((event) => ('done' in event && event.done.content?.buffer) || []);
 }
 
 function advance(id: number, pass: DigestPass): void {
@@ -104,7 +109,7 @@ function digestSmallFile(
     const pass = { digests: [digest], blocks: size > 0 ? [digest] : [], size, fingerprint };
     if (!withContent) return pass;
     pass.digests.push(hash('md5', bytes));
-    return { ...pass, content: bytes.toString('base64') };
+    return { ...pass, content: new Uint8Array(bytes) };
   } finally {
     closeSync(descriptor);
   }

@@ -16,8 +16,7 @@ export interface FileDigest {
 /** All that the upload of a small file needs, from one reading. */
 export interface SmallFile extends Omit<FileDigest, 'blocks'> {
   md5: string;
-  /** In Base64. */
-  content: string;
+  content: Uint8Array<ArrayBuffer>;
 }
 
 export interface DigestJob<Result> {

@@ -28,8 +28,7 @@ export interface FilePass {
   size: number;
   /** Size and times of the file: another text means another content. */
   fingerprint: string;
-  /** In Base64. */
-  content?: string;
+  content?: Uint8Array<ArrayBuffer>;
 }
 
 export type DigestEvent =

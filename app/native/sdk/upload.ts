@@ -19,6 +19,8 @@ export interface SmallFileFacts {
   sha1: string;
   md5: string;
   size: number;
+  /** It begins like one, whatever its name. */
+  isVideo: boolean;
 }
 
 /**

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { open, stat } from 'node:fs/promises';
 import { fingerprint, type SmallFile } from '@base/digest';
 
-/** In characters of Base64. What has no room is read once more. */
+/** Bytes. What has no room is read once more. */
 const MOST_KEPT = 8 << 20;
 
 const kept = new Map<string, SmallFile>();
@@ -27,7 +27,8 @@ export const smallContents = {
   async take(path: string, sha1: string, length: number): Promise<string | undefined> {
     const file = drop(path);
     const isKnown = file?.sha1 === sha1 && fingerprint(await stat(path)) === file.fingerprint;
-    return isKnown ? file.content : readAsHashed(path, sha1, length);
+    if (isKnown) return Buffer.from(file.content.buffer).toString('base64');
+    return readAsHashed(path, sha1, length);
   },
 };
 

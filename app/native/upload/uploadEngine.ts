@@ -4,6 +4,7 @@ import type { SmallFileFacts, UploadEngine, UploadTask, VideoInfo } from '../sdk
 import { smallContents, TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder, UploadProgress } from './messages';
+import { beginsLikeVideo, HEAD_SIZE } from './probeVideo';
 import { VideoInfos } from './videoInfo';
 
 type Callbacks = Parameters<UploadEngine['setCallBack']>;
@@ -143,10 +144,11 @@ export class xpUploadSDKJS implements UploadEngine {
   private async readSmallFile(path: string): Promise<SmallFileFacts | undefined> {
     const file = await this.digests.readSmall(path, LARGEST_ENCLOSED_CONTENT);
     if (!file) return undefined;
-    const { sha1, md5, size, fingerprint } = file;
+    const { sha1, md5, size, fingerprint, content } = file;
     this.remember(path, { sha1, blocks: [], size, fingerprint });
     smallContents.keep(path, file);
-    return { sha1, md5, size };
+    const head = Buffer.from(content.buffer).toString('latin1', 0, HEAD_SIZE);
+    return { sha1, md5, size, isVideo: beginsLikeVideo(head) };
   }
 
   private remember(path: string, digest: FileDigest): void {

@@ -10,10 +10,11 @@ const ENOUGH = 8;
 /** An older reading says little of the file. */
 const LONGEST_KEPT = 10_000;
 
+type SmallFile = SmallFileFacts & { details: ItemExtInfo };
+
 interface Reading {
   at: number;
-  facts: Promise<SmallFileFacts | undefined>;
-  details: Promise<ItemExtInfo>;
+  file: Promise<SmallFile | undefined>;
 }
 
 /** They go with their nodes, so what is never asked for leaves nothing. */
@@ -34,11 +35,8 @@ export function readAhead(engine: UploadEngine, coming: Iterable<LocalFileNode>)
   if (known === ENOUGH || unread.length < 2) return;
   const all = readAll(engine, unread).catch(() => []);
   for (const [place, node] of unread.entries()) {
-    readings.set(node, {
-      at: Date.now(),
-      facts: all.then((facts) => facts[place]),
-      details: readMediaDetails(node, engine),
-    });
+    const file = all.then((facts) => withDetails(engine, node, facts[place]));
+    readings.set(node, { at: Date.now(), file });
   }
 }
 
@@ -46,14 +44,17 @@ async function readAll(engine: UploadEngine, nodes: LocalFileNode[]) {
   return engine.readSmallFiles(nodes.map((node) => node.getRawPath() ?? ''));
 }
 
+async function withDetails(engine: UploadEngine, node: LocalFileNode, facts?: SmallFileFacts) {
+  if (!facts) return undefined;
+  const details = await readMediaDetails(node, engine, node.isVideo() && facts.isVideo);
+  return { ...facts, details };
+}
+
 /** What is known of a file whose turn has come; whether it still holds is seen when it is sent. */
-export async function takeReading(
-  node: LocalFileNode,
-): Promise<(SmallFileFacts & { details: ItemExtInfo }) | undefined> {
+export function takeReading(node: LocalFileNode): Promise<SmallFile | undefined> | undefined {
   const reading = isRead(node) ? readings.get(node) : undefined;
   readings.delete(node);
-  const facts = await reading?.facts;
-  return facts && { ...facts, details: await reading!.details };
+  return reading?.file;
 }
 
 function isRead(node: LocalFileNode): boolean {
@@ -63,5 +64,5 @@ function isRead(node: LocalFileNode): boolean {
 
 function isSmall(node: LocalFileNode): boolean {
   const size = node.getSize();
-  return !node.isDir() && !node.isVideo() && size > 0 && size <= LARGEST_ENCLOSED_CONTENT;
+  return !node.isDir() && size > 0 && size <= LARGEST_ENCLOSED_CONTENT;
 }
