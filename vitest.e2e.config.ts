@@ -13,7 +13,8 @@ export default defineConfig({
     hookTimeout: 300_000,
     expect: { poll: { timeout: 60_000 } },
     maxWorkers: Math.max(1, Math.floor(availableParallelism() / 2)),
-    // Nothing reaches the desktop of whoever runs the tests.
-    env: { DISPLAY: '', WAYLAND_DISPLAY: '', DBUS_SESSION_BUS_ADDRESS: '' },
+    // Nothing reaches the desktop of whoever runs the tests. Without an address a display would get a
+    // bus of its own, whose services mount folders in the home and outlive the test.
+    env: { DISPLAY: '', WAYLAND_DISPLAY: '', DBUS_SESSION_BUS_ADDRESS: 'disabled:' },
   },
 });

@@ -51,5 +51,6 @@ function describeFailure(error: Error, folder: string): [code: number, reason: s
     const reason = `数据文件夹 ${folder} 正被另一个网盘服务使用，请先退出该服务，或退出启动它的客户端`;
     return [FOLDER_IS_IN_USE, reason];
   }
-  return [1, error.message];
+  const isFull = ['SQLITE_FULL', 'ENOSPC'].includes((error as NodeJS.ErrnoException).code ?? '');
+  return [1, isFull ? '磁盘已满，请先腾出空间' : error.message];
 }

@@ -1,4 +1,4 @@
-/** A request or an answer. */
+/** A request, an answer or what stands in one. */
 interface Message {
   readonly destroyed: boolean;
   once(event: 'close', listener: () => void): unknown;
@@ -11,7 +11,7 @@ interface Held {
 }
 
 /**
- * What messages keep in memory while their other end sends or takes them. Beyond `most` bytes the one
+ * What messages keep in memory, or on the disk, while their other end sends or takes them. Beyond `most` bytes the one
  * gives way that has kept the most for the longest: neither very many nor very slow ones end the
  * service, and whoever is quick hardly ever loses.
  */

@@ -72,6 +72,8 @@ it('lets a frozen account work in its teams, and nowhere by naming one', async (
   await expect(user.command('DiskDirFileBatchDelete', remove, strange.head)).rejects.toMatchObject(
     refused,
   );
+  const rename = { file_id: fileId, filename: 'new.bin' };
+  await expect(user.command('DiskFileRename', rename, own.head)).rejects.toMatchObject(refused);
   for (const name of ['NoteGroupList', 'GetRecentFeedDayList', 'LibNewPageListGet'] as const) {
     await expect(user.command(name, {}, own.head)).rejects.toMatchObject(refused);
   }

@@ -154,9 +154,8 @@ function change(
   const content = contentOf(request);
   const before = notes.lengthOf(note);
   const length = content === undefined ? before : Buffer.byteLength(content);
-  // A long text takes its time, so it is read and written only where it has to be.
-  const isSameText =
-    content === undefined || (length === before && content === notes.contentOf(note));
+  // A long text takes its time, so it is written only where it has to be.
+  const isSameText = content === undefined || (length === before && notes.holds(note, content));
   const names = Object.keys(fields) as (keyof NoteFields)[];
   if (isSameText && names.every((name) => fields[name] === note[name])) {
     return { diff_version: note.version, note_mtime: note.modified };

@@ -32,6 +32,7 @@ export async function fetchLink(core: ServiceCore, task: Link): Promise<void> {
   if (task.state?.result) return;
   const path = join(task.folder, 'content');
   await receiveWhole(core, task, path);
+  task.keepsPlace = true;
   const { key: folderKey } = await task.store.commits.run(() => defaultFolder(task));
   const content = task.state!.content!;
   await core.intake.take(task, {

@@ -33,6 +33,7 @@ export async function fetchTorrent(
   checkSpace(task, target, missingBytes);
   checkDiskRoom(task.folder, missingBytes);
   if (missing.length > 0) await fetchFiles(core, task, torrent, missing);
+  task.keepsPlace = true;
 
   const { key } = await task.store.commits.run(() =>
     folderKey ? requireFolder(task, 'add', folderKey) : defaultFolder(task),

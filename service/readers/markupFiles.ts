@@ -2,6 +2,7 @@ import { mkdirSync, rmSync } from 'node:fs';
 import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { HttpError } from '../http/bodies';
+import { HeldMemory } from '../http/heldMemory';
 import type { LongMarkup } from '../pages/html';
 import { newKey } from '../store/keys';
 import { lacksDiskRoom } from '../transfer/diskRoom';
@@ -12,8 +13,11 @@ import { lacksDiskRoom } from '../transfer/diskRoom';
  */
 export class MarkupFiles {
   private readonly folder: string;
+  private readonly held: HeldMemory;
 
-  constructor(dataFolder: string) {
+  /** `most`: bytes on the disk that pages on their way keep. */
+  constructor(dataFolder: string, most = 1024 ** 3) {
+    this.held = new HeldMemory(most);
     this.folder = join(dataFolder, 'markup');
     rmSync(this.folder, { recursive: true, force: true });
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
@@ -26,7 +30,13 @@ export class MarkupFiles {
     if (lacksDiskRoom(this.folder, 0)) throw new HttpError(507, 'The disk is full');
     const path = join(this.folder, newKey());
     try {
-      return (await write(path)) ?? (await open(path)).createReadStream();
+      const no = await write(path);
+      if (no) return no;
+      const file = await open(path);
+      const { size } = await file.stat();
+      const markup = file.createReadStream();
+      this.held.add(markup, size);
+      return markup;
     } finally {
       // What is open can be read to its end.
       await rm(path, { force: true });

@@ -73,8 +73,8 @@ export class Rights {
 
   /** What counts against a frozen account's space can only be cleared away. */
   private isFrozen(need: Need, { owner, total_space }: Space): boolean {
-    const isUse = need === 'read' || need === 'add';
-    return isUse && total_space === null && this.store.accountStates.isFrozen(owner);
+    const isClearing = need === 'remove' || need === 'manage';
+    return !isClearing && total_space === null && this.store.accountStates.isFrozen(owner);
   }
 
   private ruleFor({ proof }: Caller, need: Need, item: Pick<Item, 'space'>) {

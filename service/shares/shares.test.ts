@@ -83,6 +83,20 @@ it('opens a protected link for a day to who gave its password, and counts their 
   await expect(listTrip()).rejects.toMatchObject(refusal(resultCodes.wrongSharePassword));
 });
 
+it('counts all who come, and keeps the names of the latest', () => {
+  const { shares } = service.store;
+  const { id } = shares.byKey(share_key)!;
+  service.store.transaction(() => {
+    for (let number = 1; number <= 12_000; number += 1) {
+      shares.countUse(id, 'visits');
+      shares.noteVisitor(id, 'visits', `${number}`);
+    }
+  });
+  const visitors = shares.visitors(id, 'visits', 0, -1);
+  expect([shares.byKey(share_key)!.visits, visitors[0].name]).toEqual([12_000, '12000']);
+  expect(visitors.length).toBeLessThanOrEqual(11_000);
+});
+
 it('gives a long folder page by page, or whole as it is at one moment', async () => {
   const names = Array.from({ length: 1200 }, (_, number) => `page ${number}`);
   service.store.transaction(() => {

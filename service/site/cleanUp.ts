@@ -45,7 +45,7 @@ export const cleanUpRoutes: Routes = {
     const { store, rights, caller } = member;
     await store.commits.run(() => {
       for (const key of visit.form.getAll('file')) {
-        const file = findFile(member, 'change', key);
+        const file = findFile(member, 'remove', key);
         if (!file) continue;
         rights.record(caller, { action: 'deleted', item: file });
         store.recycleBin.putFile(file, rights.keepsDeletedFor(file));

@@ -71,6 +71,11 @@ export class Notes {
     return this.read(id, 'content') as string;
   }
 
+  /** Whether that is the note's content, which isn't read for it. */
+  holds({ md5 }: Note, content: string): boolean {
+    return md5 === md5Of(content);
+  }
+
   wordsOf(id: number): string {
     return this.read(id, 'words') as string;
   }
@@ -133,7 +138,7 @@ export class Notes {
          VALUES (@key, @uin, @group_id, @type, @subtype, @title, @summary, @thumb, @md5, @now,
            @now, @now, @words, @content) RETURNING ${head}`,
       )
-      .get({ ...fields, ...text, key, uin, md5: md5Of(text), now: this.now() })!;
+      .get({ ...fields, ...text, key, uin, md5: md5Of(text.content), now: this.now() })!;
   }
 
   /** Without a text it keeps its own. */
@@ -146,7 +151,7 @@ export class Notes {
            ${withText}
          WHERE id = @id RETURNING ${head}`,
       )
-      .get({ ...fields, ...(text && { ...text, md5: md5Of(text) }), id, now: this.now() })!;
+      .get({ ...fields, ...(text && { ...text, md5: md5Of(text.content) }), id, now: this.now() })!;
   }
 
   touch(note: Note): void {
@@ -203,6 +208,6 @@ export class Notes {
   }
 }
 
-function md5Of({ content }: NoteText): string {
+function md5Of(content: string): string {
   return createHash('md5').update(content).digest('hex');
 }

@@ -33,6 +33,10 @@ export type NewShare = Pick<Share, 'maker' | 'space' | 'name' | 'kind' | 'auth_l
 export type ShareLimits = Pick<Share, 'auth_level' | 'visit_limit' | 'expires'>;
 export type ShareUse = 'visits' | 'downloads' | 'uploads';
 
+/** So many are listed of each use. */
+const MOST_VISITORS = 10_000;
+const USES_BETWEEN_TIDYING = 1000;
+
 /** Somebody who used a link, by the name that they had or gave. */
 export interface Visitor {
   name: string;
@@ -166,8 +170,15 @@ export class Shares {
       .run({ ...limits, id });
   }
 
+  /** From time to time it forgets who came long ago: a stranger can come without end. */
   countUse(id: number, use: 'visits' | 'downloads' | 'saves'): void {
-    this.database.prepare(`UPDATE shares SET ${use} = ${use} + 1 WHERE id = ?`).run(id);
+    const uses = this.database
+      .prepare(
+        `UPDATE shares SET ${use} = ${use} + 1 WHERE id = ? RETURNING visits + downloads + saves`,
+      )
+      .pluck()
+      .get(id) as number;
+    if (uses % USES_BETWEEN_TIDYING === 0) this.forgetOldVisitors(id);
   }
 
   noteVisitor(share: number, use: ShareUse, name: string): void {
@@ -206,5 +217,17 @@ export class Shares {
     this.database
       .prepare('UPDATE share_guests SET copy = ? WHERE share = ? AND uin = ?')
       .run(fileKey, share, uin);
+  }
+
+  private forgetOldVisitors(share: number): void {
+    const those = 'share_visitors WHERE share = @share AND use = @use';
+    for (const use of ['visits', 'downloads']) {
+      this.database
+        .prepare(
+          `DELETE FROM ${those} AND id <=
+             (SELECT id FROM ${those} ORDER BY id DESC LIMIT 1 OFFSET ${MOST_VISITORS})`,
+        )
+        .run({ share, use });
+    }
   }
 }

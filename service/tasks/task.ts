@@ -26,6 +26,8 @@ export interface RunningTask<Input, State> extends Actor {
   signal: AbortSignal;
   /** Shown to those who ask while it runs, in any unit; not stored. */
   progress: number;
+  /** Set once it waits for nobody outside any more: it never gives way, however little it moves. */
+  keepsPlace: boolean;
   /** Stores how far it has come, as part of the commit in which it is called. Refuses once forgotten. */
   note(state: State): void;
 }

@@ -16,7 +16,7 @@ export type TaskGround = Pick<ServiceCore, 'store' | 'rights' | 'dataFolder' | '
 
 interface Run {
   uin: number;
-  task: { progress: number };
+  task: Pick<RunningTask<unknown, unknown>, 'progress' | 'keepsPlace'>;
   /** The progress at the last look. */
   seen?: number;
   looks: number;
@@ -158,7 +158,7 @@ export class TaskQueue<Input, State> {
   private makePlace(least: number): void {
     const slow: [number, Run][] = [];
     for (const [id, run] of this.runs) {
-      if (run.stop.signal.aborted) continue;
+      if (run.stop.signal.aborted || run.task.keepsPlace) continue;
       const { progress } = run.task;
       if (run.seen !== undefined && progress < run.seen + least) slow.push([id, run]);
       run.seen = progress;
@@ -191,6 +191,7 @@ export class TaskQueue<Input, State> {
       folder: join(this.folder, String(id)),
       signal: stop.signal,
       progress: 0,
+      keepsPlace: false,
       note(next) {
         if (!store.tasks.setState(id, JSON.stringify(next)))
           throw new Refusal(resultCodes.notAllowed);

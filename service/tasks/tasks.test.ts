@@ -49,9 +49,12 @@ async function start(dataFolder?: string): Promise<void> {
       crawling = core.tasks.define('crawling', {
         parallel: 2,
         givesWay: { least: 1, within: 100 },
-        async run({ input, signal }) {
+        async run(task) {
+          const { input, signal } = task;
           begun.push(input);
-          if (input === 'long') await wait(500, undefined, { signal });
+          task.keepsPlace = input === 'arriving';
+          if (task.keepsPlace) await wait(500, undefined, { signal });
+          else if (input === 'long') await wait(500, undefined, { signal });
           else if (input !== 'quick') await once(signal, 'abort');
         },
       });
@@ -144,6 +147,15 @@ it('lets a task that hardly moves give way to one that waits, and go on afterwar
   crawling.start({ ...caller, uin: others[1].tickets.uin }, 'quick');
   await until(() => begun.length === 4);
   expect(begun).toEqual(['slow', 'slower', 'quick', 'slow']);
+});
+
+it('never stops a task that waits for nobody outside any more', async () => {
+  const others = [await service.addUser('second'), await service.addUser('third')];
+  const callers = [user, ...others].map(({ tickets }) => ({ ...caller, uin: tickets.uin }));
+  const names = ['arriving', 'arriving', 'quick'];
+  const ids = callers.map((starter, index) => crawling.start(starter, names[index]));
+  await until(() => ids.every((id, index) => crawling.find(callers[index], id)!.status === 'done'));
+  expect(begun).toEqual(names);
 });
 
 it('ends tasks that start from nothing whenever they have given way to each other', async () => {

@@ -12,7 +12,7 @@ interface Operation {
   file: number;
 }
 
-const OUTSIDER = 0;
+export const OUTSIDER = 0;
 
 /** What the log tells of. Looking at something is nobody else's business. */
 export const operations: Partial<Record<string, Operation>> = {

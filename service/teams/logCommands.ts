@@ -9,7 +9,7 @@ import type { Folder } from '../store/folders';
 import { TeamLevel, type TeamMember } from '../store/teams';
 import type { LogFilter, LoggedFolder, LoggedItem, LogSight, TeamRecord } from '../store/teamLog';
 import { requireTeam } from './access';
-import { operations } from './log';
+import { operations, OUTSIDER } from './log';
 
 const USUAL_PAGE = 50;
 const LONGEST_PAGE = 200;
@@ -144,7 +144,7 @@ function recordItem(context: CommandContext, record: TeamRecord, filter: LogFilt
   const isThere = place !== undefined && folders.path(place)[0].id === top.id;
   return {
     record_id: record.id,
-    op_user_info: { uin: record.uin, nickname: record.member },
+    op_user_info: { uin: record.uin, nickname: shownMember(record) },
     op_type: record.type,
     op_type_desc: operations[record.action]!.text,
     lib_type_desc: first.isFile ? '文件' : '文件夹',
@@ -157,6 +157,11 @@ function recordItem(context: CommandContext, record: TeamRecord, filter: LogFilt
     },
     record_ctime: record.created,
   };
+}
+
+/** Outsiders can give any name, also a member's. */
+function shownMember({ uin, member }: TeamRecord): string {
+  return uin === OUTSIDER ? `团队外人员（${member}）` : member;
 }
 
 function namesTo(context: CommandContext, place: Folder): string[] {

@@ -222,7 +222,7 @@ it("lays the sharer's name in the team over what a link shows, where the team wa
   expect(await shown()).toEqual([true, "O'Neil"]);
 });
 
-it('logs what outsiders deliver by a link under the names that they gave', async () => {
+it('logs what outsiders deliver by a link under the names that they gave, and never as a member', async () => {
   const link = { dir_list: [{ dir_key: open }], zyvo_share_auth_info: { auth_level: 10 } };
   const { share_key } = await member.command('ZyvoShareAddV2', link, team.head);
   const deliver = async (sender: string, name: string) => {
@@ -233,6 +233,9 @@ it('logs what outsiders deliver by a link under the names that they gave', async
   };
   await deliver('王印刷', 'a.txt');
   await deliver('王印刷', 'b.txt');
-  await deliver('李设计', 'c.txt');
-  expect(await log(creator)).toEqual(['李设计 上传 c.txt /open', '王印刷 上传 a.txt 等2项 /open']);
+  await deliver('member', 'c.txt');
+  expect(await log(creator)).toEqual([
+    '团队外人员（member） 上传 c.txt /open',
+    '团队外人员（王印刷） 上传 a.txt 等2项 /open',
+  ]);
 });

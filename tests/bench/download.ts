@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { copyFileSync, mkdtempSync, rmSync } from 'node:fs';
+import { rmSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
@@ -14,17 +14,17 @@ import {
 } from '../e2e/harness';
 import type { Figure } from './index';
 import { FRAME_TIME, measureScrolling } from './lists/measureList';
+import { againstPeers } from './transfer/againstPeers';
 import { deepTree, largeFile, smallFiles } from './transfer/loads';
 import { filesIn, flushAll } from './transfer/onDisk';
 import { serveAsForUsers, serviceAtRest } from './transfer/ownService';
-import { rcloneCopy } from './transfer/rclone';
 
 const LONGEST_WAIT = 10 * 60_000;
 const LONG_LIST = 30_000;
 
 const loads = [
-  { key: 'small', name: '2,000 files of 20 KB', aim: 2, make: smallFiles },
-  { key: 'tree', name: '1,500 files in 258 folders', aim: 0.35, make: deepTree },
+  { key: 'small', name: '2,000 files of 20 KB', aim: 0.8, make: smallFiles },
+  { key: 'tree', name: '1,500 files in 258 folders', aim: 0.8, make: deepTree },
   { key: 'large', name: 'one file of 2 GiB', aim: 1.3, make: largeFile },
 ];
 
@@ -50,19 +50,10 @@ export async function measure(isWanted: (name: string) => boolean): Promise<Figu
       // What the preparation wrote would else reach the disk in the download's time.
       await flushAll(filesIn(folder));
       await serviceAtRest(desktop);
-      // In this order both find their source in memory, and as much memory just freed for the copy.
-      const disk = await copyToDisk(folder);
       const ours = await fetchItem(desktop, page, item, count);
-      const { plain, flushed } = await rcloneCopy(folder, 'webdav', 'down');
+      const result = await againstPeers(ours, folder, 'down');
       rmSync(folder, { recursive: true });
-      const [us, them, safe, bare] = [ours, plain, flushed, disk].map(Math.round);
-      const note = [
-        `${us} ms against ${them} ms, which flushes nothing`,
-        `${(flushed / ours).toFixed(2)} times against ${safe} ms with its files flushed afterwards`,
-        `a flushed local copy: ${bare} ms`,
-      ].join('; ');
-      const figure = plain / ours;
-      figures.push({ name: `download ${name}, times WebDAV`, figure, aim, better: 'higher', note });
+      figures.push({ name: `download ${name}, times SFTP`, aim, better: 'higher', ...result });
     }
     return isWanted('list') ? [...figures, ...(await longList(page))] : figures;
   } finally {
@@ -102,19 +93,6 @@ async function arrival(folder: string, count: number): Promise<void> {
     if (performance.now() > end) throw new Error(`${folder} never arrived`);
     await delay(50);
   }
-}
-
-/** Milliseconds that the disk alone needs for these files. */
-async function copyToDisk(folder: string): Promise<number> {
-  const copies = mkdtempSync(`${folder}-`);
-  const started = performance.now();
-  for (const [index, path] of filesIn(folder).entries()) {
-    copyFileSync(path, join(copies, String(index)));
-  }
-  await flushAll(filesIn(copies));
-  const time = performance.now() - started;
-  rmSync(copies, { recursive: true });
-  return time;
 }
 
 async function longList(page: Page): Promise<Figure[]> {

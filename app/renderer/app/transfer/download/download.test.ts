@@ -79,14 +79,14 @@ it.each([-403, -404])(
   async (code) => {
     const task = await run(create(file));
     await report('a.txt', failure(code));
-    expect([task.getState(), callsOf('checkDownloadFile').length]).toEqual(['process', 2]);
+    expect([task.getState(), callsOf('checkDownloadFile').length]).toEqual(['readying', 2]);
     await report('a.txt', failure(code));
     expect(task.getState()).toBe('error');
   },
 );
 
 it.each([
-  [3, 'process'],
+  [3, 'readying'],
   [100, 'error'],
 ])('waits for a service that is away %i times, but not for ever', async (times, state) => {
   outages = times;
@@ -221,7 +221,7 @@ it.each([
   async (_case, options, name, data) => {
     shareAnswer = { file_list: [{ download_url: 'http://shared' }] };
     const task = await run(restoreDownload(create(file, options).toRecord())!);
-    expect(task.getState()).toBe('process');
+    expect(task.getState()).toBe('readying');
     expect(callsOf('relq.invoke')).toMatchObject([['relq.invoke', { name, data }]]);
   },
 );

@@ -15,6 +15,8 @@ import type { TreeTask } from './treeTask';
 const ADDRESS_EXPIRED = -403;
 /** The address names a content that the file no longer has. */
 const CONTENT_GONE = -404;
+/** Arrives while it is being prepared: waiting for a place would take longer than its transfer. */
+const SMALL_FILE = 1 << 20;
 
 const failureTexts = new Map<number | undefined, string>([
   [30302, '文件写入失败，请检查文件路径'],
@@ -31,6 +33,7 @@ export class FileTask extends zvTask {
   private download_: { handle: string } | null = null;
   /** `name_` is the engine's: temporary files of that name are this task's. */
   private hasLocalName_: boolean;
+  private creation_: Promise<void> | undefined;
   /** An engine task was stopped or lost, perhaps just as it put the file into its place. */
   private mayHaveArrived_: boolean;
   /** The address was renewed, and has brought nothing yet. */
@@ -76,11 +79,16 @@ export class FileTask extends zvTask {
     bridge().download.discardDownload(this.id_, this.getSavePath(), this.name_);
   }
 
-  protected override enterState(state: TaskState): void | Promise<void> {
+  /** The engine's task has its name before anybody ends it. */
+  protected override leaveState(): void | Promise<void> {
+    return this.creation_;
+  }
+
+  protected override enterState(state: TaskState): void {
     this.request_ = undefined;
     this.isCutOff_ = false;
-    if (state === TaskState.RUNNING) return this.handleRunning_();
     if (state === TaskState.PENDING) void this.handlePending_();
+    else if (state === TaskState.RUNNING) this.fetch_();
     else if (state === TaskState.PAUSE) this.stopDownloadNative_();
     else if (state === TaskState.STOP) this.deleteTempFile();
     else if (state === TaskState.DONE) this.handleDone_();
@@ -95,13 +103,19 @@ export class FileTask extends zvTask {
     try {
       this.downloadInfo_ ??= await this.outlast_(request, isWanted);
       this.size_ = this.downloadInfo_.fileSize;
-      this.giveOnlyIn(TaskState.PENDING, TaskAction.RESOLVE);
+      if (!isWanted()) return;
+      if (this.size_ <= SMALL_FILE) this.fetch_();
+      else this.resolve();
     } catch (failure) {
       if (isWanted()) this.fail_(failure);
     }
   }
 
-  private async handleRunning_(): Promise<void> {
+  private fetch_(): void {
+    this.creation_ = this.createDownload_().catch((error: unknown) => this.fail_(error));
+  }
+
+  private async createDownload_(): Promise<void> {
     const { download } = bridge();
     const { savePath, overwrite = false, createTime } = this.options_;
     const info = { ...this.downloadInfo_!, filename: this.name_ };

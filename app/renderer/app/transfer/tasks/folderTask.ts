@@ -1,6 +1,11 @@
 import { ParentTask, type ParentOptions } from './parentTask';
-import { TaskState } from './vocabulary';
+import { TaskQueueState, TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
+
+/** Each holds four tasks at work at most, beside those that have their turn. */
+const MOST_AHEAD = 8;
+/** Folders whose children are prepared before they have their turn themselves. */
+const ahead = new Set<FolderTask>();
 
 /**
  * The transfer of a folder, in either direction. It is done only when its preparation has ended and
@@ -44,9 +49,15 @@ export abstract class FolderTask extends ParentTask {
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
     super.enterState(state, oldState);
+    if (state !== TaskState.PENDING && state !== TaskState.READY) this.endAhead_();
     if (state === TaskState.PENDING) this.handlePending_();
     else if (state === TaskState.RUNNING) this.handleRunning_();
     else if (state === TaskState.DONE) this.handleDone_(this.hasAllSubTasks_());
+  }
+
+  protected override followQueue_(state: TaskQueueState): void {
+    if (state === TaskQueueState.PAUSE) this.endAhead_();
+    super.followQueue_(state);
   }
 
   /** The task can be paused or cancelled while the preparation runs; what it found is kept. */
@@ -65,7 +76,20 @@ export abstract class FolderTask extends ParentTask {
     if (this.isDestroyed_) return children.forEach((child) => child.destroy());
     this.hasPreload_ = true;
     this.addSubTasks(children);
+    if (!this.isPause() && ahead.size < MOST_AHEAD) this.beginAhead_();
     this.resolve();
+  }
+
+  /** A folder of small files may be done before its turn comes. */
+  private beginAhead_(): void {
+    ahead.add(this);
+    this.taskQueue_.onlyPrepares = true;
+    this.queueSubTasks_();
+  }
+
+  private endAhead_(): void {
+    ahead.delete(this);
+    this.taskQueue_.letRun();
   }
 
   private failPreparation_(failure: unknown): void {

@@ -166,7 +166,7 @@ export abstract class ParentTask extends zvTask {
     return !this.hasLostSubTask_ && this.childTasks_.every((child) => child.isWhole());
   }
 
-  private followQueue_(state: TaskQueueState): void {
+  protected followQueue_(state: TaskQueueState): void {
     if (state === TaskQueueState.DONE) this.complete();
     else if (state === TaskQueueState.FAIL) this.reject();
     else if (state === TaskQueueState.PAUSE) this.pauseNoAction();
@@ -175,7 +175,8 @@ export abstract class ParentTask extends zvTask {
 
   /** A pause that is queued ahead is not undone by a report from before it. */
   private followRunning_(): void {
-    if (!this.isRunning()) this.giveOnlyIn(this.getState(), TaskAction.RUN, { noAction: true });
+    if (this.taskQueue_.onlyPrepares || this.isRunning()) return;
+    this.giveOnlyIn(this.getState(), TaskAction.RUN, { noAction: true });
   }
 
   private reportSubTask_(child: zvTask): void {

@@ -33,6 +33,8 @@ type Timer = ReturnType<typeof setTimeout> | undefined;
  * What happens to one task costs the same however many there are.
  */
 export class TaskQueue extends Observable<QueueEvents> {
+  /** Nothing gets a place for its transfer yet. What arrives while it is prepared needs none. */
+  onlyPrepares = false;
   protected state_: TaskQueueState = TaskQueueState.IDLE;
   protected readonly tasks_ = new Map<zvTask, QueueEntry>();
   protected readonly tally_ = new Tally();
@@ -86,6 +88,12 @@ export class TaskQueue extends Observable<QueueEvents> {
   addTasks(tasks: readonly zvTask[]): void {
     this.backlog_ = [...tasks].reverse().concat(this.backlog_);
     this.addBacklog_(ADDED_AT_ONCE);
+  }
+
+  letRun(): void {
+    if (!this.onlyPrepares) return;
+    this.onlyPrepares = false;
+    this.passSoon_();
   }
 
   /** For what must reach every task. */
@@ -260,7 +268,9 @@ export class TaskQueue extends Observable<QueueEvents> {
 
   private pass_(whenMixed: TaskQueueState): void {
     if (this.seriesTimer_) return;
-    this.moveList_(this.pendingList_, this.runningList_, TaskState.READY, TaskAction.RUN);
+    if (!this.onlyPrepares) {
+      this.moveList_(this.pendingList_, this.runningList_, TaskState.READY, TaskAction.RUN);
+    }
     this.moveList_(this.waitList_, this.pendingList_, TaskState.IDLE, TaskAction.START);
     this.evaluate_(whenMixed);
   }

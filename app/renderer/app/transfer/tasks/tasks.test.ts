@@ -109,6 +109,24 @@ it('admits four, runs two after half a second of quiet, and refills an ended pla
   expect(states(tasks)).toBe('done process process readying readying readying readying');
 });
 
+it('prepares what a folder holds before its turn: small files arrive, large ones wait for it', async () => {
+  const small = new File();
+  small.hook = (state) => void (state === 'readying' && small.complete());
+  const large = workingFile();
+  const folders = [small, large].map((file) => new Folder(() => Promise.resolve([file])));
+  const running = files(2);
+  const queue = queueOf([...running, ...folders]);
+  await pass();
+  for (const file of running) file.resolve();
+  await pass(2000);
+  expect([states(folders), large.getState()]).toEqual(['done readydone', 'readydone']);
+  queue.pause();
+  await pass();
+  large.changeState('wait');
+  await pass(2000);
+  expect([states(folders), large.getState()]).toEqual(['done done', 'done']);
+});
+
 it('keeps paused what was paused in the moment in which a place came free', async () => {
   const tasks = files(6);
   const queue = queueOf(tasks);
