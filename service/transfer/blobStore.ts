@@ -125,6 +125,9 @@ export class BlobStore {
         closeSync(file);
       }
       renameSync(temporary, path);
+    } catch (error) {
+      rmSync(temporary, { force: true });
+      throw error;
     } finally {
       this.freeNames.push(name);
     }

@@ -4,9 +4,12 @@ import { fingerprint, type SmallFile } from '@base/digest';
 
 /** Bytes. What has no room is read once more. */
 const MOST_KEPT = 8 << 20;
+/** Milliseconds after the latest reading: by then nobody comes for what is left. */
+const LONGEST_KEPT = 60_000;
 
 const kept = new Map<string, SmallFile>();
 let size = 0;
+let end: NodeJS.Timeout | undefined;
 
 /**
  * The contents of small files that were read ahead. Such a content travels with its pre-upload, which
@@ -21,6 +24,8 @@ export const smallContents = {
       if (size <= MOST_KEPT) break;
       drop(oldest);
     }
+    end ??= setTimeout(() => [...kept.keys()].forEach(drop), LONGEST_KEPT).unref();
+    end.refresh();
   },
 
   /** In Base64; nothing when the file is another than the one with this digest. */
