@@ -1,4 +1,4 @@
-import { closeSync, fdatasync, fsync, fsyncSync, openSync } from 'node:fs';
+import { closeSync, fdatasync, fsyncSync, openSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { Turns } from './turns';
 
@@ -45,17 +45,6 @@ export function flushFolderNow(folder: string): void {
     fsyncSync(descriptor);
   } catch (error) {
     unlessUnknown(error);
-  } finally {
-    closeSync(descriptor);
-  }
-}
-
-/** The same without waiting for it. */
-export async function flushFolder(folder: string): Promise<void> {
-  if (process.platform === 'win32') return;
-  const descriptor = openSync(folder, 'r');
-  try {
-    await new DiskFlush(descriptor, promisify(fsync)).end();
   } finally {
     closeSync(descriptor);
   }

@@ -2,7 +2,7 @@ import {
   closeSync,
   existsSync,
   mkdirSync,
-  openSync,
+  open as openWithCallback,
   renameSync,
   rmSync,
   statSync,
@@ -10,9 +10,11 @@ import {
 } from 'node:fs';
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { DiskFlush, flushFolder, flushFolderNow } from '@base/diskFlush';
+import { promisify } from 'node:util';
+import { DiskFlush, flushFolderNow } from '@base/diskFlush';
 import { checkDiskRoom } from './diskRoom';
 
+const openFile = promisify(openWithCallback);
 const shaPattern = /^[0-9a-f]{40}$/;
 
 /** File contents, each once, by the SHA-1 of the whole content. */
@@ -117,7 +119,8 @@ export class BlobStore {
     const name = this.freeNames.pop() ?? `arriving-${(this.names += 1)}`;
     const temporary = join(this.folder, name);
     try {
-      const file = openSync(temporary, 'w', 0o600);
+      // It waits for flushes that are under way.
+      const file = await openFile(temporary, 'w', 0o600);
       try {
         writeFileSync(file, content);
         await new DiskFlush(file).end();
@@ -131,7 +134,7 @@ export class BlobStore {
     } finally {
       this.freeNames.push(name);
     }
-    await flushFolder(dirname(path));
+    this.withNewNames.add(dirname(path));
   }
 
   private placeFor(sha: string): string {
