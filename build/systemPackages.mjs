@@ -6,6 +6,11 @@ export const systemPackages = {
   client: [
     { name: 'chromium', use: 'every window', browser: true },
     { name: 'xdg-utils', use: 'opening links and files', programs: ['xdg-open', 'xdg-mime'] },
+    {
+      name: 'desktop-file-utils',
+      use: "opening the client by a web page's link",
+      programs: ['update-desktop-database'],
+    },
     { name: 'libglib2.0-bin', use: "finding a file's application", programs: ['gio'] },
     { name: 'dbus-bin', use: 'showing a file in its folder', programs: ['dbus-send'] },
     { name: 'procps', use: 'finding programs left behind', programs: ['ps'] },

@@ -18,7 +18,9 @@ export function tableRule(md: MarkdownIt): void {
         headEndsSoon(state, line, end) && rule(state, line, end, silent),
       options,
     );
-  (tables as unknown as (md: MarkdownIt, options: object) => void)(md, { multiline: false });
+  // With several bodies a table would go on behind an empty line, in any text with a "|", as of a formula.
+  const options = { multiline: false, multibody: false };
+  (tables as unknown as (md: MarkdownIt, options: object) => void)(md, options);
   ruler.at = replace;
 }
 

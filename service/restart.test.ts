@@ -3,8 +3,11 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import sharp from 'sharp';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { resultCodes } from '@protocol';
+import { startPastDays } from './contents/pastDays';
+import type { ServiceCore } from './part';
+import { Unreadable } from './readers';
 import { openDatabase } from './store/database';
 import { readDetails } from './store/files';
 import { keepFormerForm } from './store/formerForm';
@@ -23,11 +26,15 @@ beforeEach(async () => {
 });
 afterEach(() => service.remove());
 
-async function restart({ daysAhead = 0, meanwhile = (): unknown => undefined }): Promise<void> {
+async function restart({
+  daysAhead = 0,
+  restBeforeReading = Infinity,
+  meanwhile = (): unknown => undefined,
+}): Promise<void> {
   await service.close();
   meanwhile();
   const now = () => Date.now() + daysAhead * day;
-  service = await startTestService({ dataFolder: service.dataFolder, now });
+  service = await startTestService({ dataFolder: service.dataFolder, restBeforeReading, now });
 }
 
 it('keeps the recycle bin and the sign-ins over starts with a wrong date', async () => {
@@ -92,6 +99,14 @@ it('gives pictures of former times the day on which they were taken, which is no
       older.close();
     },
   });
+  const read = vi.fn().mockRejectedValue(new Unreadable('Reading it takes too much time', true));
+  const blobs = new BlobStore(join(service.dataFolder, 'blobs'));
+  const core = { store: service.store, blobs, readers: { read } } as unknown as ServiceCore;
+  const onBusyMachine = startPastDays(core, 0);
+  await expect.poll(() => read.mock.calls.length).toBe(2);
+  await onBusyMachine.close!();
+
+  await restart({ restBeforeReading: 0 });
   const { files, libraries } = service.store;
   await expect.poll(() => libraries.undated(1), { timeout: 30_000 }).toEqual([]);
   expect(keys.map((key) => readDetails(files.byKey(key)!))).toEqual([

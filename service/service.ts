@@ -61,7 +61,7 @@ export interface ServiceOptions {
   /** Hosts, with or without a port, from which it fetches although they are not public. */
   outsideHosts?: string[];
   lifetimes?: TicketLifetimes;
-  /** Milliseconds without a new file after which pictures are read for the search. */
+  /** Milliseconds without a new file after which pictures are read in the background. */
   restBeforeReading?: number;
   now?: () => number;
   log?: (line: string) => void;
@@ -82,10 +82,12 @@ export interface Service {
 }
 
 const HOUR = 60 * 60 * 1000;
+const USUAL_REST = 10_000;
 
 /** Starts the drive service; it takes requests once the promise resolves. */
 export async function startService(options: ServiceOptions): Promise<Service> {
   const { now = Date.now, log = () => {}, host = '127.0.0.1' } = options;
+  const { restBeforeReading = USUAL_REST } = options;
   const store = new Store(openDatabase(join(options.dataFolder, 'drive.db')), now);
   store.changes.follow();
   const signIn = new SignIn(store, now, options.lifetimes ?? usualLifetimes);
@@ -130,7 +132,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     deliveries,
     startInboxes(core, deliveries),
     startSafebox(core, roads),
-    startSearch(core, options.restBeforeReading),
+    startSearch(core, restBeforeReading),
     startShares(core, deliveries, showInvitation),
     startMail(core),
     startViewer(core),
@@ -143,7 +145,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     startNotePictures(core),
     startArchives(core),
     startConversion(core),
-    startPastDays(core),
+    startPastDays(core, restBeforeReading),
     startOffline(core),
     ...(options.moreParts?.(core) ?? []),
   ];

@@ -247,6 +247,8 @@ export interface FileClipboardBridge {
   getPasteValue(): Promise<ClipboardPasteValue>;
   /** `done` is told how the paste ended: for files once a file with its path. */
   paste(): Promise<ClipboardPasteValue & { done: (result?: unknown) => void }>;
+  /** The files that another program is dragging right now: of very many the page hears nothing itself. */
+  draggedFiles(): Promise<string[]>;
 }
 
 export interface NativeMonitorBridge {

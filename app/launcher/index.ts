@@ -10,6 +10,7 @@ import { isWebAddress } from '@base/webAddresses';
 import { clientCommand } from './clientCommand';
 import { RunningClient } from './runningClient';
 import { findService } from './findService';
+import { isOthersPort } from './ownPort';
 import { ServiceKeeper } from './serviceKeeper';
 
 /**
@@ -39,7 +40,9 @@ if (!isWebAddress(address)) {
 const { hostname, port, origin: serviceAddress } = new URL(address);
 // For all that is started from here.
 process.env.ZYVO_SERVICE = serviceAddress;
-if (hostname === 'localhost' || hostname.endsWith('.localhost')) {
+const isHere = hostname === 'localhost' || hostname.endsWith('.localhost');
+// Another user's service that was named is that user's to start, with that user's data.
+if (isHere && !isOthersPort(Number(port) || 80)) {
   keeper = new ServiceKeeper(Number(port) || 80, startService, giveWay);
   if (!(await keeper.keep())) await tell(`本机的网盘服务无法启动：${reason}`);
 }

@@ -41,7 +41,11 @@ export class RunningClient {
       await delay(LOOK);
     }
     const pid = this.pid_();
-    if (pid > 0) process.kill(pid, 'SIGTERM');
+    try {
+      if (pid > 0) process.kill(pid, 'SIGTERM');
+    } catch {
+      // It has just ended.
+    }
     while (await this.isThere_()) await delay(LOOK);
   }
 

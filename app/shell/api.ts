@@ -113,8 +113,6 @@ export interface WindowOptions {
    * the page never sees them; needs `preload`.
    */
   keys?: Record<string, () => void>;
-  /** A file of this machine that the page may let its drags carry: its `desktop.lentFile()`. */
-  lentFile?: string;
   /** Name of a close button that is laid over every page of the web which the window shows. */
   closeButton?: string;
 }
@@ -182,6 +180,8 @@ export interface ShellWindow extends Events<WindowEvents> {
   closeDevTools(): void;
   /** Sends a message to the page; dropped when the page is gone. */
   send(channel: string, ...args: unknown[]): void;
+  /** Lets the page's next drag carry a file of this machine: its `desktop.lentFile()`. */
+  lend(path: string): void;
   /** Runs a script in the page and answers its value. For tests and the shell's own needs. */
   evaluate<Value = unknown>(script: string): Promise<Value>;
   /**
@@ -360,8 +360,6 @@ export interface ShellOptions {
   origin: string;
   /** Opens the program from outside, for example for a link; without it, this process's command. */
   startCommand?: string[];
-  /** Environment variables that are this start's own: programs that it opens don't get them. */
-  ownVariables?: string[];
   /** Addresses of local services that pages may load pictures and films from. */
   localServices?: string[];
   /** Opens a debugging port for tests. */

@@ -46,7 +46,7 @@ class ChromiumShell implements Shell {
       popupMenu(items, window as ChromiumWindow, position),
   };
   readonly cookies: BrowserCookies;
-  readonly system: DesktopSystem;
+  readonly system = new DesktopSystem();
   readonly dialogs: PageDialogs;
   private readonly title: string;
   private readonly roots = new Map<string, () => unknown>();
@@ -99,7 +99,6 @@ class ChromiumShell implements Shell {
       log: (line) => options.log?.(line),
     };
     this.cookies = new BrowserCookies(browser);
-    this.system = new DesktopSystem(options.ownVariables);
     this.dialogs = new PageDialogs({
       name: this.title,
       openWindow: (settings) => new ChromiumWindow(settings, this.surroundings),

@@ -1,5 +1,7 @@
-import { readlinkSync } from 'node:fs';
+import { execFile } from 'node:child_process';
+import { readlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
 import type { Shell, ShellWindow } from './index';
@@ -45,6 +47,20 @@ test('nothing is enlarged so far that the screen has no room for it', async () =
   vi.stubEnv('GDK_SCALE', '3');
   onTestFinished(() => void vi.unstubAllEnvs());
   expect(await readScale(x)).toBe(1.5);
+});
+
+test('a program that only waits for an answer of the display gets it', async () => {
+  const file = join(opened.dataFolder, 'asks.mts');
+  const module = new URL('../../base/x11/connection.ts', import.meta.url).pathname;
+  writeFileSync(
+    file,
+    `import { XConnection } from '${module}';
+    const x = (await XConnection.open('${display.name}'))!;
+    for (let number = 0; number < 200; number++) await x.atom('NAME_' + number);
+    console.log('answered');`,
+  );
+  const { stdout } = await promisify(execFile)('npx', ['tsx', file]);
+  expect(stdout.trim()).toBe('answered');
 });
 
 test('whoever closes a window, the program may keep it', async () => {

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { othersEnvironment } from '@base/client/othersEnvironment';
 import type { Display, System } from './api';
 
 const START_TAKES_AT_MOST = 5000;
@@ -12,8 +13,6 @@ export class DesktopSystem implements System {
     workArea: { x: 0, y: 0, width: 1920, height: 1080 },
     scaleFactor: 1,
   };
-
-  constructor(private readonly ownVariables: string[] = []) {}
 
   primaryDisplay(): Display {
     return this.display;
@@ -56,10 +55,12 @@ export class DesktopSystem implements System {
 
   /** Answers an error text; empty when the program worked or is still running well. */
   private run(program: string, args: string[]): Promise<string> {
-    const env = { ...process.env };
-    for (const name of this.ownVariables) delete env[name];
     return new Promise((resolve) => {
-      const child = spawn(program, args, { stdio: 'ignore', detached: true, env });
+      const child = spawn(program, args, {
+        stdio: 'ignore',
+        detached: true,
+        env: othersEnvironment(),
+      });
       child.unref();
       const timer = setTimeout(() => resolve(''), START_TAKES_AT_MOST);
       timer.unref();

@@ -66,6 +66,8 @@ export class XConnection {
   ask(code: number, detail: number, body: Buffer): Promise<Buffer | undefined> {
     this.send(code, detail, body);
     const { sequence } = this;
+    // Only a program that waits for nothing else may end.
+    this.socket.ref();
     return new Promise((resolve) => this.replies.set(sequence, resolve));
   }
 
@@ -107,6 +109,7 @@ export class XConnection {
   private settle(sequence: number, reply: Buffer | undefined): void {
     this.replies.get(sequence)?.(reply);
     this.replies.delete(sequence);
+    if (this.replies.size === 0) this.socket.unref();
   }
 }
 

@@ -31,7 +31,6 @@ const shell = createShell({
   origin: pagesOrigin,
   localServices: [relay.origin],
   browser,
-  ownVariables: ['ZYVO_SERVICE'],
   debugPort: playerDebugPort || undefined,
 });
 const screen = new PlayerWindow(shell);

@@ -6,7 +6,7 @@ import { changeItems } from './changes';
 import type { Commands } from './command';
 import { copyItems } from './copyItems';
 import { mapInSteps } from './inSteps';
-import { fileItem, uploaderRecord } from './items';
+import { fileItem, withUploader } from './items';
 import { moveItems } from './moveItems';
 
 export const fileCommands = {
@@ -15,10 +15,8 @@ export const fileCommands = {
       file_list: yield* mapInSteps(request.file_list, ({ file_id }) => {
         const file = findFile(context, 'read', file_id);
         if (!file) return undefined;
-        const item = fileItem(context, file);
         return {
-          ...item,
-          ext_info: { ...item.ext_info, ...uploaderRecord(context, file) },
+          ...withUploader(context, file, fileItem(context, file)),
           may_replace: context.rights.allowsReplacing(context.caller, file),
         };
       }),

@@ -65,13 +65,18 @@ export function fileItem(context: CommandContext, file: DriveFile, place?: Place
   };
 }
 
-/** Who has brought the file's present content; in one's own drive that goes without saying. */
-export function uploaderRecord({ store, drive }: CommandContext, file: DriveFile): ItemExtInfo {
-  if (file.space === drive) return {};
+/** The file's record with who has brought its present content; in one's own drive that goes without saying. */
+export function withUploader(
+  { store, drive }: CommandContext,
+  file: DriveFile,
+  item: FileItem,
+): FileItem {
+  if (file.space === drive) return item;
   const { space, uploader } = file;
   const name =
     store.teams.member(space, uploader)?.name ?? store.accounts.byUin(uploader)?.nickname;
-  return { upload_uin: uploader, upload_nickname: name };
+  const named = { upload_uin: uploader, upload_nickname: name };
+  return { ...item, ext_info: { ...item.ext_info, ...named } };
 }
 
 /** The folder's names from the top down, as far as the caller may know them. */

@@ -3,9 +3,10 @@ import type { CommandContext, Commands } from '../commands/command';
 import { copyItems } from '../commands/copyItems';
 import { fileCommands } from '../commands/files';
 import { folderCommands, MERGE_INTO_EXISTING } from '../commands/folders';
+import { withUploader } from '../commands/items';
 import { listPage } from '../commands/listing';
 import { requireFolderIn, requireGroup } from './access';
-import { withCreator, withUploader } from './records';
+import { withCreator } from './records';
 
 const FOLDER = 1;
 
@@ -19,7 +20,9 @@ export function contentCommands(roads: Commands): Commands {
       const folder = requireFolderIn(context, space, 'read', wanted.dir_key);
       if (folder.id === top_folder) store.groups.markSeen(space, account.uin);
       const page = listPage(context, wanted);
-      const files = (page.file_list ?? []).map((item) => withUploader(store, item));
+      const files = (page.file_list ?? []).map((item) =>
+        withUploader(context, store.files.byKey(item.file_id!)!, item),
+      );
       const listing = {
         ...page,
         dir_list: page.dir_list?.map((item) => withCreator(store, item)),

@@ -1,4 +1,4 @@
-import type { DirItem, FileItem, ShareDirRecord } from '@protocol';
+import type { DirItem, ShareDirRecord } from '@protocol';
 import type { CommandContext } from '../commands/command';
 import { dirItem } from '../commands/items';
 import type { Store } from '../store';
@@ -29,10 +29,4 @@ export function groupRecord(context: CommandContext, group: Group): ShareDirReco
 export function withCreator({ folders, accounts }: Store, item: DirItem): DirItem {
   const creator = accounts.byUin(folders.byKey(item.dir_key!)!.creator ?? 0);
   return { ...item, ext_info: { owner_uin: creator?.uin, owner_nickname: creator?.nickname } };
-}
-
-export function withUploader({ files, accounts }: Store, item: FileItem): FileItem {
-  const uploader = accounts.byUin(files.byKey(item.file_id!)!.uploader);
-  const named = { upload_uin: uploader?.uin, upload_nickname: uploader?.nickname };
-  return { ...item, ext_info: { ...item.ext_info, ...named } };
 }

@@ -34,7 +34,7 @@ const blank: NoteFields = {
 
 export const noteCommands: Commands = {
   *NoteAdd(context, request) {
-    const words = yield* wordsIn(request, blank.type);
+    const words = yield* newWordsIn(context, request, findNote(context, request.note_id));
     // The sender never heard that its note was made.
     const made = findNote(context, request.note_id);
     if (made) return { note_id: made.key, ...change(context, made, request, words) };
@@ -46,7 +46,7 @@ export const noteCommands: Commands = {
   },
 
   *NoteModify(context, request) {
-    const words = yield* wordsIn(request, requireNote(context, request.note_id).type);
+    const words = yield* newWordsIn(context, request, requireNote(context, request.note_id));
     return change(context, requireNote(context, request.note_id), request, words);
   },
 
@@ -137,12 +137,25 @@ function* pageOf({ store }: CommandContext, ids: number[], offset = 0, count = 0
   return { items, total_count: ids.length, finish_flag: next >= ids.length };
 }
 
-/** What a reader sees of the text that a request brings. */
-function* wordsIn(request: NoteAddMsgReq, type: number): Steps<string> {
+/** What a reader sees of the text that a request brings; empty where the note has that text already. */
+function* newWordsIn(context: CommandContext, request: NoteAddMsgReq, note?: Note): Steps<string> {
+  if (note && hasText(context, note, request)) return '';
+  const { type } = note ?? blank;
   return yield* wordsInSteps(request.note_type ?? type, contentOf(request) ?? '');
 }
 
-/** The words are those of the request's text, if it has any. */
+/** A long text takes its time, so it isn't read for that. */
+function hasText(
+  { store: { notes } }: CommandContext,
+  note: Note,
+  request: NoteAddMsgReq,
+): boolean {
+  const content = contentOf(request);
+  if (content === undefined) return true;
+  return Buffer.byteLength(content) === notes.lengthOf(note) && notes.holds(note, content);
+}
+
+/** The words are those of the request's text, if it is new. */
 function change(
   context: CommandContext,
   note: Note,
@@ -154,8 +167,7 @@ function change(
   const content = contentOf(request);
   const before = notes.lengthOf(note);
   const length = content === undefined ? before : Buffer.byteLength(content);
-  // A long text takes its time, so it is written only where it has to be.
-  const isSameText = content === undefined || (length === before && notes.holds(note, content));
+  const isSameText = hasText(context, note, request);
   const names = Object.keys(fields) as (keyof NoteFields)[];
   if (isSameText && names.every((name) => fields[name] === note[name])) {
     return { diff_version: note.version, note_mtime: note.modified };
@@ -167,7 +179,7 @@ function change(
     return written(context, notes.change(note, fields));
   }
   const text = content ?? notes.contentOf(note);
-  const words = content === undefined ? wordsOf(fields.type, text) : newWords;
+  const words = isSameText ? wordsOf(fields.type, text) : newWords;
   return written(context, notes.change(note, fields, { content: text, words }));
 }
 

@@ -82,13 +82,9 @@ export function searchCommands(
           const hits = [...found.hits, ...others.hits];
           const goesOn = found.hasMore || others.hasMore;
           if (!isReady && hits.length === 0) throw new Refusal(resultCodes.searchNotReady);
-          // Its hits join those of the names in one list, which goes on as long as there are names.
-          const firstPage = { ...query, count: FIRST_PAGE_SIZE };
-          const finish_flag =
-            search.namesFitPage(firstPage) &&
-            !(await hitsIn(sources, 'byName', context, firstPage, [])).hasMore;
           const server_context = goesOn ? [found.place, ...others.places].join('/') : '';
-          return { search_result_list: hits, finish_flag, server_context };
+          // Its hits join those of the names in one list, and theirs tell where that ends.
+          return { search_result_list: hits, finish_flag: false, server_context };
         }
         case SearchType.pictureTexts: {
           const lacksProgram = await pictures.waitsForProgram();

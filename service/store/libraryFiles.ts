@@ -73,15 +73,15 @@ export class LibraryFiles {
     );
   }
 
-  /** Contents of pictures and films whose day is still that of their last change. */
-  undated(count: number): { sha: string; isVideo: number }[] {
+  /** Contents of pictures and films whose day is still that of their last change, in order. */
+  undated(count: number, after = ''): { sha: string; isVideo: number }[] {
     return this.database
-      .prepare<[number], { sha: string; isVideo: number }>(
+      .prepare<[string, number], { sha: string; isVideo: number }>(
         `SELECT sha, EXISTS (SELECT 1 FROM files
            WHERE files.sha = undated.sha AND library = ${Library.videos}) AS isVideo
-         FROM undated LIMIT ?`,
+         FROM undated WHERE sha > ? ORDER BY sha LIMIT ?`,
       )
-      .all(count);
+      .all(after, count);
   }
 
   /** Without a time they stay where they are. */

@@ -64,12 +64,6 @@ export class Search {
     return this.page(hitsByName(query), query);
   }
 
-  namesFitPage(query: Query): boolean {
-    return !this.database
-      .prepare(`${unseen} SELECT 1 FROM (${hitsByName(query)}) LIMIT 1 OFFSET @count`)
-      .get(parametersOf(query));
-  }
-
   /** The newest pictures whose known words hold the keyword; one more, as by name. */
   byPicture(field: PictureField, query: Query): SearchHit[] {
     const hits = `SELECT 0 AS quality, modified, 0 AS isFolder, files.id, ${field} AS text

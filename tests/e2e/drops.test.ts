@@ -64,6 +64,37 @@ it.each<[string, string, typeof holdPaths | undefined, typeof crash]>([
   await expect.poll(() => inCloud(drive)).toEqual(expected);
 });
 
+it('loses no file to a quit in the first moments', async () => {
+  const drive = await openDrive();
+  const { page, home } = drive;
+  writeTree(home, { 'a.txt': 'a' });
+  // What is loaded a while after the start doesn't come by itself.
+  await page.addInitScript(`{
+    const later = setTimeout;
+    window.setTimeout = (work, time, ...args) => (time === 2000 ? 0 : later(work, time, ...args));
+  }`);
+  await page.reload();
+  await dropPaths(page, [join(home, 'a.txt')]);
+  await drive.restart();
+  await expect.poll(() => inCloud(drive)).toEqual({ 'a.txt': localTree(home)['a.txt'] });
+});
+
+it('takes a drop of so many files that the browser tells of none', async () => {
+  const drive = await openDrive({ fill: (desktop) => fillDrive(desktop, { 'Work/': '' }) });
+  const { page, home } = drive;
+  writeTree(home, { 'a.txt': 'a', 'Tree/b.txt': 'b' });
+  const paths = JSON.stringify(['a.txt', 'Tree'].map((name) => join(home, name)));
+  await page.evaluate(`{
+    const clipboard = { value: { draggedFiles: async () => ${paths} } };
+    window.ZyvoJSBridge = Object.create(ZyvoJSBridge, { clipboard });
+  }`);
+  await dropPaths(page, [], itemNamed(page, 'Work'));
+  await goTo(page, '文档');
+  await expect
+    .poll(() => Object.keys(inCloud(drive)).sort())
+    .toEqual(['Work', 'Work/Tree', 'Work/Tree/b.txt', 'Work/a.txt']);
+});
+
 it('asks where to put what has no folder, one question at a time', async () => {
   const drive = await openDrive();
   const { page, home } = drive;

@@ -156,6 +156,15 @@ it('keeps what another machine has written in the open note, and shows a title a
   await page.keyboard.type('!');
   await page.locator('.ql-editor').getByText('Milk!').waitFor();
   await page.keyboard.press('Backspace');
+  await page.keyboard.press('Control+s');
+  await button(page, '已保存').waitFor();
+
+  // The user works on the other machine for a minute; this window keeps the focus.
+  const latest = { note_html_content: '<p>Milk</p><p>and rice</p>' };
+  await user.command('NoteModify', { note_id, item_htmltext: latest });
+  await page.evaluate('{ const now = Date.now; Date.now = () => now() + 60_000; }');
+  await page.mouse.move(300, 300);
+  await page.locator('.ql-editor').getByText('and rice').waitFor();
 
   await button(page, '笔记类型').click();
   await page.getByRole('menuitem', { name: 'Markdown' }).click();

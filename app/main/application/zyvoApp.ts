@@ -34,7 +34,7 @@ export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray
   external: ExternalService;
   upgrade: Pick<UpgradeService, 'manualCheck'>;
   renderStore: RenderStore;
-  monitor: (PlaceholderMonitor & Pick<EventMonitor, 'activateApp' | 'dragFile'>) | undefined;
+  monitor: (PlaceholderMonitor & Pick<EventMonitor, 'activateApp' | 'lendDragFiles'>) | undefined;
   shellUpload: { on(event: 'upload', listener: (paths: string[]) => void): unknown };
   skipOutdatedCheck: SkipPreference;
   isServiceOrigin(origin: string): boolean;
@@ -91,9 +91,9 @@ export class ZyvoApp extends Disposable {
       frame: false,
       backgroundColor: '#f4f4f4',
       keys: process.platform === 'darwin' ? this.macKeys_() : undefined,
-      lentFile: monitor?.dragFile?.(),
       debug: enviroment.devMode,
     });
+    monitor?.lendDragFiles?.((path) => window.lend(path));
     new Skeleton(monitor).show(window, { ...mainWindowSize, native: true });
     if (process.platform !== 'darwin') this.putAwayInsteadOfClosing_(window);
     window.setWindowOpenHandler((address, frameName) => {

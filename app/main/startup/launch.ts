@@ -66,7 +66,6 @@ export async function launchAfterAppReadyAndGetLock(
     // A version whose own login program fails never gets any further.
     if (problem.from !== 'login') Installation.find()?.discountStart();
     connecting.close();
-    const isTold = new AbortController();
     const isSignedIn = await onLoginError(problem, {
       shell,
       switchAccount: () => nativeBridge.logout(),
@@ -74,10 +73,8 @@ export async function launchAfterAppReadyAndGetLock(
       beforeRelaunch: handOverUploads,
       closes: closesOf(services),
       forceQuit: () => nativeBridge.forceQuit(),
-      comeback:
-        answer && problem.isUnreachable ? comeback(nativeBridge, answer, isTold.signal) : undefined,
+      comeback: answer && problem.isUnreachable ? comeback(nativeBridge, answer) : undefined,
     });
-    isTold.abort();
     if (!isSignedIn) return;
   }
   if (signingIn.hasQuit) return;
@@ -92,22 +89,19 @@ export async function launchAfterAppReadyAndGetLock(
 }
 
 /** Resolves once the service, which was out of reach, has signed the user in. */
-async function comeback(
-  nativeBridge: Services['nativeBridge'],
-  answer: SignInResult,
-  isTold: AbortSignal,
-): Promise<void> {
-  while (!isTold.aborted) {
-    await delay(COMEBACK_INTERVAL, undefined, { ref: false });
-    if (isTold.aborted) break;
-    try {
-      await nativeBridge.login(answer);
-      return;
-    } catch (error) {
-      if (!(error as LoginProblem).isUnreachable) break;
+function comeback(nativeBridge: Services['nativeBridge'], answer: SignInResult) {
+  return async (isAnswered: AbortSignal): Promise<void> => {
+    while (true) {
+      await delay(COMEBACK_INTERVAL, undefined, { ref: false });
+      if (isAnswered.aborted) break;
+      try {
+        return void (await nativeBridge.login(answer));
+      } catch (error) {
+        if (!(error as LoginProblem).isUnreachable) break;
+      }
     }
-  }
-  return new Promise(() => {});
+    return new Promise(() => {});
+  };
 }
 
 function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoApp {

@@ -19,7 +19,7 @@ export interface LoginErrorParts {
   closes: (() => Promise<unknown>)[];
   forceQuit(): void;
   /** Resolves when the user is signed in after all: the network may only have been late. */
-  comeback?: Promise<unknown>;
+  comeback?: (isAnswered: AbortSignal) => Promise<unknown>;
   platform?: NodeJS.Platform;
 }
 
@@ -47,12 +47,14 @@ export async function onLoginError(
     });
   });
   let isSignedIn = false;
-  const comeback = parts.comeback?.then(() => (isSignedIn = true));
+  const answered = new AbortController();
+  const comeback = parts.comeback?.(answered.signal).then(() => (isSignedIn = true));
   const { from, error } = problem;
   logger.error(`[login] error: ${from ?? ''} ${error ?? String(problem)}`);
   const text = textFor(problem);
   if (headless) console.error(text);
   await dialogs.showErrorBox('登录', text, Promise.race([quitAsked, comeback ?? quitAsked]));
+  answered.abort();
   if (isSignedIn && !isOver) {
     allowQuit();
     return true;

@@ -13,14 +13,13 @@ import { connectCompanionHost, openCompanionChannels, shellUpload } from '../com
 import { keepEarlyLinks } from '../links';
 import { InitReporter } from '../reporters';
 import { clientCommand } from '@base/client/installation';
+import { REOPENED } from '@base/client/othersEnvironment';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { mainGlobals } from './mainGlobals';
 import { InitProcessEnvironment } from './processEnvironment';
 import { onStartupError } from './startupError';
 import { StartTimes } from './startTimes';
 
-/** When a dead browser last made the client start itself anew; a new start inherits it. */
-const REOPENED = 'ZYVO_REOPENED';
 const REOPENING_PAUSE = 60_000;
 /** A quit in order is over well before. A box that nobody answers must not hold up the system. */
 const LONGEST_QUIT = 25_000;
@@ -122,8 +121,6 @@ function openShell(): Shell {
     origin: pagesOrigin,
     startCommand: clientCommand(),
     localServices: [serviceAddress],
-    // A link that is followed in the opened browser would bring them back.
-    ownVariables: ['ZYVO_SERVICE', REOPENED],
     browser,
     debugPort: debugPort || undefined,
     log: (line) => logger.info(`[shell] ${line}`),

@@ -19,7 +19,11 @@ it.each([
 describe('a failed sign-in', () => {
   async function fail(
     problem: LoginProblem,
-    { isAnswered = true, headless = false, comeback = undefined as Promise<void> | undefined } = {},
+    {
+      isAnswered = true,
+      headless = false,
+      comeback = undefined as (() => Promise<void>) | undefined,
+    } = {},
     desktop = new FakeShell(),
   ) {
     desktop.headless = headless;
@@ -58,7 +62,7 @@ describe('a failed sign-in', () => {
   it('goes on when the service comes back before anybody has read the box', async () => {
     const desktop = new FakeShell();
     desktop.leavesErrors = true;
-    const comeback = Promise.resolve();
+    const comeback = () => Promise.resolve();
     const outcome = await fail({ from: 'relq', isUnreachable: true }, { comeback }, desktop);
     expect(outcome).toMatchObject({ isSignedIn: true, steps: [] });
     expect(desktop.application.raise('before-quit')).toBe(false);

@@ -1,12 +1,12 @@
-import { basename } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { localPath } from '@base/localPath';
-import { Placeholder } from '../landing';
+import { Placeholders, type Placeholder } from '../landing';
 import type {
   ClipboardPaste,
   ClipboardPasteValue,
   FileClipboard as Clipboard,
 } from '../sdk/clipboard';
+import { readDraggedList } from './draggedList';
 import { SystemClipboard } from './systemClipboard';
 
 const FILES = 'text/uri-list';
@@ -22,7 +22,8 @@ type Pasted = (id: number, folder: string) => void;
  */
 export class FileClipboard implements Clipboard {
   private own_?: Items;
-  private readonly placeholder_ = Placeholder.make('clipboard');
+  private readonly placeholders_ = Placeholders.make('clipboard');
+  private placeholder_?: Placeholder;
 
   constructor(private readonly system_ = new SystemClipboard()) {}
 
@@ -50,6 +51,10 @@ export class FileClipboard implements Clipboard {
     return { ...value, done };
   }
 
+  async draggedFiles(): Promise<string[]> {
+    return pathsOf(await readDraggedList());
+  }
+
   destroy(): void {
     this.own_ = undefined;
     this.system_.release();
@@ -57,7 +62,7 @@ export class FileClipboard implements Clipboard {
 
   private offer_(items: Items, pasted: Pasted, abandoned: () => void): void {
     this.own_ = items;
-    this.placeholder_?.standFor((folder) => {
+    this.placeholder_ = this.placeholders_?.standFor((folder) => {
       pasted(items.context, folder);
       if (items.type === 'cutPlaceHolder' && this.own_ === items) this.destroy();
     });
@@ -96,11 +101,15 @@ export class FileClipboard implements Clipboard {
   }
 
   private isPlaceholder_(path: string): boolean {
-    return this.placeholder_ !== undefined && basename(path) === basename(this.placeholder_.path);
+    return this.placeholders_?.has(path) ?? false;
   }
 
   private async readPaths_(types: string[]): Promise<string[]> {
     const list = types.includes(FILES) && (await this.system_.read(FILES));
-    return (list || '').split(/\r?\n/).flatMap(localPath);
+    return pathsOf(list || '');
   }
+}
+
+function pathsOf(list: string): string[] {
+  return list.split(/\r?\n/).flatMap(localPath);
 }

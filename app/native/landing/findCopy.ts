@@ -1,14 +1,23 @@
+import { execFile } from 'node:child_process';
 import { access, readdir, readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { localPath } from '@base/localPath';
 import { shownByNautilus } from './fileManagers';
 
+const runProgram = promisify(execFile);
 const LONGEST_SEARCH = 10_000;
+const DEEPEST_ON_SERVERS = 8;
 /** Where the system mounts what holds nobody's folders. */
 const OF_SYSTEM = /^\/(?:boot|dev|etc|nix|proc|run(?!\/media\/)|snap|sys|usr|var)?(?:\/|$)/;
 /** "server:/folder", "//server/folder", "user@server:" */
 const ON_NETWORK = /^\/\/|^[^/]*:/;
+/** Programs that stand between a folder and nobody knows what, but for those that read a disk ("fuseblk"). */
+const BY_PROGRAM = /^fuse(?:\.|$)/;
+/** A look would mount the first, and what the desktop's own programs show lies elsewhere. */
+const NEVER_SEARCHED = /^(?:autofs|fuse\.(?:portal|gvfsd-fuse))$/;
 
 /** A copy of the file where people drop things: in or around what they see of their folders and disks. */
 export async function findNear(path: string): Promise<string | undefined> {
@@ -25,27 +34,68 @@ export async function findNear(path: string): Promise<string | undefined> {
   return findIn(inside.flat().filter(isNear), name);
 }
 
-/** A copy on another disk than the file's own, if it is found in time. */
+/** A copy on another disk than the file's own, or on a server, if it is found in time. */
 export async function searchDisks(
   path: string,
   isWanted: () => boolean,
 ): Promise<string | undefined> {
   const until = Date.now() + LONGEST_SEARCH;
+  const isInTime = () => Date.now() < until && isWanted();
   const name = basename(path);
+  const { disks, servers, isNear } = await mounts(path);
+  const searches = [
+    searchOtherDisks(path, ['/tmp', homedir(), ...disks].filter(isNear), isNear, isInTime),
+    ...servers.map((server) => searchServer(server, name, isInTime)),
+  ];
+  const found = searches.map((search) => search.then((copy) => copy ?? Promise.reject()));
+  return Promise.race([
+    Promise.any(found).catch(() => undefined),
+    delay(LONGEST_SEARCH, undefined, { ref: false }),
+  ]);
+}
+
+async function searchOtherDisks(
+  path: string,
+  places: string[],
+  isNear: (path: string) => boolean,
+  isInTime: () => boolean,
+): Promise<string | undefined> {
   const { dev } = await stat(dirname(path));
-  const { disks, isNear } = await mounts(path);
-  const places = [...new Set(['/tmp', homedir(), ...disks])].filter(isNear);
-  const facts = await Promise.all(places.map((place) => stat(place).catch(() => undefined)));
-  let level = places.filter((_, index) => facts[index] && facts[index].dev !== dev);
+  const unique = [...new Set(places)];
+  const facts = await Promise.all(unique.map((place) => stat(place).catch(() => undefined)));
+  let level = unique.filter((_, index) => facts[index] && facts[index].dev !== dev);
   while (level.length > 0) {
     const next: string[] = [];
     for (const folder of level) {
-      if (Date.now() > until || !isWanted()) return undefined;
-      const found = await findIn([folder], name);
+      if (!isInTime()) return undefined;
+      const found = await findIn([folder], basename(path));
       if (found) return found;
       next.push(...(await foldersIn(folder)).filter(isNear));
     }
     level = next;
+  }
+  return undefined;
+}
+
+/**
+ * Another program looks, level by level: a server that is away holds up whoever asks for its files, and
+ * not even a killed program ends before it answers.
+ */
+async function searchServer(
+  place: string,
+  name: string,
+  isInTime: () => boolean,
+): Promise<string | undefined> {
+  for (let depth = 1; depth <= DEEPEST_ON_SERVERS && isInTime(); depth++) {
+    const level = ['-mindepth', `${depth}`, '-maxdepth', `${depth}`];
+    const question = [place, ...level, '-name', name, '-print', '-quit'];
+    const limits = { timeout: LONGEST_SEARCH, killSignal: 'SIGKILL' } as const;
+    // Folders that it may not read count as a failure.
+    const answer = runProgram('find', question, limits).catch(
+      (error: { stdout?: string }) => error,
+    );
+    const found = (await answer).stdout?.trim();
+    if (found) return found;
   }
   return undefined;
 }
@@ -88,14 +138,21 @@ async function mounts(own: string) {
   const table = await readFile('/proc/self/mounts', 'utf8').catch(() => '');
   const rows = table.split('\n').map((line) => line.split(' ').map(withBlanks));
   /** Of several at one place, the last is seen there. */
-  const mounted = new Map(rows.map(([source = '', place = '', type]) => [place, { source, type }]));
+  const mounted = new Map(
+    rows.map(([source = '', place = '', type = '']) => [place, { source, type }]),
+  );
   const places = [...mounted.keys()].filter(Boolean);
   const far = places.filter((place) => {
     const { source, type } = mounted.get(place)!;
-    return (ON_NETWORK.test(source) || type === 'autofs') && !isWithin(own, place);
+    const isFar = ON_NETWORK.test(source) || BY_PROGRAM.test(type) || type === 'autofs';
+    return isFar && !isWithin(own, place);
   });
   const isNear = (path: string) => !far.some((place) => isWithin(path, place));
-  return { disks: places.filter((each) => !OF_SYSTEM.test(each) && isNear(each)), isNear };
+  const ofPeople = places.filter((each) => !OF_SYSTEM.test(each));
+  const servers = ofPeople.filter(
+    (each) => far.includes(each) && !NEVER_SEARCHED.test(mounted.get(each)!.type),
+  );
+  return { disks: ofPeople.filter(isNear), servers, isNear };
 }
 
 function isWithin(path: string, folder: string): boolean {

@@ -1,2 +1,3 @@
 /** Finds out into which folder a file manager takes a file that stands for cloud items. */
-export { Placeholder } from './placeholder';
+export type { Placeholder } from './placeholder';
+export { Placeholders } from './placeholders';

@@ -2,26 +2,21 @@ import { randomBytes } from 'node:crypto';
 import {
   closeSync,
   existsSync,
-  mkdirSync,
   openSync,
   readlinkSync,
   rmSync,
   unlinkSync,
-  watch,
-  watchFile,
   writeFileSync,
 } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { readSettings } from '@base/settings';
-import { followKde } from './fileManagers';
 import { findNear, searchDisks } from './findCopy';
 
 /** Programs that take files but have no folders show these to the user. */
 const NAME = '云端文件，请先下载';
 const TEXT = '这里只有云端文件的占位符。请先将它们拖放或粘贴到文件夹或桌面，下载完成后再使用。\n';
 
-const OPEN_FILES = '/proc/self/fd';
+export const OPEN_FILES = '/proc/self/fd';
 /** What the system adds to the name of an open file that exists no more. */
 const DELETED = / \(deleted\)$/;
 /** Programs take a file and empty the clipboard in any order, this many milliseconds apart at most. */
@@ -32,7 +27,7 @@ const COPY_TAKES = 5_000;
 const BETWEEN_LOOKS = 300;
 
 /** Gets the folder into which it was taken; by then it is gone from there. */
-type Landed = (folder: string) => void;
+export type Landed = (folder: string) => void;
 
 /**
  * A small file that stands for cloud items where other programs want files. File managers are asked
@@ -46,54 +41,45 @@ export class Placeholder {
   /** When a file manager said itself where it has put the file. */
   private toldAt_ = 0;
   private search_?: Promise<void>;
-  private isFollowing_ = false;
 
-  /** Nothing where the system doesn't tell, or lets no file be made. What a crash left behind goes. */
-  static make(purpose: string): Placeholder | undefined {
-    const folder = join(readSettings().applicationData, 'Zyvo', 'placeholders', purpose);
-    try {
-      rmSync(folder, { recursive: true, force: true });
-      if (!existsSync(OPEN_FILES)) return undefined;
-      mkdirSync(folder, { recursive: true, mode: 0o700 });
-      return new Placeholder(folder);
-    } catch {
-      return undefined;
-    }
-  }
-
-  private constructor(folder: string) {
+  constructor(folder: string) {
     this.path = join(folder, `${NAME} ${randomBytes(3).toString('hex')}.txt`);
     this.lay_();
-    const look = () => this.look_();
-    const lookOften = () =>
-      void watchFile(this.path, { interval: MOMENT, persistent: false }, look);
-    try {
-      watch(folder, { persistent: false }, look).on('error', lookOften);
-    } catch {
-      lookOften(); // The system watches only so many folders.
-    }
-    process.once('exit', () => rmSync(this.path, { force: true }));
   }
 
-  /** From now on it stands for other items. What is still looked for was taken for the former ones. */
   standFor(landed: Landed): void {
     this.landed_ = landed;
     if (this.file_ < 0) this.lay_();
-    if (this.isFollowing_) return;
-    this.isFollowing_ = true;
-    const name = basename(this.path);
-    followKde((folder) => {
-      if (this.take_(join(folder, name), this.landed_)) this.toldAt_ = Date.now();
-    }).catch(() => {});
+  }
+
+  remove(): void {
+    if (this.file_ >= 0) closeSync(this.file_);
+    this.file_ = -1;
+    rmSync(this.path, { force: true });
+  }
+
+  /** Whether a file manager has taken it. */
+  look(): void {
+    const hasLeft = !existsSync(this.path) && existsSync(dirname(this.path));
+    if (!hasLeft || this.file_ < 0) return;
+    const place = readlinkSync(join(OPEN_FILES, String(this.file_)));
+    this.lay_();
+    if (!DELETED.test(place)) return void this.take_(place);
+    // A move to another disk is a copy, after which the file is deleted here.
+    this.search_ = this.searchDisks_().catch(() => {});
+  }
+
+  /** A file manager has put files there. */
+  addedTo(folder: string): void {
+    if (this.take_(join(folder, basename(this.path)))) this.toldAt_ = Date.now();
   }
 
   /** Some file managers copy what is dropped on them, though they were asked to move it. */
   async findCopy(): Promise<void> {
-    const landed = this.landed_;
-    const since = Date.now();
-    while (Date.now() < since + COPY_TAKES && this.landedAt_ < since && this.landed_ === landed) {
+    const until = Date.now() + COPY_TAKES;
+    while (Date.now() < until && !this.landedAt_) {
       const copy = await findNear(this.path);
-      if (copy) return void this.take_(copy, landed);
+      if (copy) return void this.take_(copy);
       await delay(BETWEEN_LOOKS);
     }
   }
@@ -117,25 +103,14 @@ export class Placeholder {
     }
   }
 
-  private look_(): void {
-    const hasLeft = !existsSync(this.path) && existsSync(dirname(this.path));
-    if (!hasLeft || this.file_ < 0) return;
-    const landed = this.landed_;
-    const place = readlinkSync(join(OPEN_FILES, String(this.file_)));
-    this.lay_();
-    if (!DELETED.test(place)) return void this.take_(place, landed);
-    // A move to another disk is a copy, after which the file is deleted here.
-    this.search_ = this.searchDisks_(landed).catch(() => {});
-  }
-
-  private async searchDisks_(landed: Landed): Promise<void> {
+  private async searchDisks_(): Promise<void> {
     const since = Date.now();
     const isWanted = () => this.toldAt_ < since;
     const copy = (await findNear(this.path)) ?? (await searchDisks(this.path, isWanted));
-    if (copy) this.take_(copy, landed);
+    if (copy) this.take_(copy);
   }
 
-  private take_(place: string, landed: Landed): boolean {
+  private take_(place: string): boolean {
     try {
       unlinkSync(place);
     } catch {
@@ -145,7 +120,7 @@ export class Placeholder {
     const folder = dirname(place);
     const trashed = join(folder, '../info', `${basename(place)}.trashinfo`);
     if (existsSync(trashed)) rmSync(trashed);
-    else landed(folder);
+    else this.landed_(folder);
     return true;
   }
 }

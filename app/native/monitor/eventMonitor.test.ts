@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -10,6 +10,7 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'applications-'));
   vi.stubEnv('XDG_DATA_HOME', folder);
   vi.stubEnv('XDG_CONFIG_HOME', folder);
+  vi.stubEnv('ZYVO_SERVICE', 'http://zyvo.localhost:1');
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -19,7 +20,7 @@ afterEach(() => {
 it('finds the application of a file, and opens the file with it', async () => {
   const opened = join(folder, 'opened');
   const program = join(folder, 'editor.sh');
-  writeFileSync(program, `#!/bin/sh\necho "$1" > "${opened}"\n`, { mode: 0o755 });
+  writeFileSync(program, `#!/bin/sh\necho "$1 $ZYVO_SERVICE" > "${opened}"\n`, { mode: 0o755 });
   mkdirSync(join(folder, 'applications'));
   writeFileSync(
     join(folder, 'applications/editor.desktop'),
@@ -36,5 +37,6 @@ it('finds the application of a file, and opens the file with it', async () => {
   expect(monitor.fileDefaultApplication(join(folder, 'missing'))).toBe('');
   expect(monitor.openFileWithApplication(file, 'other')).toBe(false);
   expect(monitor.openFileWithApplication(file, 'editor')).toBe(true);
-  await expect.poll(() => existsSync(opened), { timeout: 5_000 }).toBe(true);
+  const read = () => (existsSync(opened) ? readFileSync(opened, 'utf8') : '');
+  await expect.poll(read, { timeout: 5_000 }).toBe(`${file} \n`);
 });

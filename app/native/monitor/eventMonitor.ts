@@ -2,7 +2,8 @@ import { execFileSync, spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
-import { Placeholder } from '../landing';
+import { othersEnvironment } from '@base/client/othersEnvironment';
+import { Placeholders, type Placeholder } from '../landing';
 import type { EventMonitor as Monitor } from '../sdk/monitor';
 
 const PATIENCE = 1_000;
@@ -12,22 +13,27 @@ const PATIENCE = 1_000;
  * hold this object: only what the interface names may be reached on it.
  */
 export class EventMonitor implements Monitor {
-  private readonly placeholder_ = Placeholder.make('drag');
+  private readonly placeholders_ = Placeholders.make('drag');
+  private dragged_?: Placeholder;
+  private lend_: (path: string) => void = () => {};
   private dropped_: (dragId: string, folder: string) => void = () => {};
 
-  dragFile(): string | undefined {
-    return this.placeholder_?.path;
+  lendDragFiles(lend: (path: string) => void): void {
+    this.lend_ = lend;
+    if (this.placeholders_) lend(this.placeholders_.nextPath);
   }
 
   /** Its drop is told to whom the callback belongs now, even when it is found during a later drag. */
   notifyChangeStart(dragId: string): void {
+    if (!this.placeholders_) return;
     const dropped = this.dropped_;
-    this.placeholder_?.standFor((folder) => dropped(dragId, folder));
+    this.dragged_ = this.placeholders_.standFor((folder) => dropped(dragId, folder));
+    this.lend_(this.placeholders_.nextPath);
   }
 
   /** What was dropped outside may land only now. */
   notifyChangeEnd(): void {
-    void this.placeholder_?.findCopy();
+    void this.dragged_?.findCopy();
   }
 
   notifyChangeTargetPath(callback: (dragId: string, folder: string) => void): void {
@@ -47,7 +53,11 @@ export class EventMonitor implements Monitor {
       .map((folder) => join(folder, entry))
       .find(existsSync);
     if (!place) return false;
-    const child = spawn('gio', ['launch', place, path], { detached: true, stdio: 'ignore' });
+    const child = spawn('gio', ['launch', place, path], {
+      detached: true,
+      stdio: 'ignore',
+      env: othersEnvironment(),
+    });
     child.on('error', () => {});
     child.unref();
     return true;

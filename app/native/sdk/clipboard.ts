@@ -17,6 +17,8 @@ export interface FileClipboard {
   getPasteValue(): Promise<ClipboardPasteValue>;
   /** `done` is told how the paste ended. */
   paste(): Promise<ClipboardPaste>;
+  /** The files that another program is dragging right now. */
+  draggedFiles(): Promise<string[]>;
   destroy(): void;
 }
 

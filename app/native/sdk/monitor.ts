@@ -10,8 +10,8 @@ export interface EventMonitor {
   activateApp?(): void;
   browserWindowPrepareStart?(windowHandle: string): void;
   browserWindowPrepareFinished?(windowHandle: string): void;
-  /** The file that a drag of cloud items carries where the window drags by itself. */
-  dragFile?(): string | undefined;
+  /** Where the window drags by itself, each drag of cloud items carries a file: the one that was lent last. */
+  lendDragFiles?(lend: (path: string) => void): void;
   notifyChangeStart?(dragId: string): void;
   notifyChangeEnd?(dragId: string): void;
   notifyChangeTargetPath?(callback: (name: string, folder: string) => void): void;

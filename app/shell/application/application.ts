@@ -81,8 +81,12 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
     this.emit('will-quit');
     this.lock.release();
     const end = (): void => {
-      if (this.relaunchCommand) this.lock.passOn(startAgain(this.relaunchCommand));
-      process.exit(code);
+      try {
+        const next = this.relaunchCommand && startAgain(this.relaunchCommand);
+        if (next) this.lock.passOn(next);
+      } finally {
+        process.exit(code);
+      }
     };
     void Promise.allSettled([this.surroundings.closeBrowser(), this.crashHandled]).then(end);
   }

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
@@ -23,4 +23,17 @@ it.each([10, 150])('is held once in a folder whose name has %i characters', asyn
   second.release();
   expect(await second.take(start)).toBe(true);
   second.release();
+});
+
+it('names the process that comes next, unless another has taken its place meanwhile', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lock-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const lock = new InstanceLock(folder, () => {});
+  expect(await lock.take({ argv: [], workingFolder: '/' })).toBe(true);
+  lock.release();
+  const holder = join(folder, 'instance.pid');
+  lock.passOn(7);
+  expect(readFileSync(holder, 'utf8')).toBe('7');
+  lock.passOn(8);
+  expect(readFileSync(holder, 'utf8')).toBe('7');
 });

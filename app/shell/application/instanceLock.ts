@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
 import { dirname, join } from 'node:path';
 import { instanceSocket, tellRunningInstance, type OtherStart } from '@base/client/runningInstance';
@@ -15,12 +15,14 @@ export class InstanceLock {
   private server?: Server;
   private taken?: Promise<boolean>;
   private readonly path: string;
+  private readonly holder: string;
 
   constructor(
     private readonly folder: string,
     private readonly onOtherStart: (start: OtherStart) => void,
   ) {
     this.path = instanceSocket(folder);
+    this.holder = join(folder, 'instance.pid');
   }
 
   /** Answers false when another process holds the lock; it has then been told of this start. */
@@ -35,9 +37,14 @@ export class InstanceLock {
     this.taken = undefined;
   }
 
-  /** Names the process that will take the lock next, so that nobody takes this one's end for the last. */
-  passOn(pid = process.pid): void {
-    writeFileSync(join(this.folder, 'instance.pid'), String(pid));
+  /**
+   * Names the process that will take the lock next, so that nobody takes this one's end for the last.
+   * Another start may have taken it first.
+   */
+  passOn(pid: number): void {
+    if (readFileSync(this.holder, 'utf8') === String(process.pid)) {
+      writeFileSync(this.holder, String(pid));
+    }
   }
 
   private async tryToTake(start: OtherStart): Promise<boolean> {
@@ -69,7 +76,7 @@ export class InstanceLock {
       server.once('error', () => resolve(false));
       server.listen(this.path, () => {
         chmodSync(this.path, 0o600);
-        this.passOn();
+        writeFileSync(this.holder, String(process.pid));
         server.unref();
         this.server = server;
         resolve(true);

@@ -20,16 +20,24 @@ export function registerScheme(scheme: string, name: string, command: string[]):
     '',
   ].join('\n');
   try {
-    if (read(join(folder, file)) === entry) return true;
-    mkdirSync(folder, { recursive: true });
-    writeFileSync(join(folder, file), entry);
+    if (read(join(folder, file)) !== entry) {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, file), entry);
+      run('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`]);
+    }
   } catch {
     return false;
   }
-  spawn('xdg-mime', ['default', file, `x-scheme-handler/${scheme}`], { stdio: 'ignore' })
+  // Browsers that open links by the desktop's portal find only what its index has.
+  const isIndexed = read(join(folder, 'mimeinfo.cache'))?.includes(file);
+  if (!isIndexed) run('update-desktop-database', [folder]);
+  return true;
+}
+
+function run(program: string, args: string[]): void {
+  spawn(program, args, { stdio: 'ignore' })
     .on('error', () => {})
     .unref();
-  return true;
 }
 
 function read(path: string): string | undefined {

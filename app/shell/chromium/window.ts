@@ -68,6 +68,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   /** The empty page that every window begins with loads too, but is nobody's news. */
   private hasArrived = false;
   private focused = false;
+  private lentFile = '';
   private readonly place: WindowPlace;
   private openHandler: (address: string, frameName: string) => void = () => {};
   private menuChoice: (choice: number) => void = () => {};
@@ -330,8 +331,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     });
     session.on('Page.loadEventFired', () => {
       if (!this.hasArrived) return;
-      const { lentFile } = this.options;
-      if (lentFile) void this.lend(lentFile);
+      if (this.lentFile) this.lend(this.lentFile);
       this.emit('ready-to-show');
       this.emit('did-finish-load');
     });
@@ -498,8 +498,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   }
 
   /** The browser makes a `File` of a path for fields only. */
-  private async lend(path: string): Promise<void> {
-    await this.withPage(async ({ session }) => {
+  lend(path: string): void {
+    this.lentFile = path;
+    void this.withPage(async ({ session }) => {
       const { result } = await session.send<{ result: { objectId: string } }>('Runtime.evaluate', {
         expression: '__desktop.lentFiles',
       });

@@ -20,7 +20,7 @@ export interface Desktop {
   readonly remote: { get(name: string): unknown };
   /** Where dropped or chosen files and folders lie; an empty text for one that the page made itself. */
   filePaths(files: readonly File[]): Promise<string[]>;
-  /** The file that the page may let its drags carry (`WindowOptions.lentFile`), once it has loaded. */
+  /** The file that the page's next drag may carry (`ShellWindow.lend`). Each is given once. */
   lentFile(): File | undefined;
 }
 
@@ -124,7 +124,11 @@ export function installDesktop(settings: PageSettings, parts: PageParts): void {
     },
     remote: { get: (name) => remote.open(ask({ kind: 'get', name })) },
     filePaths: files.filePaths,
-    lentFile: () => lentFiles.files?.[0],
+    lentFile() {
+      const file = lentFiles.files?.[0];
+      lentFiles.value = '';
+      return file;
+    },
   };
   Object.defineProperty(window, 'desktop', { value: Object.freeze(desktop) });
   Object.defineProperty(window, '__desktop', {

@@ -43,8 +43,9 @@ export class DriveCache {
   private store_!: ListStore;
   private paths_!: FolderPaths;
   /**
-   * What these lists still have to learn, by the items' keys. They learn it when one is needed next:
-   * much work comes in thousands of calls, and each would write a long list anew.
+   * What these lists still have to learn, by the items' keys. Each learns it when it is needed next:
+   * much work comes in thousands of calls, and each would write a long list anew. After a crash the
+   * service's next answer tells.
    */
   private readonly changes_ = new Map<string, Map<string, Change>>();
   private path_ = '';
@@ -83,12 +84,13 @@ export class DriveCache {
   }
 
   close(): void {
-    if (this.database_) this.carryOutChanges_();
+    for (const name of this.changes_.keys()) this.teach_(name);
     this.database_?.close();
   }
 
   read(query: ListQuery): ListPage | undefined {
-    const list = this.lists.find(query.list);
+    this.teach_(query.list);
+    const list = this.store_.find(query.list);
     return list && pageOf(list, query);
   }
 
@@ -97,13 +99,14 @@ export class DriveCache {
     const digest = createHash('sha1').update(answer).digest('hex');
     const isFolder = query.list.startsWith(FOLDER);
     const key = subjectOf(query.list);
-    if (digest !== this.lists.digestOf(query.list)) {
+    this.teach_(query.list);
+    if (digest !== this.store_.digestOf(query.list)) {
       const { code, dirs, files } = isFolder ? readFolder(answer) : readLibrary(answer);
       if (code !== resultCodes.done) {
-        this.lists.forget(query.list);
+        this.store_.forget(query.list);
         return { code, page: emptyPage(), hasPath: true };
       }
-      this.lists.replace(query.list, digest, dirs, files);
+      this.store_.replace(query.list, digest, dirs, files);
       if (isFolder) this.paths_.update(key, dirs);
     }
     return {
@@ -172,8 +175,9 @@ export class DriveCache {
     const field = kind === 'dirs' ? 'dir_name' : 'filename';
     const wanted = text.toLowerCase();
     const found: string[] = [];
-    for (const name of this.lists.names(folderList(space))) {
-      const table = this.lists.find(name)![kind];
+    for (const name of this.store_.names(folderList(space))) {
+      this.teach_(name);
+      const table = this.store_.find(name)![kind];
       for (const record of table.page(0, table.length)) {
         if (found.length >= count) return found;
         if ((JSON.parse(record)[field] ?? '').toLowerCase().includes(wanted)) found.push(record);
@@ -182,26 +186,22 @@ export class DriveCache {
     return found;
   }
 
-  private get lists(): ListStore {
-    this.carryOutChanges_();
-    return this.store_;
-  }
-
-  private carryOutChanges_(): void {
-    for (const [name, changes] of this.changes_) {
-      const edit = (table: EntryTable, kind: keyof Items) =>
-        table.without(changes).with([...changes.values()].flatMap((change) => change[kind] ?? []));
-      this.store_.change(name, (list) => ({
-        dirs: edit(list.dirs, 'dirs'),
-        files: edit(list.files, 'files'),
-      }));
-    }
-    this.changes_.clear();
+  /** The list learns what has changed in it. */
+  private teach_(name: string): void {
+    const changes = this.changes_.get(name);
+    if (!changes) return;
+    const edit = (table: EntryTable, kind: keyof Items) =>
+      table.without(changes).with([...changes.values()].flatMap((change) => change[kind] ?? []));
+    this.store_.change(name, (list) => ({
+      dirs: edit(list.dirs, 'dirs'),
+      files: edit(list.files, 'files'),
+    }));
+    this.changes_.delete(name);
   }
 
   private changesOf_(name: string): Map<string, Change> {
     const changes = this.changes_.get(name) ?? new Map<string, Change>();
-    this.changes_.set(name, changes);
+    if (this.store_.has(name)) this.changes_.set(name, changes);
     return changes;
   }
 

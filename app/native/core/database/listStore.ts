@@ -33,6 +33,10 @@ export class ListStore {
     );
   }
 
+  has(name: string): boolean {
+    return this.idOf_(name) !== undefined;
+  }
+
   find(name: string): KeptList | undefined {
     const open = this.open_.get(name) ?? this.read_(name);
     if (open) this.keepOpen_(name, open);

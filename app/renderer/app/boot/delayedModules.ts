@@ -1,5 +1,6 @@
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
+import { guardWork } from '@core/unsavedWork';
 import type { WindowEvents } from '@core/windowEvents';
 
 type Facade = Record<string, (...args: never[]) => unknown>;
@@ -12,6 +13,16 @@ const transferEvents: (keyof WindowEvents)[] = [
   'offline:download',
 ];
 
+const loadTransfers = () => load(() => import('@views/taskmanager'), transferEvents);
+
+/** What is dropped before the transfers are loaded isn't lost with a quit. */
+export function guardFirstUploads(): void {
+  guardWork({
+    isThere: () => emitter.isHolding('upload:dndUpload', 'upload:shellUpload'),
+    save: loadTransfers,
+  });
+}
+
 /** Loads what the user can't need in the first moments. What fails to load stays away. */
 export function loadDelayedModules(): void {
   void load(
@@ -22,7 +33,7 @@ export function loadDelayedModules(): void {
     async () => carryOut('teamOperator:action', (await import('@operations/team')).teamOperator),
     ['teamOperator:action'],
   );
-  void load(() => import('@views/taskmanager'), transferEvents);
+  void loadTransfers();
   void load(() => import('@views/search'), []);
   void load(takeUpDrafts, []);
   void load(() => import('@views/safebox').then(() => store.dispatch('safebox/loadPubicKey')), []);

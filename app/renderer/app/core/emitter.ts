@@ -1,3 +1,4 @@
+import { shallowReactive } from 'vue';
 import type { WindowEvents } from './windowEvents';
 
 /** Takes what its event carries; a `Bus` knows what that is. */
@@ -11,7 +12,7 @@ type Listener = (...args: never[]) => void;
  */
 export class Emitter {
   private readonly listeners = new Map<string, Listener[]>();
-  private readonly held = new Map<string, unknown[][]>();
+  private readonly held = shallowReactive(new Map<string, unknown[][]>());
 
   constructor(private readonly report = (error: unknown): void => reportError(error)) {}
 
@@ -47,7 +48,8 @@ export class Emitter {
   }
 
   emit(event: string, ...args: unknown[]): this {
-    this.held.get(event)?.push(args);
+    const waiting = this.held.get(event);
+    if (waiting) this.held.set(event, [...waiting, args]);
     for (const listener of this.listeners.get(event) ?? []) {
       try {
         listener(...(args as never[]));
@@ -66,6 +68,11 @@ export class Emitter {
     return this;
   }
 
+  /** Some of these wait for their first listener. It can be watched. */
+  isHolding(...events: string[]): boolean {
+    return events.some((event) => this.held.get(event)?.length);
+  }
+
   /** Nobody will come to listen: what was held is dropped. */
   release(...events: string[]): this {
     for (const event of events) this.held.delete(event);
@@ -80,6 +87,7 @@ export interface Bus<Events extends Record<keyof Events, unknown[]>> {
   off<Name extends keyof Events>(event?: Name, listener?: (...args: Events[Name]) => void): this;
   emit<Name extends keyof Events>(event: Name, ...args: Events[Name]): this;
   hold(...events: (keyof Events)[]): this;
+  isHolding(...events: (keyof Events)[]): boolean;
   release(...events: (keyof Events)[]): this;
 }
 

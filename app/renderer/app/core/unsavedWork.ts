@@ -14,7 +14,13 @@ const LONGEST_SAVE = 10_000;
 
 const works: UnsavedWork[] = [];
 const isUnsaved = () => works.some((work) => work.isThere());
-const save = () => Promise.allSettled(works.map((work) => work.save()));
+
+/** What waited for a module is from then on that one's work. */
+async function save(): Promise<void> {
+  const { length } = works;
+  await Promise.allSettled(works.map((work) => work.save()));
+  if (works.length > length) await save();
+}
 
 /** What would be lost with the page: it is saved before the client quits or the page is loaded anew. */
 export function guardWork(work: UnsavedWork): void {

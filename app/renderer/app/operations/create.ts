@@ -6,6 +6,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
+import { refreshIfOutdated } from './refreshView';
 
 const logger = namespace('operator');
 
@@ -29,7 +30,8 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
   } catch (error) {
     const msg = failureText(error);
     logger.error(`createdir fail msg: ${msg}`);
-    return refuse(placeholder, msg);
+    refuse(placeholder, msg);
+    return refreshIfOutdated(error, options.mod);
   }
   if (space.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
   replaceBy(created);

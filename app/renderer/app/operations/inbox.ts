@@ -6,7 +6,7 @@ import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
 import { openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshFolderOf, refreshIfGone, refreshView } from './refreshView';
+import { refreshFolderOf, refreshIfOutdated, refreshView } from './refreshView';
 
 /** Lets anyone put files into the folder, and shows the link for it. */
 export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): Promise<void> {
@@ -59,5 +59,5 @@ async function stopCollecting(folder: FileNode, mod: string): Promise<void> {
 
 function tellFailure(error: unknown, mod: string): void {
   zvToast.error(failureText(error));
-  refreshIfGone(error, mod);
+  refreshIfOutdated(error, mod);
 }

@@ -9,10 +9,18 @@ export function refreshView(mod?: string): void {
   if (mod !== 'search') store.view(mod).dispatch('refresh');
 }
 
-/** What an operation found to be gone has been deleted elsewhere, and leaves the calling view. */
-export function refreshIfGone(failure: unknown, mod?: string): void {
+const { folderGone, fileGone, folderNameTaken, fileNameTaken } = resultCodes;
+const otherwiseElsewhere = new Set<number | undefined>([
+  folderGone,
+  fileGone,
+  folderNameTaken,
+  fileNameTaken,
+]);
+
+/** What an operation found to be gone was deleted elsewhere, and what has the wanted name may be new. */
+export function refreshIfOutdated(failure: unknown, mod?: string): void {
   const { ret } = Object(failure) as Partial<SdkError>;
-  if (ret === resultCodes.folderGone || ret === resultCodes.fileGone) refreshView(mod);
+  if (otherwiseElsewhere.has(ret)) refreshView(mod);
 }
 
 /** An item has changed in `mod`. The view of its space's folders may hold it too, behind the shown one. */

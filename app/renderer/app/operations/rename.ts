@@ -5,7 +5,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshFolderOf, refreshIfGone } from './refreshView';
+import { refreshFolderOf, refreshIfOutdated } from './refreshView';
 
 const logger = namespace('operator');
 
@@ -61,7 +61,7 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
     node.setName(lastName);
     // A user who has moved on is not called back.
     if (node.isSelected()) node.refuseName(newName);
-    refreshIfGone(error, mod);
+    refreshIfOutdated(error, mod);
     return zvToast.error(failureText(error, '重命名失败'));
   }
   if (!isLatest()) return;

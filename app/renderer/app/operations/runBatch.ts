@@ -6,7 +6,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
 import { zvLimit, zvToast } from '@shared/ui';
 import { BatchRunner, DONE, DONE_OR_GONE } from './batchRunner';
-import { refreshIfGone, refreshView } from './refreshView';
+import { refreshIfOutdated, refreshView } from './refreshView';
 
 export interface Batch {
   /** The operation's name in the log. */
@@ -71,7 +71,7 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
 
   if (error) {
     tellOfError(batch, error, runner.succList.length);
-    refreshIfGone(error, batch.mod);
+    refreshIfOutdated(error, batch.mod);
   } else if (runner.failList.length > 0) {
     tellOfFailedItems(batch, runner);
     refreshView(batch.mod);

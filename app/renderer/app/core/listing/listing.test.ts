@@ -155,6 +155,19 @@ describe('Listing', () => {
     expect(shown()).toBe('a1 a2 b c');
   });
 
+  it.each([
+    { what: 'was deleted', first: 'new a b c', then: 'new a b c' },
+    { what: 'has come to the front', first: 'd a', then: 'd a b c' },
+  ])('keeps as much as there was when the last item $what elsewhere', ({ first, then }) => {
+    const { asked, listing, folder, shown } = fixture();
+    void listing.load(folder);
+    asked[0]!.answer('a b c d');
+    void listing.load(folder);
+    asked[1]!.answer(first);
+    asked[2]?.answer('a b c');
+    expect(shown()).toBe(then);
+  });
+
   it('lists all the rest when told to, and says whether it could', async () => {
     const { asked, listing, folder, failed, shown } = fixture();
     void listing.load(folder);

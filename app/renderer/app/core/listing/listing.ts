@@ -43,6 +43,14 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     return shallowReactive(this);
   }
 
+  /**
+   * The list is on its way to take the place of what is held. Whoever tells of one change after the other
+   * waits for it, or it would never come.
+   */
+  get comesAnew(): boolean {
+    return this.loading && Boolean(this.run?.isAnew);
+  }
+
   /** Lists from the start. What is still held is shown until as much has come anew. */
   load(holder: Holder): Promise<void> {
     this.stop();
@@ -180,17 +188,19 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
 }
 
 /**
- * Whether the user keeps what is held as far as the last item, and all that is selected. Some may have
- * gone elsewhere: they aren't looked for for ever.
+ * Whether the user keeps as much as is held, its end and all that is selected. Some may have gone
+ * elsewhere, or to the front: none is looked for for ever.
  */
 function reachesAsFar(ids: string[], held: readonly ListItem[]): boolean {
-  if (ids.length >= 2 * held.length + MOST_NEW) return true;
   const listed = new Set(ids);
-  const last = held.findLast((item) => !item.isTempcreate?.());
-  const wanted = held.filter(
-    (item) => item === last || (item.isSelected() && !item.isTempcreate?.()),
+  const items = held.filter((item) => !item.isTempcreate?.());
+  if (items.length === 0 || listed.size >= 2 * items.length + MOST_NEW) return true;
+  const isListed = (item: ListItem) => listed.has(item.getId());
+  return (
+    listed.size >= items.length &&
+    items.slice(-END).some(isListed) &&
+    items.every((item) => !item.isSelected() || isListed(item))
   );
-  return wanted.every((item) => listed.has(item.getId()));
 }
 
 /** One list, from its first page on. */
@@ -215,6 +225,8 @@ interface Run<Item extends ListItem, Holder> {
 const MOST_UNWISHED_PAGES = 100;
 /** So many may have come ahead of what the user sees, such as the pictures of a journey. */
 const MOST_NEW = 3000;
+/** So many items tell where the end of a list is now. */
+const END = 10;
 const PAUSE_AFTER_FAILURE = 5000;
 const timedOut = { ret: -1, msg: '请求超时，请稍后重试' };
 const unreadable = { ret: -1, msg: '列表加载失败' };

@@ -1,7 +1,8 @@
 import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
-import { zvLimit, zvToast } from '@shared/ui';
+import { zvToast } from '@shared/ui';
+import { itemsText } from '../upload/itemsText';
 
 /**
  * Lets the drag leave the window: it carries a file that file managers are asked to move, and the main
@@ -22,13 +23,15 @@ export function letOut(event: DragEvent, items: readonly FileNode[], place: Plac
     tellDownload(items);
   });
   notifier.NotifyChangeStart(dragId);
-  // Wherever it ended: a good drop outside looks like none.
+  const source = event.target!;
   const tellEnd = () => notifier.NotifyChangeEnd(dragId);
-  event.target!.addEventListener('dragend', tellEnd, { once: true });
+  // Wherever it ended: a good drop outside looks like none. Only what the page took itself is surely not there.
+  source.addEventListener('dragend', tellEnd, { once: true });
+  const stay = () => source.removeEventListener('dragend', tellEnd);
+  document.addEventListener('drop', stay, { capture: true, once: true });
 }
 
 /** Says that items are on their way to where another program put them. */
 export function tellDownload(items: readonly FileNode[]): void {
-  const others = items.length > 1 ? `等 ${items.length}个文件(夹)` : '';
-  zvToast.info(`开始下载 ${zvLimit(items[0]!.getName())}${others}`);
+  zvToast.info(`开始下载 ${itemsText(items[0]!.getName(), items.length)}`);
 }

@@ -1,7 +1,9 @@
 import type { Directive } from 'vue';
 import { emitter } from '@core/emitter';
 import { here, type Place } from '@core/place';
+import type { LocalItems } from '@core/windowEvents';
 import type { DragdropBinding } from '@kit';
+import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf } from '@shared/spaces';
 import { takesItems } from '../upload/destinations';
@@ -19,6 +21,8 @@ const LIBRARIES = ['doc', 'photo', 'video', 'time'];
 const ASK = 'ask';
 
 let draggedItems: readonly FileNode[] = [];
+/** Of a drag with very many files the browser tells nothing. They must be asked for before the drop. */
+let untoldPaths: Promise<string[]> | undefined;
 const bindings = new WeakMap<HTMLElement, DragdropBinding>();
 
 export const vDragdrop: Directive<HTMLElement, DragdropBinding> = {
@@ -38,11 +42,23 @@ export const vDragdrop: Directive<HTMLElement, DragdropBinding> = {
   updated: (element, { value }) => void bindings.set(element, value),
 };
 
+document.addEventListener('dragenter', lookForUntoldFiles, true);
+
 /** Outside the elements that take drops, the window refuses them. */
 document.addEventListener('dragover', (event) => {
   if (event.dataTransfer && !isField(event.target)) event.dataTransfer.dropEffect = 'none';
   clearHighlight();
 });
+
+function lookForUntoldFiles({ relatedTarget, dataTransfer }: DragEvent): void {
+  if (relatedTarget) return;
+  const isTold = !dataTransfer || dataTransfer.types.length > 0;
+  const paths = isTold ? undefined : bridge().clipboard?.draggedFiles();
+  untoldPaths = paths;
+  void paths?.then(({ length }) => {
+    if (length === 0 && untoldPaths === paths) untoldPaths = undefined;
+  });
+}
 
 function mayDrag({ dragEnable, dragResumeCallback }: DragdropBinding): boolean {
   return dragEnable || Boolean(dragResumeCallback?.());
@@ -98,10 +114,17 @@ function drop(event: DragEvent, binding: DragdropBinding): void {
     emitter.emit('operator:action', 'moveTo', items, target, { ...place, isDropped: true });
     return;
   }
+  const upload = (items: LocalItems) =>
+    emitter.emit('upload:dndUpload', target === ASK ? undefined : target, items, place);
   const files = [...event.dataTransfer!.files];
-  const paths = window.remoteRequire('desktop').filePaths(files);
-  const dropped = { first: files[0]?.name ?? '', count: files.length, paths };
-  emitter.emit('upload:dndUpload', target === ASK ? undefined : target, dropped, place);
+  if (files[0]) {
+    const paths = window.remoteRequire('desktop').filePaths(files);
+    upload({ first: files[0].name, count: files.length, paths });
+  } else {
+    void untoldPaths?.then((paths) => {
+      if (paths[0]) upload({ first: paths[0], count: paths.length, paths });
+    });
+  }
 }
 
 /** The folder that would take the drop. */
@@ -110,7 +133,8 @@ function targetOf(
   binding: DragdropBinding,
   place = here(),
 ): FileNode | typeof ASK | undefined {
-  const bringsFiles = carries(event, 'Files') && !carries(event, OWN_ITEMS);
+  const isUntold = untoldPaths && event.dataTransfer?.types.length === 0;
+  const bringsFiles = isUntold || (carries(event, 'Files') && !carries(event, OWN_ITEMS));
   if (bringsFiles && LIBRARIES.includes(place.mod) && !binding.isShortcut) return ASK;
   if (!place.folder) return undefined;
   const item = binding.item?.();

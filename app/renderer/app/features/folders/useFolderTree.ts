@@ -1,18 +1,19 @@
+import { shallowRef } from 'vue';
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { placeOf, type Space } from '@shared/spaces';
 import { zvToast } from '@shared/ui';
 
 /** What the owner of a `ZvTree` has to do: it marks the chosen folder, and lists what is opened. */
-export function useFolderTree(space: Space, root?: FileNode) {
-  let chosen = root;
+export function useFolderTree<First extends FileNode | undefined>(space: Space, first: First) {
+  const chosen = shallowRef<FileNode | First>(first);
   return {
-    getChosen: (): FileNode | undefined => chosen,
+    chosen,
 
     chooseDir(folder: FileNode): void {
-      chosen?.setSelected(false);
+      chosen.value?.setSelected(false);
       folder.setSelected(true);
-      chosen = folder;
+      chosen.value = folder;
     },
 
     /** A second answer takes away what only the first one knew. */

@@ -22,9 +22,16 @@ export function takePicture(picture: File): string {
   const preview = URL.createObjectURL(picture);
   previewAddresses.set(preview, preview);
   waiting.set(preview, picture);
-  void inPictures((table) => table.put({ preview, picture }));
+  void keep(preview, picture);
   if (!isUploading) void uploadAll();
   return preview;
+}
+
+/** The original may be gone before its turn comes, with the card on which it lies. */
+async function keep(preview: string, picture: File): Promise<void> {
+  await inPictures((table) => table.put({ preview, picture }));
+  const kept = await inPictures((table) => table.get(preview));
+  if (kept?.picture && waiting.has(preview)) waiting.set(preview, kept.picture);
 }
 
 /**
@@ -47,8 +54,8 @@ async function uploadAll(): Promise<void> {
   for (const [preview, picture] of waiting) {
     store.commitIfLoaded('zvnote/setUploadStatus', true);
     store.commitIfLoaded('zvnote/setPreviewUrl', preview);
-    await requireReadable(preview)
-      .then(() => uploadNotePicture(picture))
+    await requireReadable(picture)
+      .then(() => uploadNotePicture(picture, () => waiting.get(preview)!))
       .catch(() => noteProcessor.handleUploadError());
     waiting.delete(preview);
   }
@@ -77,6 +84,9 @@ function settle(preview: string, address: string): boolean {
 }
 
 /** A damaged picture would sit in the note unseen. */
-function requireReadable(src: string): Promise<unknown> {
-  return new Promise((onload, onerror) => Object.assign(new Image(), { onload, onerror, src }));
+function requireReadable(picture: File): Promise<unknown> {
+  const src = URL.createObjectURL(picture);
+  return new Promise((onload, onerror) =>
+    Object.assign(new Image(), { onload, onerror, src }),
+  ).finally(() => URL.revokeObjectURL(src));
 }

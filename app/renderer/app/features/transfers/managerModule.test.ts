@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import type { TransferCallback } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
@@ -64,6 +65,36 @@ it('never writes the record of a cancelled task again', async () => {
   expect(store.getters['manager/hasUnfinishedTasks']).toBe(false);
 });
 
+it('says that transfers are complete only when one has arrived', async () => {
+  let tell: TransferCallback | undefined;
+  startTestWindow({
+    ...answers,
+    'sdk.disk.checkDownloadFile': async () => ({ download_url: 'http://service/a' }),
+    'download.createDownload': async (
+      ...call: [string, string, object, boolean, TransferCallback]
+    ) => {
+      tell = call[4];
+      return { fileId: call[0], filename: 'a' };
+    },
+    'download.startDownload': () => {},
+    'download.stopDownload': () => {},
+  });
+  const said = () => document.querySelector('[role=status]')?.textContent;
+  const begin = async () => {
+    tell = undefined;
+    const nodes = [new FileNode({ file_id: 'f', filename: 'a' })];
+    store.commit('manager/addTasks', zvDownload.submitDownload('/to', nodes));
+    await expect.poll(said).toBe('开始下载');
+    await expect.poll(() => tell).toBeDefined();
+  };
+  await begin();
+  await store.dispatch('manager/cancelAll');
+  await expect.poll(said).toBe('传输已取消');
+  await begin();
+  tell!({ type: 'done', data: {} });
+  await expect.poll(said).toBe('传输已完成');
+});
+
 it('speaks of missing space only while an upload waits for it', async () => {
   const record = {
     fileNode_: { _id: 'a', _name: 'a', _category: 'disk', _raw_file: { path: '/a' } },
@@ -81,7 +112,13 @@ it('speaks of missing space only while an upload waits for it', async () => {
 });
 
 it('pauses and cancels very many tasks, also those not yet queued, and finds each as it was', async () => {
-  startTestWindow({ ...answers, 'sdk.disk.checkDownloadFile': () => new Promise(() => {}) });
+  startTestWindow({
+    ...answers,
+    'download.createDownload': () => 1,
+    'download.startDownload': () => {},
+    'download.stopDownload': () => {},
+    'sdk.disk.checkDownloadFile': () => new Promise(() => {}),
+  });
   const nodes = Array.from({ length: 2100 }, (_, index) => new FileNode({ file_id: `${index}` }));
   const tasks = zvDownload.submitDownload('/to', nodes);
   store.commit('manager/addTasks', tasks);

@@ -33,7 +33,7 @@ import {
 } from './listedTask';
 import { restoreTasks } from './restoreTasks';
 import { sayTransfers } from './sayTransfers';
-import { badgeOf, managerStateOf, queuesOf } from './summary';
+import { badgeOf, doneCountOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
 import { tracesOf } from './tracesOf';
 
@@ -113,6 +113,7 @@ const managerModule = defineModule({
   getters: {
     actived: (state, _getters, window): boolean => isShown(state.modAlias, window),
     managerState: (state) => managerStateOf(current(state)),
+    doneCount: (state) => doneCountOf(current(state)),
     runningTaskCnt: (state) => badgeOf(current(state)),
     hasUnfinishedTasks: (state) =>
       queuesOf(current(state)).some((queue) => queue.getExecuteCount() > 0) ||

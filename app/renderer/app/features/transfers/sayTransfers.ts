@@ -18,13 +18,20 @@ const endings: Partial<Record<ManagerState, string>> = {
 /** Says when transfers begin and how they end, which others see in the navigation. */
 export function sayTransfers(): void {
   let isUnderWay = false;
+  let hasArrived = false;
+  const { getters } = store;
   store.watch(
-    () => store.getters['manager/managerState'],
-    (state: ManagerState = 'idle') => {
+    (): [ManagerState, number] => [
+      getters['manager/managerState'] ?? 'idle',
+      getters['manager/doneCount'] ?? 0,
+    ],
+    ([state, done], [, doneBefore]) => {
+      hasArrived = done > doneBefore || (isUnderWay && hasArrived);
       const text = (isUnderWay ? endings : beginnings)[state];
       if (!text) return;
       isUnderWay = !isUnderWay;
-      say(text);
+      // Where nothing is left, all may have been cancelled.
+      say(state === 'complete' && !hasArrived ? '传输已取消' : text);
     },
   );
 }

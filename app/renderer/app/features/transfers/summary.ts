@@ -52,6 +52,13 @@ export function managerStateOf(transfers: Transfers): ManagerState {
   return transfers.spaceNotEnough ? 'spaceNotEnough' : 'error';
 }
 
+export function doneCountOf(transfers: Transfers): number {
+  const { uploadTaskQueue, downloadTaskQueue, offlineTaskQueue, safeboxTaskNode } = transfers;
+  const queues = [uploadTaskQueue, downloadTaskQueue, offlineTaskQueue];
+  const inGroup = safeboxTaskNode?.getDoneTaskCount() ?? 0;
+  return queues.reduce((sum, queue) => sum + (queue?.getDoneCount() ?? 0), inGroup);
+}
+
 /** How many are under way; "!" when none is and some have failed. */
 export function badgeOf(transfers: Transfers): string {
   const group = transfers.safeboxTaskNode;

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { inSteps } from '@shared/base/inSteps';
@@ -35,6 +35,9 @@ async function afterCrash(wish: UploadWish): Promise<UploadWish> {
 }
 
 const listed = () => store.state.manager!.taskRootNode.getAllTasks() as unknown as UploadTask[];
+/** A wish bears the name of its first item before that is a task. */
+const begun = () =>
+  listed().map((task: unknown) => !(task instanceof UploadWish) && (task as UploadTask).getName());
 
 beforeAll(() => {
   zvUploader.config({ carryOut });
@@ -56,11 +59,11 @@ it('goes on after a crash with what has no task yet, in the same place', async (
   const destDir = openFolder();
   addWish({ name: 'all', paths: ['/T/a', '/T/b'], destDir, uploadContext });
   const wish = listed()[0] as unknown as UploadWish;
-  await expect.poll(() => listed().map((task) => task.getName())).toEqual(['a', 'b']);
+  await expect.poll(begun).toEqual(['a', 'b']);
   const [first, second] = listed();
   await store.dispatch('manager/removeTask', second!);
   await afterCrash(wish);
-  await expect.poll(() => listed().map((task) => task.getName())).toEqual(['a', 'b']);
+  await expect.poll(begun).toEqual(['a', 'b']);
   const again = listed()[1]!;
   expect([listed()[0], again.getDestPathText()]).toEqual([first, 'Trip/Open']);
   expect(again.toRecord()).toMatchObject({
@@ -74,4 +77,15 @@ it('tells the user of files whose places were unknown at a crash', async () => {
   const lost = await afterCrash(unread);
   await expect.poll(() => lost.getState()).toBe('error');
   expect(lost.getErrorInfo().msg).toContain('请重新添加');
+});
+
+it('keeps what the full list of tasks has refused, to be tried again', async () => {
+  vi.spyOn(zvUploader.taskQueue, 'getTotalSubTaskCnt').mockReturnValueOnce(100_000);
+  addWish({ name: 'late', paths: ['/T/late'], destDir: openFolder(), uploadContext });
+  const wish = listed().find((task) => task.getName() === 'late')!;
+  await expect.poll(() => wish.getState()).toBe('error');
+  expect(wish.getErrorInfo().msg).toContain('任务过多');
+  wish.restart();
+  await expect.poll(() => listed().includes(wish)).toBe(false);
+  expect(listed().map((task) => task.getName())).toContain('late');
 });

@@ -1,12 +1,13 @@
 import { store } from '@core/store';
 import type { UnsavedWork } from '@core/unsavedWork';
 import type { FileNode } from '@shared/model/fileNode';
-import { openDialog, zvLimit, zvToast } from '@shared/ui';
+import { openDialog, zvToast } from '@shared/ui';
 import { showWhile } from '@shared/ui/progress';
 import { taskRecorder } from '@transfer/records';
 import { readItems, sortPaths, UploadWish, zvUploader, type WishOptions } from '@transfer/upload';
 import { addBatchTasks } from './batchStatistics';
 import { newDriveRoot } from './destinations';
+import { itemsText } from './itemsText';
 import { submit } from './submit';
 import ZvUploadBox from './ZvUploadBox.vue';
 
@@ -60,12 +61,6 @@ export const unreadWishes: UnsavedWork = {
 function unread(): UploadWish[] {
   const wishes = zvUploader.wishQueue.getAliveAndPauseTasks() as UploadWish[];
   return wishes.filter((wish) => !wish.paths && !wish.isLost);
-}
-
-/** `first`: a name or a path. */
-export function itemsText(first: string, count: number): string {
-  const name = zvLimit(first.split(/[\\/]/).at(-1)!);
-  return count > 1 ? `${name}等 ${count}个文件(夹)` : name;
 }
 
 /** An earlier run may have ended before it had recorded all tasks of the wish. */

@@ -222,14 +222,19 @@ it.each([
   await expect.poll(() => events, patiently).toEqual(expected);
 });
 
-it('keeps a picture on its way however long the service is away', async () => {
+it.each([
+  ['is away', -101],
+  ['is lost in the middle of the transfer', -8001],
+])('keeps a picture on its way however long the service %s', async (_how, ret) => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   let isAway = true;
-  openWindow({
+  const callsOf = openWindow({
     'remoteRequire.desktop.filePaths': () => ['/T/a'],
+    'fs.writeTempFile': () => Promise.resolve('/tmp/copy'),
+    'fs.deleteFile': () => Promise.resolve(),
     'relq.invoke': async () => {
-      if (isAway) throw Object.assign(new Error('away'), { ret: -101 });
+      if (isAway) throw Object.assign(new Error('away'), { ret });
       return { file: { fast_flag: true, https_raw_url: 'final' } };
     },
   });
@@ -237,6 +242,8 @@ it('keeps a picture on its way however long the service is away', async () => {
   const removeUploading = vi.fn();
   setNotePictures({ settle, removeUploading });
   const uploaded = uploadNotePicture(new File(['a'], 'a'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  await vi.waitFor(() => expect(callsOf('fs.writeTempFile')).toHaveLength(1));
   await vi.advanceTimersByTimeAsync(600_000);
   expect(settle).not.toHaveBeenCalled();
   isAway = false;
@@ -244,4 +251,6 @@ it('keeps a picture on its way however long the service is away', async () => {
   await uploaded;
   expect(settle).toHaveBeenCalledOnce();
   expect(removeUploading).not.toHaveBeenCalled();
+  // The file that the user chose may be gone by now.
+  expect(callsOf('upload.createEncrypt').at(-1)![1]).toBe('/tmp/copy');
 });

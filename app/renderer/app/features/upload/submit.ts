@@ -11,7 +11,7 @@ import {
 
 const logger = namespace('manager');
 
-/** Queues the nodes for a folder of a space and lists them. No tasks when that was refused. */
+/** Queues the nodes for a folder of a space and lists them. No tasks when the user stops it. */
 export async function submit(
   destDir: FileNode,
   nodes: LocalFileNode[],
@@ -21,12 +21,11 @@ export async function submit(
   if (nodes.length === 0) return [];
   for (const node of nodes) node.setCategory(category);
   const belongInfo = category === 'safebox' ? ({ name: 'safebox' } as const) : undefined;
-  const submitted = await zvUploader
-    .submitUpload(destDir, nodes, { ...options, belongInfo, extraInfo: { ...extraInfo, wish } })
-    .catch((reason: unknown): UploadTask[] => {
-      logger.log('nothing was submitted', reason);
-      return [];
-    });
+  const submitted = await zvUploader.submitUpload(destDir, nodes, {
+    ...options,
+    belongInfo,
+    extraInfo: { ...extraInfo, wish },
+  });
   if (!Array.isArray(submitted)) {
     const tasks = [...submitted.getSubTasks()] as UploadTask[];
     if (tasks.length > 0) store.commitIfLoaded('manager/getSafeboxTask', submitted);

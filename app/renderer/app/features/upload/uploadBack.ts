@@ -34,7 +34,8 @@ export function uploadBack(
     return tasks;
   };
   const latest = replaceOlder();
-  nativeUploadFileTaskMap.set(options.key, latest);
+  const queued = latest.catch(() => []);
+  nativeUploadFileTaskMap.set(options.key, queued);
   return latest;
 }
 

@@ -3,8 +3,9 @@ import type { LocalItems } from '@core/windowEvents';
 import type { FileNode } from '@shared/model/fileNode';
 import { driveSpace, spaceOf } from '@shared/spaces';
 import type { Finished } from '@transfer/upload';
-import { addWish, itemsText } from './carryOut';
+import { addWish } from './carryOut';
 import { mayUpload } from './destinations';
+import { itemsText } from './itemsText';
 
 /** Files and folders of this computer were dropped on, or pasted into, a folder, or a view without any. */
 export function uploadDropped(

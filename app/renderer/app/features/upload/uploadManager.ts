@@ -1,8 +1,10 @@
 import { emitter } from '@core/emitter';
 import { updateMainStore } from '@core/mainStore';
+import { lastWork } from '@core/lastWork';
 import type { Place } from '@core/place';
 import { guardWork } from '@core/unsavedWork';
 import { zvProgress } from '@kit/progress';
+import { pause } from '@shared/base/pause';
 import { driveSpace, spaceOf } from '@shared/spaces';
 import {
   receiveUploadProgress,
@@ -10,11 +12,15 @@ import {
   zvUploader,
   type LocalFileNode,
 } from '@transfer/upload';
-import { addWish, carryOut, itemsText, unreadWishes } from './carryOut';
+import { addWish, carryOut, unreadWishes } from './carryOut';
 import { mayUpload } from './destinations';
+import { itemsText } from './itemsText';
 import { processors } from './processors';
 import { uploadBack } from './uploadBack';
 import { uploadDropped } from './uploadDropped';
+
+/** The list of transfers is still to be stored after it. */
+const LONGEST_READING = 6000;
 
 /** Once, before any upload is restored. What the user asked for until now is carried out. */
 export function initUpload(): void {
@@ -42,6 +48,8 @@ export function initUpload(): void {
   emitter.on('upload:dndUpload', uploadDropped);
   emitter.on('upload:shellUpload', uploadForFileManager);
   guardWork(unreadWishes);
+  // The quit may have begun before the page heard of a drop.
+  lastWork.add(() => Promise.race([unreadWishes.save(), pause(LONGEST_READING)]));
   updateMainStore({ manager: { ready: true } });
 }
 

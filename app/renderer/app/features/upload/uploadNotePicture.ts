@@ -2,19 +2,19 @@ import { date } from '@shared/base/formatDate';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { isOutage, TaskState } from '@transfer/tasks';
-import { FileTask, LocalFileNode, uploadEngine } from '@transfer/upload';
+import { FileTask, LocalFileNode, uploadEngine, zvUploader } from '@transfer/upload';
 
 const TRIED_AGAIN_AFTER = 10_000;
 
 /**
  * Uploads the picture, outside the queue and however long the service is away; `noteProcessor` hears how
  * that ends. A picture that lies nowhere on this computer goes by a temporary copy. Rejects when that can't
- * be written.
+ * be written. `kept` is the same picture where no other program can delete it.
  */
-export async function uploadNotePicture(picture: File): Promise<void> {
+export async function uploadNotePicture(picture: File, kept = () => picture): Promise<void> {
   const [ownPath] = await window.remoteRequire('desktop').filePaths([picture]);
   const filename = ownPath ? picture.name : nameOfCopy(picture);
-  const path = ownPath || (await bridge().fs.writeTempFile(filename, await base64Of(picture)));
+  let path = ownPath || (await copyOf(picture));
   const fileNode = new LocalFileNode({
     file_id: `__upload_file__${filename}`,
     filename,
@@ -26,19 +26,31 @@ export async function uploadNotePicture(picture: File): Promise<void> {
   });
   const destDir = new FileNode({ dir_key: 'zvNote', pdir_key: '', dir_name: '' });
   const task = new FileTask(uploadEngine, { fileNode, destDir });
+  const tryAgain = async () => {
+    // The original may be gone before the service is back, with the card on which it lies.
+    if (path === ownPath) {
+      path = await copyOf(kept()).catch(() => path);
+      fileNode.setRawFile({ path });
+    }
+    await new Promise((resolve) => setTimeout(resolve, TRIED_AGAIN_AFTER));
+    task.restart();
+    task.start();
+  };
+  await zvUploader.ready;
   await new Promise<void>((resolve) => {
     task.$on('statechange', (state) => {
       if (state === TaskState.READY) task.changeState(TaskState.RUNNING);
       else if (state === TaskState.FAIL && isOutage(task.getErrorInfo())) {
-        setTimeout(() => {
-          task.restart();
-          task.start();
-        }, TRIED_AGAIN_AFTER);
+        void tryAgain();
       } else if (!task.isAlive()) resolve();
     });
     task.start();
   });
-  if (!ownPath) bridge().fs.deleteFile(path).catch(console.warn);
+  if (path !== ownPath) bridge().fs.deleteFile(path).catch(console.warn);
+}
+
+async function copyOf(picture: File): Promise<string> {
+  return bridge().fs.writeTempFile(nameOfCopy(picture), await base64Of(picture));
 }
 
 /** Nothing of it comes from the clipboard but a plain word for its ending. */

@@ -1,7 +1,7 @@
 import { openDialog } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
-import { refreshIfGone } from '../refreshView';
+import { refreshIfOutdated } from '../refreshView';
 
 /** Shows type, size, contents and place of the items. */
 export async function fileInfo(items: Nodes, options: OperatorOptions): Promise<void> {
@@ -12,7 +12,7 @@ export async function fileInfo(items: Nodes, options: OperatorOptions): Promise<
   const { close } = openDialog(dialog, (finish) => ({
     fileNodes,
     space,
-    onRefused: (error) => refreshIfGone(error, options.mod),
+    onRefused: (error) => refreshIfOutdated(error, options.mod),
     onClose: finish,
   }));
   closeWithSafebox(space, close);

@@ -1,4 +1,5 @@
 import type { SdkError, TransferEvent } from '@bridge';
+import type { FileItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
@@ -6,7 +7,7 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
-import { fetchDownloadInfo } from '@transfer/download';
+import { fetchDocument } from '@transfer/download';
 import { generateTaskID } from '@transfer/tasks';
 import { editedCopies, type EditedCopy } from './editedCopies';
 import { isSameState, stateOf } from './fileState';
@@ -22,6 +23,8 @@ export interface DownloadCallbacks {
 
 /** Brings a file to this computer to be edited, unless the copy of an earlier edit will do. */
 export class LocalEditDownload {
+  /** What others have saved at the same time as this content, once its address is known. */
+  versionsBeside: FileItem[] = [];
   private readonly savePath = `${bridge().env.localEditPath}/${crypto.randomUUID()}`;
   private sdkId = '';
   private isStopped = false;
@@ -36,7 +39,8 @@ export class LocalEditDownload {
     const shareDir = space.downloadContext;
     try {
       const wanted = { fileNode, savePath, shareDir, createTime: Date.now() };
-      const info = await fetchDownloadInfo(wanted);
+      const { info, beside } = await fetchDocument(wanted);
+      this.versionsBeside = beside;
       const sha1 = info.fileSha1 ?? '';
       const earlier = await this.findReusable(sha1);
       if (this.isStopped) return;

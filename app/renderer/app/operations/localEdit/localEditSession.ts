@@ -69,7 +69,7 @@ export class LocalEditSession {
         this.localPath = localPath;
         const isNew = await this.keep(fileSha1);
         void callbacks.complete(localPath, fileSha1);
-        void tellOfVersions(this.document, this.space);
+        void tellOfVersions(this.document, this.space, this.fileDownload.versionsBeside);
         await this.open(isNew);
       },
     });

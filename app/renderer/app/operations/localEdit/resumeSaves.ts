@@ -4,7 +4,7 @@ import { namespace } from '@shared/base/console';
 import { bridge } from '@shared/bridge';
 import { FileTask, uploadEngine, type UploadTask } from '@transfer/upload';
 import { editedCopies, type EditedCopy } from './editedCopies';
-import { isSameState, stateOf } from './fileState';
+import { isSameState, stateOf, type FileState } from './fileState';
 import { LocalEditSession } from './localEditSession';
 import { localEditWatcher } from './localEditWatcher';
 
@@ -12,8 +12,9 @@ const DAY = 24 * 60 * 60 * 1000;
 
 const logger = namespace('operator');
 
-/** Each is looked at every few seconds. */
+/** Each is looked at every few seconds. What an older one still gets goes up at the next start. */
 const MOST_WATCHED = 50;
+const WATCHED_FOR = 7 * DAY;
 
 /**
  * Uploads the saves that an earlier run of the window didn't, once its transfers are listed again. The
@@ -24,11 +25,15 @@ export async function resumeSaves(): Promise<void> {
   copies.sort((one, other) => other.opened - one.opened);
   for (const [index, copy] of copies.entries()) {
     const state = await stateOf(copy.path);
-    const upload = copy.saved && uploadOf(copy.saved.snapshot);
+    // An upload that is done stays listed; what followed from it was said when it was.
+    const isSettled = copy.saved && isSameState(copy.saved, copy.stored);
+    const upload = copy.saved && !isSettled ? uploadOf(copy.saved.snapshot) : undefined;
     if (copy.saved && !upload) await deleteSnapshot(copy.saved.snapshot);
     const isSaved = state && isSameState(state, copy.stored);
     if (!state || (isSaved && isLeftOfSafebox(copy))) await discard(copy);
-    else if (!isSaved || index < MOST_WATCHED) LocalEditSession.resume(copy, upload);
+    else if (!isSaved || (index < MOST_WATCHED && isRecent(copy, state))) {
+      LocalEditSession.resume(copy, upload);
+    }
   }
 }
 
@@ -47,6 +52,10 @@ async function keepUnsaved(): Promise<void> {
   const unsaved = copies.filter(isUnsaved).map(({ path }) => path);
   const saved = copies.map(({ path }) => path).filter((path) => !unsaved.includes(path));
   await bridge().fs.keepEditedCopies(unsaved, saved);
+}
+
+function isRecent({ opened }: EditedCopy, { lastModified }: FileState): boolean {
+  return Date.now() - Math.max(opened, lastModified) < WATCHED_FOR;
 }
 
 /** What came out of the safebox doesn't stay outside for good. Its editor may still be open for a while. */

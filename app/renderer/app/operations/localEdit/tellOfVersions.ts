@@ -1,3 +1,4 @@
+import type { FileItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
@@ -17,10 +18,11 @@ const told = new Set<string>();
 export async function tellOfVersions(
   document: FileNode,
   { downloadContext }: Pick<Space, 'downloadContext'>,
+  known?: FileItem[],
 ): Promise<void> {
   try {
     const wanted = { fileNode: document, shareDir: downloadContext };
-    for (const { file_id = '', filename } of await fetchVersionsBeside(wanted)) {
+    for (const { file_id = '', filename } of known ?? (await fetchVersionsBeside(wanted))) {
       if (told.has(file_id) || (await editedCopies.latestOf(file_id))) continue;
       told.add(file_id);
       const [name, other] = [document.getName(), filename].map((each) =>

@@ -9,31 +9,35 @@ import { agreesToSight } from './agreeToSight';
 
 const people = (...names: string[]) => names.map((nickname, uin) => ({ uin, nickname }));
 
-it.each<[string, TeamDirBasicInfo, boolean, string | undefined]>([
-  ['changes nothing', {}, false, undefined],
+it.each<[string, TeamDirBasicInfo[], boolean, string | undefined]>([
+  ['changes nothing', [{}], false, undefined],
   [
     'shows the folder to others and hides it from some',
-    {
-      gaining_sight_list: people('林', '王', '李', '赵'),
-      losing_sight_list: people('陈'),
-    },
+    [{ gaining_sight_list: people('林', '王', '李', '赵'), losing_sight_list: people('陈') }],
     false,
     '林、王、李等4人将能看到，陈将无法看到',
   ],
-  ['is a drop of one top folder into another', {}, true, ''],
-])('asks before a move that %s', async (_case, change, isDropped, desc) => {
-  startTestWindow({ 'relq.invoke': async () => ({ dir_basic_info_list: [change] }) });
+  [
+    'shows some of the folders to others',
+    [{ gaining_sight_list: people('林') }, { gaining_sight_list: people('林', '王') }],
+    false,
+    '林、王将能看到其中一些',
+  ],
+  ['is a drop of one top folder into another', [{}], true, ''],
+])('asks before a move that %s', async (_case, changes, isDropped, desc) => {
+  startTestWindow({ 'relq.invoke': async () => ({ dir_basic_info_list: changes }) });
   const root = new FileNode({ dir_key: 'root', dir_name: '' });
-  const [plans, target] = ['plans', 'archive'].map(
+  const [target, ...moved] = ['archive', 'plans', 'drafts'].map(
     (name) => new FileNode({ dir_key: name, dir_name: name }),
   );
-  root.addNodes([plans!, target!]);
+  const nodes = moved.slice(0, changes.length);
+  root.addNodes([target!, ...nodes]);
   const asked: (string | undefined)[] = [];
   vi.spyOn(zvConfirm, 'info').mockImplementation((question) => {
     asked.push(question.desc);
     question.cancel!();
   });
-  const passage = { nodes: [plans!], target: target!, verb: '移动', isDropped };
+  const passage = { nodes, target: target!, verb: '移动', isDropped };
   expect(await agreesToSight(teamSpace(8), passage)).toBe(desc === undefined);
   expect(asked).toEqual(desc === undefined ? [] : [desc]);
 });

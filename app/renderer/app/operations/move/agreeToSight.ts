@@ -1,4 +1,4 @@
-import type { UserBrief } from '@protocol';
+import type { TeamDirBasicInfo } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
@@ -34,16 +34,15 @@ export async function agreesToSight(space: Space, passage: Passage): Promise<boo
       targetKey: target.getId(),
     });
     const changes = await showWhile(request);
-    const gaining = namesOf(changes.flatMap((each) => each.gaining_sight_list ?? []));
-    const losing = namesOf(changes.flatMap((each) => each.losing_sight_list ?? []));
+    const gaining = effectOn(changes, 'gaining_sight_list', '将能看到');
+    const losing = effectOn(changes, 'losing_sight_list', '将无法看到');
     if (!gaining && !losing && !leavesTop) return true;
     const what = folders.length === 1 ? `“${shownName(folders[0]!.getName())}”` : '这些文件夹';
-    const effects = [gaining && `${gaining}将能看到`, losing && `${losing}将无法看到`];
     return await new Promise((resolve) =>
       zvConfirm.info({
         title: `${verb}文件夹`,
         msg: `确定要将${what}${verb}到“${shownName(target.getName())}”？`,
-        desc: effects.filter(Boolean).join('，'),
+        desc: [gaining, losing].filter(Boolean).join('，'),
         ok: () => resolve(true),
         cancel: () => resolve(false),
       }),
@@ -54,8 +53,16 @@ export async function agreesToSight(space: Space, passage: Passage): Promise<boo
   }
 }
 
-function namesOf(people: UserBrief[]): string {
-  const names = [...new Map(people.map(({ uin, nickname }) => [uin, nickname ?? ''])).values()];
-  const first = names.slice(0, NAMED).map(shownName).join('、');
-  return names.length > NAMED ? `${first}等${names.length}人` : first;
+function effectOn(
+  changes: TeamDirBasicInfo[],
+  list: 'gaining_sight_list' | 'losing_sight_list',
+  effect: string,
+): string {
+  const people = changes.map((each) => each[list] ?? []);
+  const names = new Map(people.flat().map(({ uin, nickname }) => [uin, nickname ?? '']));
+  if (names.size === 0) return '';
+  const first = [...names.values()].slice(0, NAMED).map(shownName).join('、');
+  const isOfAll = people.every(({ length }) => length === names.size);
+  const who = names.size > NAMED ? `${first}等${names.size}人` : first;
+  return `${who}${effect}${isOfAll ? '' : '其中一些'}`;
 }

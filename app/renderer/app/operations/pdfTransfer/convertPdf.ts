@@ -16,7 +16,7 @@ import { isOutage } from '@transfer/tasks';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { openLocally } from '../localEdit/editLocally';
 import { callerSpace, type OperatorOptions } from '../operatorOptions';
-import { refreshIfGone } from '../refreshView';
+import { refreshIfOutdated } from '../refreshView';
 import { followConversion } from './followConversion';
 
 const logger = namespace('pdfTransfer');
@@ -116,7 +116,7 @@ class Conversion {
 
   private tellRefusedOrder(error: SdkError): undefined {
     zvToast.error(failureText(error, '转换失败'));
-    refreshIfGone(error, this.place.mod);
+    refreshIfOutdated(error, this.place.mod);
     logger.error(`convert fail ret: ${error.ret}`);
     this.report('_error', { ret: error.ret });
   }

@@ -13,7 +13,7 @@ import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
 import { store } from '@core/store';
 import { teamWatermark } from '@features/team';
-import { refreshIfGone } from '../refreshView';
+import { refreshIfOutdated } from '../refreshView';
 import { nativePlayerEnable } from './nativePlayerEnable';
 
 let cloudVideoPlayer: CloudVideoPlayer | undefined;
@@ -67,7 +67,7 @@ class CloudVideoPlayer {
       await this.player_.play({ ...playRequest(playing.film, answer), watermark });
     } catch (error) {
       zvToast.error(failureText(error, '播放失败，请重试'));
-      refreshIfGone(error, playing.place.mod);
+      refreshIfOutdated(error, playing.place.mod);
     }
   }
 }

@@ -16,7 +16,7 @@ import {
 } from '@features/preview';
 import { closeWithSafebox } from '../closeWithSafebox';
 import type { OperatorOptions } from '../operatorOptions';
-import { refreshIfGone } from '../refreshView';
+import { refreshIfOutdated } from '../refreshView';
 import { remove } from '../remove';
 
 export type Options = OperatorOptions & PreviewOptions;
@@ -34,7 +34,7 @@ const loadMoreActions: Partial<Record<string, LoadMoreAction>> = {
 
 /** A picture, a document or an archive, over the main window. */
 export async function openPreviewer(node: FileNode, given: Options, space: Space): Promise<void> {
-  const refused = (error: SdkError) => refreshIfGone(error, given.mod);
+  const refused = (error: SdkError) => refreshIfOutdated(error, given.mod);
   // Views hand the same record to every operation.
   const options = {
     ...given,

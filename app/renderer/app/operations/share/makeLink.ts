@@ -13,7 +13,7 @@ import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { showWhile, zvToast } from '@shared/ui';
-import { refreshIfGone } from '../refreshView';
+import { refreshIfOutdated } from '../refreshView';
 import type { ShareOptions } from './index';
 
 const logger = namespace('operator');
@@ -25,7 +25,7 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
     const request = shareServices('PERSON').share(shareRequest(fileNodes, shareEdit));
     const shareInfo = await showWhile(request, '正在创建分享').catch((error: SdkError) => {
       tellOfRefusal(fileNodes, error);
-      refreshIfGone(error, mod);
+      refreshIfOutdated(error, mod);
     });
     if (!shareInfo) return;
     const link = new ShareLinkNode(shareInfo);

@@ -1,4 +1,6 @@
+import type { SdkError } from '@bridge';
 import type { DownloadItem } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import type { FileNode } from '@shared/model/fileNode';
 import type { DiskService } from '@shared/requests/diskService';
 
@@ -11,6 +13,8 @@ const LONGEST_KEPT = 10_000;
 /** The addresses of a drive folder's small files: the first that asks brings those of the next. */
 export class AddressBatches {
   private readonly answers = new Map<FileNode, Promise<DownloadItem | undefined>>();
+  /** Files that were deleted elsewhere, and what the service says to that. */
+  private readonly gone = new WeakMap<FileNode, SdkError>();
   private askedAt = 0;
 
   /** `waiting` answers the folder's files whose turn is still to come, in their order. */
@@ -23,7 +27,12 @@ export class AddressBatches {
     if (!this.answers.has(node)) this.askFrom(node, drive);
     const answer = this.answers.get(node);
     this.answers.delete(node);
-    return answer;
+    const address = await answer;
+    const failure = this.gone.get(node);
+    if (!failure) return address;
+    // Another try asks again.
+    this.gone.delete(node);
+    throw failure;
   }
 
   private askFrom(first: FileNode, drive: DiskService): void {
@@ -39,7 +48,11 @@ export class AddressBatches {
     const items = drive
       .send('DiskFileBatchDownload', { file_list, download_type: 0 })
       .then((answer) => (answer.file_list?.length === nodes.size ? answer.file_list : []))
-      .catch(() => []);
+      .catch(async (failure: SdkError) => {
+        // By themselves thousands would take minutes to say so.
+        if (failure.ret === resultCodes.fileGone) await this.findGone([...nodes], drive, failure);
+        return [];
+      });
     this.askedAt = Date.now();
     this.answers.clear();
     for (const [place, node] of [...nodes].entries()) {
@@ -48,5 +61,11 @@ export class AddressBatches {
         items.then((all) => all[place]),
       );
     }
+  }
+  private async findGone(nodes: FileNode[], drive: DiskService, failure: SdkError): Promise<void> {
+    const answer = await drive.fetchFileInfo(nodes).catch(() => undefined);
+    if (!answer) return;
+    const there = new Set(answer.file_list?.map(({ file_id }) => file_id));
+    for (const node of nodes) if (!there.has(node.getId())) this.gone.set(node, failure);
   }
 }

@@ -102,12 +102,18 @@ it.each([
     ['1', '2'],
   ],
   [
-    'each alone when one of them is refused',
-    () => Promise.reject({ ret: 1020 }),
+    'each alone when that is refused',
+    () => Promise.reject({ ret: 5 }),
     ['http://address', 'http://address'],
+  ],
+  [
+    'alone where others were deleted, and never of those',
+    () => Promise.reject({ ret: 1020 }),
+    ['http://address'],
   ],
 ])("asks for the addresses of a folder's small files %s", async (_case, answer, addresses) => {
   batchAnswer = answer;
+  shareAnswer = { file_list: [{ file_id: 'g' }] };
   await run(create(folder));
   const given = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).downloadUrl);
   expect(given).toEqual(addresses);

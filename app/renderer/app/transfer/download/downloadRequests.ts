@@ -17,7 +17,18 @@ export async function fetchDownloadInfo(
   options: DownloadOptions,
   batches?: AddressBatches,
 ): Promise<DownloadInfo> {
-  const answer = await requestAddress(options, batches);
+  return downloadInfo(options, await requestAddress(options, batches));
+}
+
+/** The same for a document, with the versions that others saved at the same time, as files of their own. */
+export async function fetchDocument(
+  options: DownloadOptions,
+): Promise<{ info: DownloadInfo; beside: FileItem[] }> {
+  const answer = await requestAddress(options);
+  return { info: downloadInfo(options, answer), beside: answer?.beside ?? [] };
+}
+
+function downloadInfo(options: DownloadOptions, answer: DownloadItem | undefined): DownloadInfo {
   const downloadUrl = answer?.https_download_url || answer?.download_url;
   if (!answer || !downloadUrl) {
     throw { ret: -1, msg: '获取下载地址失败' };
@@ -37,7 +48,7 @@ export async function fetchDownloadInfo(
   };
 }
 
-/** Versions of the file that others saved at the same time, as files of their own. */
+/** These versions alone. */
 export async function fetchVersionsBeside(
   options: Pick<DownloadOptions, 'fileNode' | 'shareDir'>,
 ): Promise<FileItem[]> {

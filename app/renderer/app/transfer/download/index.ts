@@ -1,5 +1,5 @@
 /** Cloud files and folders on their way to the local disk. */
 export type { DownloadOptions, ShareProtocolInfo } from './downloadOptions';
-export { fetchDownloadInfo, fetchVersionsBeside } from './downloadRequests';
+export { fetchDocument, fetchDownloadInfo, fetchVersionsBeside } from './downloadRequests';
 export { restoreDownload, type DownloadTask } from './downloadTasks';
 export { zvDownload } from './zvDownload';

@@ -1,7 +1,7 @@
 import { toErrorInfo } from './vocabulary';
 
-/** The service could not be reached, or did not answer in time. */
-const OUTAGE_CODES: unknown[] = [-101, -102];
+/** The service could not be reached, did not answer in time, or was lost in the middle of a transfer. */
+const OUTAGE_CODES: unknown[] = [-101, -102, -8001];
 /** In milliseconds; as long as the engines keep trying. */
 const PAUSES = [250, 500, 1000, 2000, 4000, 8000, 15_000];
 

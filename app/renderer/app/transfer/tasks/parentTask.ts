@@ -185,7 +185,7 @@ export abstract class ParentTask extends zvTask {
     this.getParent()?.reportSubTask_(child);
   }
 
-  private dropChildren_(): void {
+  protected dropChildren_(): void {
     this.taskQueue_.clear();
     for (const child of this.childTasks_.splice(0)) if (!child.isDone()) child.destroy();
   }

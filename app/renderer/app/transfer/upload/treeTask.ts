@@ -1,7 +1,7 @@
 import { resultCodes } from '@protocol';
 import { mapInSteps } from '@shared/base/inSteps';
 import type { FileNode } from '@shared/model/fileNode';
-import { FolderTask, toErrorInfo, type ParentOptions } from '../tasks';
+import { FolderTask, TaskState, toErrorInfo, type ParentOptions, type zvTask } from '../tasks';
 import type { ConflictOptions } from './conflicts/conflictCheck';
 import { applyChoices, storeChoices, type StoredChoices } from './conflicts/storedChoices';
 import { CANNOT_OPEN } from './fileHash';
@@ -26,6 +26,8 @@ export class TreeTask extends FolderTask {
   private readonly fileNode_: LocalFileNode;
   private readonly destDirNode_: FileNode;
   private choices_: StoredChoices | undefined;
+  /** Some of it may be in the cloud already, as in that of a restored one. */
+  private hasBegunBefore_: boolean;
 
   constructor(
     private readonly engine_: UploadEngine,
@@ -35,6 +37,8 @@ export class TreeTask extends FolderTask {
     this.fileNode_ = placement_.fileNode;
     this.destDirNode_ = placement_.destDir;
     this.choices_ = placement_.restored?.choices;
+    this.hasBegunBefore_ = placement_.restored !== undefined;
+    this.$on('subTaskChange', (child) => this.lookForFolder_(child));
   }
 
   getFileNode(): LocalFileNode {
@@ -74,7 +78,7 @@ export class TreeTask extends FolderTask {
       destDir: this.fileNode_,
       options,
       finished: this.placement_.finished,
-      restored: this.placement_.restored && {},
+      restored: this.hasBegunBefore_ ? {} : undefined,
     });
     if (children.length < nodes.length) this.leaveOut_();
     for (const child of children) child.setExtraInfo(this.getExtraInfo());
@@ -83,8 +87,33 @@ export class TreeTask extends FolderTask {
     return children;
   }
 
+  protected override enterState(state: TaskState, oldState: TaskState): void {
+    // Files are at work before the folder's turn, too.
+    const child = state === TaskState.RUNNING && this.getSubErrorTask().find(hasNoFolder);
+    if (child) this.giveUp_(child);
+    else super.enterState(state, oldState);
+  }
+
   protected override handleDone_(isWhole: boolean): void {
     if (isWhole) this.placement_.finished?.(this.fileNode_);
+  }
+
+  private lookForFolder_(child: zvTask): void {
+    if (child.getParent() !== this || !hasNoFolder(child)) return;
+    // The queue is still at work on the child.
+    queueMicrotask(() => this.hasPreload_ && this.isRunning() && this.giveUp_(child));
+  }
+
+  /** Once the folder was deleted elsewhere no file can follow, and a retry makes all of it anew. */
+  private giveUp_(child: zvTask): void {
+    this.hasPreload_ = false;
+    this.getChoices();
+    this.hasBegunBefore_ = this.fileNode_._unread = true;
+    // What it still had in mind ends with its children: an empty queue counts as done.
+    this.taskQueue_.letRun();
+    this.dropChildren_();
+    this.$emit('subTaskChange', child);
+    this.fail_(child.getErrorInfo());
   }
 
   private async readAgain_(): Promise<{ nodes: LocalFileNode[]; options?: ConflictOptions }> {
@@ -129,6 +158,11 @@ export class TreeTask extends FolderTask {
     if (!created?.dir_key) throw new Error('新建文件夹失败');
     folder.setId(created.dir_key);
   }
+}
+
+function hasNoFolder(task: zvTask): boolean {
+  const isGone = task.isFail() && task.getErrorInfo().ret === resultCodes.folderGone;
+  return isGone && task instanceof FileTask;
 }
 
 /** A task for each node that the user didn't skip, in their order. */

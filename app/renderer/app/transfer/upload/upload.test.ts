@@ -389,6 +389,33 @@ describe('a folder', () => {
     expect(task.getFileNode().getPdirKey()).toBe('again');
   });
 
+  it('fails at once when it was deleted elsewhere, and is made anew by a retry', async () => {
+    const { tree, asked, service, knowsAll, restore } = world(
+      Object.fromEntries(['a', 'b', 'c', 'd', 'e', 'f', 'x'].map((name) => [`/T/${name}`, name])),
+    );
+    service.answer.mockImplementation(() =>
+      asked.length < 3 ? Promise.resolve({ file_exist: true }) : Promise.reject(refusal(1019)),
+    );
+    const task = run(await tree([], ['x']));
+    await reaches(task, 'error');
+    expect(task.getErrorInfo().ret).toBe(1019);
+    expect(asked.length).toBeLessThan(7);
+    const restored = run(await restore(task.toRecord()));
+    expect(restored.getState()).toBe('error');
+
+    knowsAll();
+    service.createDir.mockResolvedValue({ dir_key: 'anew' });
+    for (const each of [task, restored]) {
+      asked.length = 0;
+      each.restart();
+      await reaches(each, 'done');
+      expect(asked.map((item) => item.filename).sort()).toEqual(['a', 'b', 'c', 'd', 'e', 'f']);
+      for (const { pdir_key, file_exist_option } of asked) {
+        expect([pdir_key, file_exist_option]).toEqual(['anew', undefined]);
+      }
+    }
+  });
+
   it('recorded before its turn reads its local folder again', async () => {
     const { tree, asked, knowsAll, restore } = world({ '/T/a': 'a' });
     knowsAll();

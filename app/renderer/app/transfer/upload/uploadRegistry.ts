@@ -62,7 +62,14 @@ export interface UploadProcessor {
 
 export class UploadRegistry {
   hooks: SelectionHooks = {};
+  /** Resolves when there are processors. The window loads them some time after its start. */
+  readonly ready: Promise<void>;
   private readonly processors = new Map<UploadCategory | undefined, UploadProcessor>();
+  private tellReady = () => {};
+
+  constructor() {
+    this.ready = new Promise((resolve) => (this.tellReady = resolve));
+  }
 
   setConfig(hooks: SelectionHooks): void {
     this.hooks = { ...hooks };
@@ -71,6 +78,7 @@ export class UploadRegistry {
   addProcessor(name: UploadCategory, processor: UploadProcessor): void {
     if (this.processors.has(name)) throw new Error('same processor has add');
     this.processors.set(name, processor);
+    this.tellReady();
   }
 
   getProcessor(name: UploadCategory | undefined): UploadProcessor {

@@ -21,6 +21,7 @@ import {
 } from './uploadRegistry';
 
 const FILE_MAX_COUNT = 100_000;
+const TOO_MANY = '当前任务过多，请减少任务队列后重试';
 
 export interface SubmitOptions {
   /** The tasks come back as one group, and stay out of the uploader's queue. */
@@ -46,6 +47,7 @@ export const zvUploader = {
   config: (hooks: SelectionHooks): void => uploadRegistry.setConfig(hooks),
   addProcessor: (name: UploadCategory, processor: UploadProcessor): void =>
     uploadRegistry.addProcessor(name, processor),
+  ready: uploadRegistry.ready,
   uploadFile: selectFile,
   uploadFolder: selectFolder,
   nativeOpenUpload,
@@ -56,7 +58,7 @@ export const zvUploader = {
   },
 };
 
-/** Rejects, with nothing queued, when there would be too many tasks or the user stops it. */
+/** Rejects, with nothing queued, when there would be too many tasks. None when the user stops it. */
 async function submitUpload(
   destDir: FileNode,
   fileNodes: readonly LocalFileNode[],
@@ -65,14 +67,14 @@ async function submitUpload(
   const { belongInfo, bIgnoreConflictCheck, file_exist_option, finished, extraInfo } = given;
   const count = fileNodes.reduce((sum, node) => sum + 1 + node.__total_tasks, 0);
   if (count + taskQueue.getTotalSubTaskCnt() > FILE_MAX_COUNT) {
-    zvToast.error({ message: '当前任务过多，请减少任务队列后重试', duration: 10_000 });
+    zvToast.error({ message: TOO_MANY, duration: 10_000 });
     console.error('##task count is out###');
-    throw new Error('task count is out');
+    throw Object.assign(new Error('task count is out'), { ret: 0, msg: TOO_MANY });
   }
-  const options: ConflictOptions = bIgnoreConflictCheck
+  const options: ConflictOptions | undefined = bIgnoreConflictCheck
     ? { cancelQueue: new Set(), rewriteQueue: new Set(file_exist_option ? fileNodes : []) }
     : await settleConflicts(destDir, fileNodes, given);
-  if (given.mayGoOn && !(await given.mayGoOn())) throw new Error('cancelled meanwhile');
+  if (!options || (given.mayGoOn && !(await given.mayGoOn()))) return [];
   const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
   for (const task of tasks) task.setExtraInfo(extraInfo);
   if (!belongInfo) {
@@ -106,9 +108,7 @@ async function settleConflicts(
     look: belongInfo ? undefined : look,
     ask: (conflict) => popConflictTip(conflict, locked.signal),
   });
-  const options = await check.check().finally(() => emitter.off('safebox:closed', lock));
-  if (!options) throw new Error('the user stopped the transfer');
-  return options;
+  return check.check().finally(() => emitter.off('safebox:closed', lock));
 }
 
 function withoutOwnName(file: FileItem): FileItem {

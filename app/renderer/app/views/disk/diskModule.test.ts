@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { LoadParams } from '@bridge';
 import type { FileItem } from '@protocol';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
@@ -19,6 +19,9 @@ const file = (name: string) => ({ file_id: name, filename: name });
 
 /** Deleted elsewhere. */
 const gone = new Set<string>();
+let isCutOff = false;
+/** So many milliseconds takes a listing. */
+let delay: number;
 
 let main: FakeBridge;
 let store: WindowStore;
@@ -28,8 +31,11 @@ beforeAll(() => import('./register'), 60_000);
 beforeEach(async () => {
   // Every test has a window that has just started.
   vi.resetModules();
+  delay = 0;
   main = fakeBridge({
     'sdk.disk.fetchDirFileBatchList': async (key: string) => {
+      if (isCutOff) throw { ret: -1, msg: 'no network' };
+      if (delay) await new Promise((resolve) => setTimeout(resolve, delay));
       if (gone.has(key)) throw { ret: 1019, msg: 'gone' };
       return {
         dir_list: [
@@ -55,6 +61,7 @@ beforeEach(async () => {
 afterEach(() => {
   vi.restoreAllMocks();
   gone.clear();
+  isCutOff = false;
 });
 
 const open = () => store.dispatch('disk/loadDiskRootFiles');
@@ -117,6 +124,24 @@ it('puts an uploaded file ahead of the files, and lists another folder anew when
   expect(shown().getKid('work')?.isDirty()).toBe(true);
 });
 
+it('shows pictures while others still arrive each second, though a listing takes longer', async () => {
+  await open();
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  delay = 2500;
+  const arrivals = ['1.jpg', '2.jpg', '3.jpg', '4.jpg', '5.jpg', '6.jpg'];
+  const before = drive.top!;
+  onTestFinished(() => void (drive.top = before));
+  for (const name of arrivals) {
+    drive.top = [...drive.top!, name];
+    void store.dispatch('disk/insertFileNode', { fileInfo: file(name), destDirKey: 'top' });
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(names()).toContain('1.jpg');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(names()).toEqual([...before, ...arrivals]);
+});
+
 it('leaves no selection and no unnamed folder behind in a folder', async () => {
   await open();
   shown().getKid('letter.txt')!.setSelected(true);
@@ -153,3 +178,17 @@ it.each([
     expect(error.mock.calls.flat()).toEqual(said);
   },
 );
+
+it('covers no word of success with the failure of the listing that follows', async () => {
+  const { zvToast } = await import('@shared/ui');
+  const error = vi.spyOn(zvToast, 'error').mockReturnValue();
+  await open();
+  isCutOff = true;
+  await store.dispatch('disk/copyToDir', 'top');
+  await vi.waitFor(() => expect(store.getters['disk/hasFailed']).toBe(true));
+  expect(error).not.toHaveBeenCalled();
+  await vi.waitFor(async () => {
+    await store.dispatch('disk/refresh');
+    expect(error).toHaveBeenCalledOnce();
+  });
+});

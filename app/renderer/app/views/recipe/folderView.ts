@@ -83,7 +83,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
 
   function tellFailure(state: State, error: SdkError): void {
     if (options.listFailed) options.listFailed(state, error);
-    else zvToast.error(failureText(error));
+    else if (!followUp || error.ret === resultCodes.folderGone) zvToast.error(failureText(error));
   }
 
   async function openDirNode({ state }: Context<State>, folder: FileNode): Promise<void> {
@@ -122,13 +122,26 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     state.locatedNode = node;
   }
 
+  /**
+   * The listing that follows a change. Only the page says when it fails: a toast would cover the one that
+   * says that the change worked.
+   */
+  let followUp: Promise<void> | undefined;
+
   function contentsChanged({ state }: Context<State>, key: string): void {
-    if (state.curNode?.getId() === key) store.view(alias).dispatch('refresh');
-    else markDirty(state.rootNode, key);
+    if (state.curNode?.getId() !== key) return markDirty(state.rootNode, key);
+    const listed = store.view(alias).refresh();
+    followUp = listed;
+    void listed.then(() => {
+      if (followUp === listed) followUp = undefined;
+    });
   }
 
   /** Pictures may arrive by the hundred each second; a listing for each would never end. */
-  const relistSoon = throttle(contentsChanged, 1000);
+  const relistSoon = throttle((context: Context<State>, key: string): void => {
+    if (listing(context.state).comesAnew) relistSoon(context, key);
+    else contentsChanged(context, key);
+  }, 1000);
 
   const parts = viewParts(options, {
     shown: ({ curNode }) => curNode ?? undefined,

@@ -27,7 +27,9 @@ export function keepListed({ alias, activated }: Pick<ItemView, 'alias' | 'activ
 
   function list(): void {
     latest = undefined;
-    if (isShown()) void load();
+    if (!isShown()) return;
+    if (store.getters[`${alias}/comesAnew`]) follow();
+    else void load();
   }
 
   watch(isShown, (shown) => shown && load(), { immediate: true });

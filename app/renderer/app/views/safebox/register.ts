@@ -1,10 +1,10 @@
 import { store } from '@core/store';
+import { onWake } from '@shared/base/onWake';
 import { whenSafeTokenEnds } from '@shared/requests/safeTokenEnd';
 import { safeboxModule } from './safeboxModule';
 
 const TOKEN_REFRESH_INTERVAL = 290_000;
 const LOGIN_TIMEOUT = 300_000;
-const SLEEP_CHECK_INTERVAL = 1000;
 
 /**
  * Adds the store module, keeps the token fresh while the safebox is in use, and closes it after.
@@ -15,7 +15,7 @@ export function register(): void {
   whenSafeTokenEnds(() => void store.dispatch('safebox/lock'));
 
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let sleepCheck: ReturnType<typeof setInterval> | undefined;
+  let endSleepCheck = () => {};
   store.watch(
     ({ safebox, nav }) => {
       if (safebox!.loginTimeout) {
@@ -26,7 +26,7 @@ export function register(): void {
     },
     (use) => {
       clearTimeout(timer);
-      clearInterval(sleepCheck);
+      endSleepCheck();
       if (use === 'closed') return;
       const action = use === 'transferring' ? 'keepSafeToken' : 'loadNewSafeToken';
       let renewedAt = 0;
@@ -42,9 +42,9 @@ export function register(): void {
           : setInterval(renewToken, TOKEN_REFRESH_INTERVAL);
       if (use === 'transferring') return;
       // The timers stand still while the machine sleeps, and the token ends.
-      sleepCheck = setInterval(() => {
+      endSleepCheck = onWake(() => {
         if (Date.now() - renewedAt > LOGIN_TIMEOUT) void store.dispatch('safebox/close');
-      }, SLEEP_CHECK_INTERVAL);
+      });
     },
   );
 }

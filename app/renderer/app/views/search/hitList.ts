@@ -76,7 +76,7 @@ export class HitList extends ItemCollection<SearchNode> {
       this.total = answer?.total_number || this.total;
       if (!cursor) this.firstPageSize = nodes.length;
     }
-    // That of the texts tells of the names, and only their context whether they go on.
+    // Only their context tells whether the texts go on.
     const finished = this.type !== SearchType.text && Boolean(answer?.finish_flag);
     return { nodes, finished, cursor: answer?.server_context };
   }

@@ -27,6 +27,7 @@ it.each([
   ],
   ['[y] a', '>[y] a</p>'],
   ['|a|b|\n|-|-|\n|c||\n[title]', 'colspan="2"'],
+  ['|a|\n|-|\n|b|\n\n$|x|$', '</table>\n<p data-line="4"><span class="math">|x|'],
   ['@startuml\nA -> B', '<img src="https://diagrams.test/svg/'],
 ])('renders %j', (text, html) => expect(rendered(text)).toContain(html));
 

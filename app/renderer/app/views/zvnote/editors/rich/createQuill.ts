@@ -139,6 +139,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
   buildTables(quill);
   keepCells(quill);
   selectPictures(quill);
+  leadBack(quill);
   quill.keyboard.addBinding({ key: ['s', 'S'], shortKey: true, shiftKey: true }, () => {
     quill.format('strike', false, 'user');
   });
@@ -148,6 +149,17 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
   quill.root.ariaMultiLine = 'true';
   quill.root.ariaLabel = '笔记内容';
   return quill;
+}
+
+/**
+ * Undoing puts the cursor where it was. The editor's history misses the places to which it was moved
+ * silently, as behind what was pasted; it may learn of them only when the change at hand is recorded.
+ */
+function leadBack(quill: Quill): void {
+  quill.on('editor-change', (...[event, range]) => {
+    if (event !== 'selection-change' || !range) return;
+    queueMicrotask(() => (quill.history.currentRange = range));
+  });
 }
 
 /** An office program names a copied picture by a path of its own, and gives the picture as a file. */

@@ -156,6 +156,23 @@ it('goes on behind a picture that was pasted at the end of a line', async () => 
   expect(await page().evaluate(lines)).toBe('P1 IMG Px P2');
 });
 
+const clickPicture = "quill.root.querySelector('img').click()";
+const pasteTable = `quill.clipboard.onPaste({ index: 1, length: 0 }, { html: '${table}' })`;
+it.each([
+  ['behind a pasted table', '<p>1</p>', pasteTable, 'P1 TABLE Py P2'],
+  [
+    'behind a picture that was clicked',
+    `<p>1</p>${picture}<p>3</p>`,
+    clickPicture,
+    'P1 IMG Py P3 P2',
+  ],
+])('goes on %s after what was typed there was undone', async (_where, html, act, kept) => {
+  await select(html, 1);
+  await page().evaluate(`${act}; quill.history.cutoff()`);
+  for (const key of ['x', 'Control+z', 'y']) await page().keyboard.press(key);
+  expect(await page().evaluate(lines)).toBe(kept);
+});
+
 it('changes and clears formats around cells, their breaks and pictures', async () => {
   const picture = '<img src="http://a.test/">';
   const cells = `<table><tr><td>a<br>b</td><td>${picture}</td></tr></table>`;

@@ -11,7 +11,7 @@ import {
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { Placeholder } from './placeholder';
+import { Placeholders } from './placeholders';
 
 const limits = vi.hoisted(() => ({ watches: true }));
 
@@ -57,13 +57,13 @@ it.each<[string, Take, () => string]>([
 ])(
   'tells each time into which folder it was %s, and is gone from there',
   async (_, take, where) => {
-    const placeholder = Placeholder.make('drag')!;
+    const placeholders = Placeholders.make('drag')!;
     const folder = where();
     mkdirSync(folder, { recursive: true });
     if (take === moveToOtherDisk) vi.stubEnv('HOME', dirname(folder));
     const landed = vi.fn();
     for (const times of [1, 2]) {
-      placeholder.standFor(landed);
+      const placeholder = placeholders.standFor(landed);
       take(placeholder.path, join(folder, basename(placeholder.path)));
       if (take === copy) void placeholder.findCopy();
       await expect.poll(() => landed.mock.calls).toEqual(Array(times).fill([folder]));
@@ -76,17 +76,15 @@ it.each<[string, Take, () => string]>([
 it('looks by itself where the system watches no more folders', async () => {
   limits.watches = false;
   onTestFinished(() => void (limits.watches = true));
-  const placeholder = Placeholder.make('drag')!;
   const landed = vi.fn();
-  placeholder.standFor(landed);
+  const placeholder = Placeholders.make('drag')!.standFor(landed);
   move(placeholder.path, join(home, basename(placeholder.path)));
   await expect.poll(() => landed.mock.calls).toEqual([[home]]);
 });
 
 it('leaves nothing in the trash, and tells nobody', async () => {
-  const placeholder = Placeholder.make('drag')!;
   const landed = vi.fn();
-  placeholder.standFor(landed);
+  const placeholder = Placeholders.make('drag')!.standFor(landed);
   const [files, info] = [join(home, 'Trash/files'), join(home, 'Trash/info')];
   [files, info].forEach((folder) => mkdirSync(folder, { recursive: true }));
   const name = basename(placeholder.path);
@@ -96,27 +94,23 @@ it('leaves nothing in the trash, and tells nobody', async () => {
   expect(landed).not.toHaveBeenCalled();
 });
 
-it('tells for whom it was taken when it stands for other items by then', async () => {
-  const placeholder = Placeholder.make('drag')!;
-  const folder = newFolder('/dev/shm');
-  vi.stubEnv('HOME', folder);
+it('tells for whom it was taken when a busy file manager does so after later drags', async () => {
+  const placeholders = Placeholders.make('drag')!;
   const [first, second] = [vi.fn(), vi.fn()];
-  placeholder.standFor(first);
-  moveToOtherDisk(placeholder.path, join(folder, basename(placeholder.path)));
-  await expect.poll(() => existsSync(placeholder.path)).toBe(true);
-  placeholder.standFor(second);
-  await expect.poll(() => first.mock.calls).toEqual([[folder]]);
+  const dragged = placeholders.standFor(first);
+  placeholders.standFor(second);
+  move(dragged.path, join(home, basename(dragged.path)));
+  await expect.poll(() => first.mock.calls).toEqual([[home]]);
   expect(second).not.toHaveBeenCalled();
 });
 
 it('looks on for one that went to another disk when the next has landed nearby', async () => {
-  const placeholder = Placeholder.make('drag')!;
   const disk = newFolder('/dev/shm');
   const [far, near] = [join(disk, 'some/where/deep'), newFolder(home)];
   mkdirSync(far, { recursive: true });
   vi.stubEnv('HOME', disk);
   const landed = vi.fn();
-  placeholder.standFor(landed);
+  const placeholder = Placeholders.make('drag')!.standFor(landed);
   const name = basename(placeholder.path);
   moveToOtherDisk(placeholder.path, join(far, name));
   await expect.poll(() => existsSync(placeholder.path), { interval: 1 }).toBe(true);
@@ -125,7 +119,7 @@ it('looks on for one that went to another disk when the next has landed nearby',
 });
 
 it('takes the place of one that a crash has left behind', () => {
-  const { path } = Placeholder.make('drag')!;
-  const next = Placeholder.make('drag')!;
-  expect(readdirSync(dirname(path))).toEqual([basename(next.path)]);
+  const { nextPath } = Placeholders.make('drag')!;
+  const next = Placeholders.make('drag')!;
+  expect(readdirSync(dirname(nextPath))).toEqual([basename(next.nextPath)]);
 });

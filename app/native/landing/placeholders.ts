@@ -1,0 +1,70 @@
+import { existsSync, mkdirSync, rmSync, watch } from 'node:fs';
+import { basename, join } from 'node:path';
+import { readSettings } from '@base/settings';
+import { followKde } from './fileManagers';
+import { OPEN_FILES, Placeholder, type Landed } from './placeholder';
+
+/** So many drags or copies may wait for a busy file manager. */
+const KEPT = 50;
+const BETWEEN_LOOKS = 500;
+
+/**
+ * One `Placeholder` for each drag or copy: a busy file manager takes it only when there have been others
+ * since, and what it brings then must be what was dropped.
+ */
+export class Placeholders {
+  private readonly files_: Placeholder[] = [];
+  private next_: Placeholder;
+  private isFollowing_ = false;
+
+  /** Nothing where the system doesn't tell, or lets no file be made. What a crash left behind goes. */
+  static make(purpose: string): Placeholders | undefined {
+    const folder = join(readSettings().applicationData, 'Zyvo', 'placeholders', purpose);
+    try {
+      rmSync(folder, { recursive: true, force: true });
+      if (!existsSync(OPEN_FILES)) return undefined;
+      mkdirSync(folder, { recursive: true, mode: 0o700 });
+      return new Placeholders(folder);
+    } catch {
+      return undefined;
+    }
+  }
+
+  private constructor(private readonly folder_: string) {
+    this.next_ = this.lay_();
+    const look = () => this.files_.forEach((file) => file.look());
+    const lookOften = () => void setInterval(look, BETWEEN_LOOKS).unref();
+    try {
+      watch(folder_, { persistent: false }, look).on('error', lookOften);
+    } catch {
+      lookOften(); // The system watches only so many folders.
+    }
+    process.once('exit', () => rmSync(folder_, { recursive: true, force: true }));
+  }
+
+  /** The file that will stand for the next items. */
+  get nextPath(): string {
+    return this.next_.path;
+  }
+
+  standFor(landed: Landed): Placeholder {
+    const file = this.next_;
+    file.standFor(landed);
+    this.next_ = this.lay_();
+    if (!this.isFollowing_) {
+      this.isFollowing_ = true;
+      followKde((folder) => this.files_.forEach((each) => each.addedTo(folder))).catch(() => {});
+    }
+    return file;
+  }
+
+  has(path: string): boolean {
+    return this.files_.some((file) => basename(file.path) === basename(path));
+  }
+
+  private lay_(): Placeholder {
+    const file = new Placeholder(this.folder_);
+    if (this.files_.push(file) > KEPT) this.files_.shift()!.remove();
+    return file;
+  }
+}
