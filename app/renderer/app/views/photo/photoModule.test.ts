@@ -48,3 +48,18 @@ it('leaves a group as it is when the service refuses its change', async () => {
   expect(await Promise.all(changes)).toEqual([false, false]);
   expect(names()).toEqual(['Rest', 'Sea']);
 });
+
+it('keeps the groups that are there when they could not be listed anew', async () => {
+  const listed = store.dispatch('photo/switchTab', 'groupList');
+  asked[0]!.answer(listOf('Rest', 'Sea'));
+  await listed;
+  const refuseNext = (action: 'catchUp' | 'refresh') => {
+    const listing = store.dispatch(`photo/${action}`);
+    asked.at(-1)!.refuse({ ret: 1, msg: '失败' });
+    return listing;
+  };
+  await refuseNext('catchUp');
+  expect([names(), store.getters['photo/hasFailed']]).toEqual([['Rest', 'Sea'], false]);
+  await refuseNext('refresh');
+  expect(store.getters['photo/hasFailed']).toBe(true);
+});
