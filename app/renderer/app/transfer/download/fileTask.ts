@@ -81,11 +81,11 @@ export class FileTask extends zvTask {
 
   /** The engine's task has its name before anybody ends it. */
   protected override leaveState(): void | Promise<void> {
+    this.request_ = undefined;
     return this.creation_;
   }
 
   protected override enterState(state: TaskState): void {
-    this.request_ = undefined;
     this.isCutOff_ = false;
     if (state === TaskState.PENDING) void this.handlePending_();
     else if (state === TaskState.RUNNING) this.fetch_();
