@@ -1,6 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import type { SignIn } from './accounts/signIn';
-import type { Commands, SlowCommands } from './commands/command';
+import type { Commands, Preparations, SlowCommands } from './commands/command';
 import type { Outbox } from './outbox';
 import type { Outside } from './outside';
 import type { Readers } from './readers';
@@ -41,6 +41,7 @@ export interface ServiceCore {
 export interface ServicePart {
   commands?: Commands;
   slowCommands?: SlowCommands;
+  preparations?: Preparations;
   /** Answers true when it took the request over. */
   handle?(request: IncomingMessage, response: ServerResponse, url: URL): Promise<boolean>;
   /** Runs from time to time: removes what nobody needs any more. */

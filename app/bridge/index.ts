@@ -17,6 +17,7 @@ import type {
   LoginInfo,
   ModalOptions,
   PreviewRequest,
+  SmallFileFacts,
   TransferBatchItem,
   TransferCallback,
   UploadInfo,
@@ -167,6 +168,8 @@ export interface UploadBridge {
   createEncrypt(taskId: string, path: string, callback: TransferCallback): string;
   startEncrypt(handle: string, blockSize: number): void;
   stopEncrypt(handle: string): void;
+  /** Reads what will be uploaded next. Nothing for a file that has to be hashed by itself. */
+  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string;
   startUpload(handle: string): void;
   stopUpload(handle: string): void;

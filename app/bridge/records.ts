@@ -127,6 +127,14 @@ export interface UploadInfo {
   [field: string]: unknown;
 }
 
+export interface SmallFileFacts {
+  sha1: string;
+  md5: string;
+  size: number;
+  /** It begins like one, whatever its name. */
+  isVideo: boolean;
+}
+
 /** Empty for a file that is no film. */
 export type VideoInfo = Pick<
   ItemExtInfo,

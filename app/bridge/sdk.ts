@@ -88,7 +88,8 @@ export interface DiskBridge extends BuiltCalls<typeof diskCalls> {
   fetchRecentShareList(params: LoadParams): Promise<RecentShareRecord>;
   fetchDirFileListRecursively(dirKey: string): Promise<void>;
   fetchSafeBoxListRecursively(dirKey: string, safeToken: string): Promise<void>;
-  checkUploadFile(file: UploadFileItem): Promise<UploadRsp>;
+  /** With `local_path`, the content of a small file comes along. */
+  checkUploadFile(file: UploadFileItem & { local_path?: string }): Promise<UploadRsp>;
   checkDownloadFile(type: number, file: FileItem): Promise<DownloadItem | undefined>;
   checkDownloadFileList(
     type: number,

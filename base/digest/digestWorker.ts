@@ -61,9 +61,14 @@ function turn(): void {
   const end = performance.now() + TURN;
   while (files.length > 0 && performance.now() < end) digestFile(files.shift()!);
   for (const [id, pass] of passes) attempt(id, () => advance(id, pass));
-  if (events.length > 0) port.postMessage(events);
+  if (events.length > 0) port.postMessage(events, contentsOf(events));
   events = [];
   if (files.length > 0 || [...passes.values()].some((pass) => pass.hasWork)) planTurn();
+}
+
+/** They move to whoever asked, without a copy. */
+function contentsOf(sent: DigestEvent[]): ArrayBuffer[] {
+  return sent.flatMap((event) => ('done' in event && event.done.content?.buffer) || []);
 }
 
 function advance(id: number, pass: DigestPass): void {
@@ -81,22 +86,30 @@ function advance(id: number, pass: DigestPass): void {
 }
 
 /** A file that fits into the buffer is read and digested in one go. */
-function digestFile({ id, path, blockSize }: FileRequest): void {
+function digestFile({ id, path, blockSize, withContent }: FileRequest): void {
   attempt(id, () => {
-    const done = digestSmallFile(path, blockSize);
+    const done = digestSmallFile(path, blockSize, withContent);
     events.push(done ? { id, done } : { id, isLarge: true });
   });
 }
 
-function digestSmallFile(path: string, blockSize: number): FilePass | undefined {
+function digestSmallFile(
+  path: string,
+  blockSize: number,
+  withContent?: boolean,
+): FilePass | undefined {
   const descriptor = openSync(path, 'r');
   try {
     const { size, fingerprint } = fingerprintOf(descriptor);
     if (size > Math.min(blockSize, READ_SIZE)) return undefined;
     const read = readSync(descriptor, buffer, 0, READ_SIZE, 0);
     if (read !== size) throw new DigestError('changed');
-    const digest = hash('sha1', buffer.subarray(0, read));
-    return { digests: [digest], blocks: size > 0 ? [digest] : [], size, fingerprint };
+    const bytes = buffer.subarray(0, read);
+    const digest = hash('sha1', bytes);
+    const pass = { digests: [digest], blocks: size > 0 ? [digest] : [], size, fingerprint };
+    if (!withContent) return pass;
+    pass.digests.push(hash('md5', bytes));
+    return { ...pass, content: new Uint8Array(bytes) };
   } finally {
     closeSync(descriptor);
   }

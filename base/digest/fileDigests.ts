@@ -13,6 +13,12 @@ export interface FileDigest {
   fingerprint: string;
 }
 
+/** All that the upload of a small file needs, from one reading. */
+export interface SmallFile extends Omit<FileDigest, 'blocks'> {
+  md5: string;
+  content: Uint8Array<ArrayBuffer>;
+}
+
 export interface DigestJob<Result> {
   /** Rejects with a `DigestError`; stays open when the job is stopped. */
   result: Promise<Result>;
@@ -52,6 +58,15 @@ export class FileDigests {
       return combineLarge(jobs[1], jobs[2]);
     });
     return { result, stop: () => jobs.forEach((job) => job.stop()) };
+  }
+
+  /** Nothing for a file of more than `largest` bytes. */
+  async readSmall(path: string, largest: number): Promise<SmallFile | undefined> {
+    const request = { type: 'file', path, blockSize: largest, withContent: true } as const;
+    const pass = await this.start((id) => ({ ...request, id })).result;
+    if (!pass) return undefined;
+    const [sha1, md5] = pass.digests;
+    return { sha1, md5, size: pass.size, fingerprint: pass.fingerprint, content: pass.content! };
   }
 
   /** Digest of the whole file in lower-case hexadecimal. */

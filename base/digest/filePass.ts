@@ -1,5 +1,5 @@
 import { createHash, type Hash } from 'node:crypto';
-import { closeSync, fstatSync, openSync, readSync } from 'node:fs';
+import { closeSync, fstatSync, openSync, readSync, type Stats } from 'node:fs';
 import type { DigestFailure, FilePass } from './messages';
 
 export class DigestError extends Error {
@@ -11,10 +11,14 @@ export class DigestError extends Error {
   }
 }
 
-/** Size and times of an open file: another text means another content. */
+/** Size and times of a file: another text means another content. */
+export function fingerprint({ size, mtimeMs, ino }: Stats): string {
+  return `${size} ${mtimeMs} ${ino}`;
+}
+
 export function fingerprintOf(descriptor: number): { size: number; fingerprint: string } {
-  const { size, mtimeMs, ino } = fstatSync(descriptor);
-  return { size, fingerprint: `${size} ${mtimeMs} ${ino}` };
+  const stats = fstatSync(descriptor);
+  return { size: stats.size, fingerprint: fingerprint(stats) };
 }
 
 /** Reads a file once, in steps, and digests what it reads. The file may still be growing. */

@@ -1,6 +1,13 @@
 /** What the pool asks of a digest worker, and what comes back. */
 export type DigestRequest =
-  | { type: 'file'; id: number; path: string; blockSize: number }
+  | {
+      type: 'file';
+      id: number;
+      path: string;
+      blockSize: number;
+      /** Also its MD5 and its content. */
+      withContent?: boolean;
+    }
   | {
       type: 'pass';
       id: number;
@@ -21,6 +28,7 @@ export interface FilePass {
   size: number;
   /** Size and times of the file: another text means another content. */
   fingerprint: string;
+  content?: Uint8Array<ArrayBuffer>;
 }
 
 export type DigestEvent =

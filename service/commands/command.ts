@@ -66,6 +66,16 @@ export type Commands = { [Name in CommandName]?: Handler<Name> };
 /** Commands that have to wait for something; they change the store by `store.commits`. */
 export type SlowCommands = { [Name in CommandName]?: SlowHandler<Name> };
 
+/**
+ * What a command needs from the disk before its commit, in which everybody else would wait for that,
+ * too. It may do nothing, and never refuses. What it answers runs when the command has ended.
+ */
+export type Preparations = {
+  [Name in CommandName]?: (
+    request: CommandMessages[Name]['request'],
+  ) => Promise<(() => void) | undefined>;
+};
+
 /** Puts groups of commands together; throws where two of them carry out the same one. */
 export function joinCommands<Group extends object>(groups: (Group | undefined)[]): Group {
   const entries = groups.flatMap((group) => Object.entries(group ?? {}));

@@ -1,4 +1,10 @@
-import { commandNumbers, encodeAnswer, isRepeatable, type CommandName } from '@protocol';
+import {
+  commandNumbers,
+  encodeAnswer,
+  isRepeatable,
+  type CommandName,
+  type ExtReqHead,
+} from '@protocol';
 import type { ServiceCore, ServicePart } from '../part';
 import { driveRule } from '../rights/driveRule';
 import { accountCommands } from './account';
@@ -54,12 +60,14 @@ export function commandName(number: number): CommandName | undefined {
 
 type Sender = Omit<CommandContext, 'head' | 'afterCommit' | 'keepAnswer'>;
 type Run = (context: CommandContext, request: object) => object;
+type Prepare = (request: object) => Promise<(() => void) | undefined>;
 type RunSlowly = (context: CommandContext, request: object) => Promise<object>;
 
 /** All commands that the service carries out. */
 export class CommandTable {
   private readonly commands: Partial<Record<CommandName, Run>>;
   private readonly slowCommands: Partial<Record<CommandName, RunSlowly>>;
+  private readonly preparations: Partial<Record<CommandName, Prepare>>;
   private readonly repetitions = new Repetitions();
 
   constructor(parts: ServicePart[]) {
@@ -67,6 +75,9 @@ export class CommandTable {
     this.slowCommands = joinCommands(
       parts.map((part) => part.slowCommands),
     ) as typeof this.slowCommands;
+    this.preparations = joinCommands(
+      parts.map((part) => part.preparations),
+    ) as typeof this.preparations;
     const answered = joinCommands<object>([this.commands, this.slowCommands]);
     const known = {
       ...answered,
@@ -94,6 +105,20 @@ export class CommandTable {
   ): Promise<Uint8Array[]> {
     const { head, request } = readRequest(name, body);
     refuseFrozenAccount(caller, name, head);
+    const finish = await this.preparations[name]?.(request);
+    try {
+      return await this.carryOutPrepared(name, { head, request }, caller, memory);
+    } finally {
+      finish?.();
+    }
+  }
+
+  private async carryOutPrepared(
+    name: CommandName,
+    { head, request }: { head: ExtReqHead; request: object },
+    caller: Sender,
+    memory?: AnswerMemory,
+  ): Promise<Uint8Array[]> {
     const afterwards: (() => void)[] = [];
     const context: CommandContext = {
       ...caller,

@@ -1,14 +1,30 @@
-import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  open as openWithCallback,
+  renameSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { flushFolderNow } from '@base/diskFlush';
+import { promisify } from 'node:util';
+import { DiskFlush, flushFolderNow } from '@base/diskFlush';
 import { checkDiskRoom } from './diskRoom';
 
+const openFile = promisify(openWithCallback);
 const shaPattern = /^[0-9a-f]{40}$/;
 
 /** File contents, each once, by the SHA-1 of the whole content. */
 export class BlobStore {
   private readonly withNewNames = new Set<string>();
+  /** How many commands are bringing each content. */
+  private readonly arriving = new Map<string, number>();
+  /** Of temporary files, used again and again: a crash leaves few. */
+  private readonly freeNames: string[] = [];
+  private names = 0;
 
   constructor(
     private readonly folder: string,
@@ -48,6 +64,28 @@ export class BlobStore {
     this.withNewNames.add(dirname(path));
   }
 
+  /**
+   * The same before the commit that will tell of it, so that nobody waits for the disk. Until the
+   * caller lets go by what this answers, no clean-up takes the content away; one that nothing names
+   * then (`isKnown`) goes.
+   */
+  async bring(content: Buffer, sha: string, isKnown: () => boolean): Promise<() => void> {
+    this.arriving.set(sha, (this.arriving.get(sha) ?? 0) + 1);
+    const letGo = () => {
+      const others = this.arriving.get(sha)! - 1;
+      if (others > 0) this.arriving.set(sha, others);
+      else this.arriving.delete(sha);
+      if (!isKnown()) this.remove(sha);
+    };
+    try {
+      await this.write(content, sha);
+      return letGo;
+    } catch (error) {
+      letGo();
+      throw error;
+    }
+  }
+
   /** The content of empty files, which never comes over a data road. */
   addEmpty(sha: string): void {
     const isThere = statSync(this.path(sha), { throwIfNoEntry: false })?.isFile();
@@ -63,7 +101,7 @@ export class BlobStore {
   }
 
   remove(sha: string): void {
-    rmSync(this.path(sha), { force: true });
+    if (!this.arriving.has(sha)) rmSync(this.path(sha), { force: true });
   }
 
   /** The SHA-1 digests of all that lies here. */
@@ -73,6 +111,30 @@ export class BlobStore {
       if (!/^[0-9a-f]{2}$/.test(part)) continue;
       yield* (await readdir(join(this.folder, part))).filter((name) => shaPattern.test(name));
     }
+  }
+
+  private async write(content: Buffer, sha: string): Promise<void> {
+    this.checkDiskRoom(content.length);
+    const path = this.placeFor(sha);
+    const name = this.freeNames.pop() ?? `arriving-${(this.names += 1)}`;
+    const temporary = join(this.folder, name);
+    try {
+      // It waits for flushes that are under way.
+      const file = await openFile(temporary, 'w', 0o600);
+      try {
+        writeFileSync(file, content);
+        await new DiskFlush(file).end();
+      } finally {
+        closeSync(file);
+      }
+      renameSync(temporary, path);
+    } catch (error) {
+      rmSync(temporary, { force: true });
+      throw error;
+    } finally {
+      this.freeNames.push(name);
+    }
+    this.withNewNames.add(dirname(path));
   }
 
   private placeFor(sha: string): string {

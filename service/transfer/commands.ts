@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { isIP } from 'node:net';
 import {
   resultCodes,
@@ -21,6 +20,7 @@ import { COOKIE_NAME, type AccessKeys } from './accessKeys';
 import { arrivalOf, putFile } from './arrival';
 import type { BlobStore } from './blobStore';
 import { LIFETIME_OF_KEYS } from './downloadRoad';
+import type { EnclosedContents } from './enclosedContents';
 import type { PackageRoad } from './packageRoad';
 import { destinationOf, fileToReplace } from './replacing';
 import { blockSize, type UploadRoad } from './uploadRoad';
@@ -40,13 +40,14 @@ const emptyContent = {
 export function transferCommands(
   keys: AccessKeys,
   blobs: BlobStore,
+  enclosed: EnclosedContents,
   uploadRoad: UploadRoad,
   packageRoad: PackageRoad,
 ): Commands {
   return {
     DiskFileUpload(context, request) {
       if (!request.file_size) blobs.addEmpty(emptyContent.sha);
-      return announceUpload(context, request, blobs);
+      return announceUpload(context, request, blobs, enclosed);
     },
 
     *DiskFileBatchDownload(context, request) {
@@ -108,10 +109,11 @@ function announceUpload(
   asker: CommandContext,
   request: DiskFileUploadMsgReq,
   blobs: BlobStore,
+  enclosed: EnclosedContents,
 ): DiskFileUploadMsgRsp {
   const context = withoutToken(asker);
   const { store, account } = context;
-  const { file_exist_option: option, file_data: enclosed, file_id: sender = '' } = request;
+  const { file_exist_option: option, file_data: data, file_id: sender = '' } = request;
   const replace = option === REPLACE_EXISTING;
   const replaced = replace ? request.replaced_file : undefined;
   const asked = request.filename ?? '';
@@ -126,7 +128,7 @@ function announceUpload(
   const end = (made: DriveFile) => ({ ...arrivalOf(context, made, asked), file_exist: true });
   const target = fileToReplace(context, folder, { name, sha, replace, replaced });
   // The sender was paused or ended before it heard that its file had arrived.
-  const mayBeRepeated = !option || (enclosed && !replace);
+  const mayBeRepeated = !option || (data && !replace);
   const arrived =
     store.files.byKey(sender) ??
     (replaced ? target : undefined) ??
@@ -154,7 +156,7 @@ function announceUpload(
     .some((own) => may(asker, 'read', own));
   if (size === 0 || isKnown || request.file_data) {
     checkSpace(context, folder, size);
-    if (size > 0 && !isKnown) storeEnclosed(context, blobs, request.file_data!, file);
+    if (size > 0 && !isKnown) enclosed.keep(request);
     return end(putFile(context, folder, file));
   }
   // Who names the file to replace is told at the end which one it was.
@@ -165,21 +167,6 @@ function announceUpload(
   checkSpace(context, folder, size);
   blobs.checkDiskRoom(size);
   return announcement(context, store.uploads.begin(wanted, LIFETIME_OF_UPLOADS));
-}
-
-function storeEnclosed(
-  { store }: CommandContext,
-  blobs: BlobStore,
-  data: string,
-  { sha, size }: { sha: string; size: number },
-): void {
-  const content = Buffer.from(data, 'base64');
-  const digest = (name: string) => createHash(name).update(content).digest('hex');
-  if (content.length !== size || digest('sha1') !== sha) {
-    throw new Refusal(resultCodes.uploadMismatch);
-  }
-  blobs.add(content, sha);
-  store.uploads.addContent(sha, size, digest('md5'));
 }
 
 /** Where and how the content is to be sent. */

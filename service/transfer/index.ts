@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { ServiceCore, ServicePart } from '../part';
 import { transferCommands } from './commands';
 import { DownloadRoad } from './downloadRoad';
+import { EnclosedContents } from './enclosedContents';
 import { PackageRoad } from './packageRoad';
 import { ThumbnailRoad } from './thumbnailRoad';
 import { Thumbnails } from './thumbnails';
@@ -12,6 +13,7 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
   const { store, keys, blobs, dataFolder } = core;
   const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'), core.readers);
   const uploads = new UploadRoad(core, blobs);
+  const enclosed = new EnclosedContents(store, blobs);
   const downloads = new DownloadRoad(keys, blobs);
   const packages = new PackageRoad(core, blobs);
   const roads: Record<string, Pick<DownloadRoad, 'handle'>> = {
@@ -38,7 +40,8 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
 
   return {
     uploads,
-    commands: transferCommands(keys, blobs, uploads, packages),
+    commands: transferCommands(keys, blobs, enclosed, uploads, packages),
+    preparations: { DiskFileUpload: (request) => enclosed.bring(request) },
 
     async handle(request, response, url) {
       const road = url.pathname.split('/')[1];

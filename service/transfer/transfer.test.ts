@@ -147,6 +147,18 @@ it('takes a small content with its announcement, but not under the digest of ano
   expect(readFileSync(join(service.dataFolder, 'blobs', sha.slice(0, 2), sha))).toEqual(content);
 });
 
+it('keeps a content that comes with its announcement only as long as a file needs it', async () => {
+  const enclosed = randomBytes(100);
+  const file_data = enclosed.toString('base64');
+  const sha = sha1(enclosed);
+  const isStored = () => existsSync(join(service.dataFolder, 'blobs', sha.slice(0, 2), sha));
+  const bring = (name: string) => announce(mira, name, enclosed, { file_data });
+  await expect(bring('a/b')).rejects.toThrow();
+  expect(isStored()).toBe(false);
+  await Promise.allSettled([bring('wanted'), bring('a/b')]);
+  expect(isStored()).toBe(true);
+});
+
 it('makes no second file for a sender who never heard that the first had arrived', async () => {
   const content = randomBytes(10);
   const { file_id } = (await upload(mira, 'once', content))!;

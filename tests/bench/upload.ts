@@ -5,10 +5,10 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { startDesktop, writeTree, type TestDesktop } from '../e2e/harness';
 import type { Figure } from './index';
+import { againstPeers } from './transfer/againstPeers';
 import { deepTree, largeFile, smallFiles } from './transfer/loads';
 import { filesIn } from './transfer/onDisk';
 import { serveAsForUsers, serviceAtRest } from './transfer/ownService';
-import { rcloneCopy } from './transfer/rclone';
 import { takeBlocks, watchBlocking } from './upload/blocks';
 import { dropAndWait } from './upload/drop';
 import { longQueue } from './upload/longQueue';
@@ -17,8 +17,8 @@ import { looseFiles } from './upload/looseFiles';
 const ROWS_TO_SCROLL = 90;
 
 const loads = [
-  { key: 'small', name: '2,000 files of 20 KB', aim: 4, make: smallFiles },
-  { key: 'tree', name: '1,500 files in 258 folders', aim: 2.5, make: deepTree },
+  { key: 'small', name: '2,000 files of 20 KB', aim: 0.8, make: smallFiles },
+  { key: 'tree', name: '1,500 files in 258 folders', aim: 0.8, make: deepTree },
   { key: 'large', name: 'one file of 2 GiB', aim: 1, make: largeFile },
 ];
 
@@ -60,13 +60,10 @@ async function compare(
   const ours = await dropAndWait(desktop, page, count === 1 ? filesIn(folder)[0]! : folder, count);
   const blocked = (await takeBlocks(page)).reduce((sum, time) => sum + time, 0);
   await serviceAtRest(desktop);
-  const { plain: webdav } = await rcloneCopy(folder, 'webdav');
-  const { plain: sftp } = await rcloneCopy(folder, 'sftp');
+  const result = await againstPeers(ours, folder, 'up');
   rmSync(folder, { recursive: true });
-  const times = `${Math.round(ours)} ms against ${Math.round(webdav)} ms`;
-  const note = `${times}; ${(sftp / ours).toFixed(2)} times SFTP`;
   return [
-    { name: `drop ${name}, times WebDAV`, figure: webdav / ours, aim, better: 'higher', note },
+    { name: `drop ${name}, times SFTP`, aim, better: 'higher', ...result },
     {
       name: '  the page is blocked meanwhile',
       figure: (blocked * 1000) / ours,

@@ -1,16 +1,17 @@
 import type { MarkedItems, ResultMark } from '@bridge';
-import type {
-  DirItem,
-  DiskFileCloudPlayMsgRsp,
-  DownloadItem,
-  FileDownloadRsp,
-  FileItem,
-  FileSearchbyKeyWordMsgRsp,
-  PreviewRsp,
-  RequestSpace,
-  ShareDirOwner,
-  UploadFileItem,
-  UploadRsp,
+import {
+  LARGEST_ENCLOSED_CONTENT,
+  type DirItem,
+  type DiskFileCloudPlayMsgRsp,
+  type DownloadItem,
+  type FileDownloadRsp,
+  type FileItem,
+  type FileSearchbyKeyWordMsgRsp,
+  type PreviewRsp,
+  type RequestSpace,
+  type ShareDirOwner,
+  type UploadFileItem,
+  type UploadRsp,
 } from '@protocol';
 import { diskCalls } from '@protocol/builtCalls';
 import { loadCoreSdk, type ItemResult, type NativeRecord } from '@native/sdk/core';
@@ -23,6 +24,8 @@ import type { SDKRequest } from './sdkRequest';
 
 const DEFAULT_COOKIE = 'Vantor5K';
 const MERGE_INTO_EXISTING = 2;
+/** Small files that are sent at a time: those that arrive together share the service's flushes. */
+const SMALL_FILES = 8;
 
 /** The cookies that all windows share. */
 export interface CookieStore {
@@ -39,27 +42,35 @@ const { messages } = loadCoreSdk();
 
 const DriveRequests = withBuilt(DriveListings, diskCalls);
 
+/** The checks of one kind wait in the same queue, whatever their space. */
+const checkQueues = () => ({
+  upload: checkQueue('checkUploadFile'),
+  /** These are no checks any more: with its content along, each is the whole upload. */
+  smallUpload: checkQueue('checkUploadFile', SMALL_FILES),
+  download: checkQueue('checkDownloadFile'),
+});
+
 /** The drive as the windows use it: its lists, the checks before transfers, and every change. */
 export class DiskInvoker extends DriveRequests {
   constructor(
     sdk: SDKRequest,
     private readonly cookies_: CookieStore,
-    private readonly uploadChecks_ = checkQueue('checkUploadFile'),
-    private readonly downloadChecks_ = checkQueue('checkDownloadFile'),
+    private readonly checks_ = checkQueues(),
   ) {
     super(sdk);
   }
 
-  /** The checks of all spaces wait in the same queues. */
   inSpace(space: RequestSpace): DiskInvoker {
     const sdk = this.sdk_.inSpace(space);
-    return new DiskInvoker(sdk, this.cookies_, this.uploadChecks_, this.downloadChecks_);
+    return new DiskInvoker(sdk, this.cookies_, this.checks_);
   }
 
-  async checkUploadFile(file: UploadFileItem): Promise<UploadRsp> {
+  async checkUploadFile(file: UploadFileItem & { local_path?: string }): Promise<UploadRsp> {
     logger.trace(`[check upload file] into ${file.pdir_key}`);
     const item = new messages.FileItem(file);
-    const [answer] = await this.uploadChecks_.run(() => this.sdk_.invoke('checkUploadFile', item));
+    const isSmall = file.local_path && Number(file.file_size) <= LARGEST_ENCLOSED_CONTENT;
+    const checks = isSmall ? this.checks_.smallUpload : this.checks_.upload;
+    const [answer] = await checks.run(() => this.sdk_.invoke('checkUploadFile', item));
     return answer!.toJsObject();
   }
 
@@ -67,7 +78,7 @@ export class DiskInvoker extends DriveRequests {
   async checkDownloadFile(type: number, file: FileItem): Promise<DownloadItem | undefined> {
     logger.trace(`[check download file] ${file.file_id}`);
     const item = new messages.FileItem(file);
-    const [answer] = await this.downloadChecks_.run(() =>
+    const [answer] = await this.checks_.download.run(() =>
       this.sdk_.invoke('checkDownloadFile', type, item),
     );
     const addresses: FileDownloadRsp | undefined = answer?.toJsObject();
@@ -220,10 +231,10 @@ export class DiskInvoker extends DriveRequests {
   }
 }
 
-function checkQueue(check: string): PreCheckQueue {
-  return new PreCheckQueue((milliseconds) =>
-    logger.trace(`[${check} execute time] ${milliseconds}`),
-  );
+function checkQueue(check: string, places?: number): PreCheckQueue {
+  const started = (sincePrevious: number) =>
+    logger.trace(`[${check} execute time] ${sincePrevious}`);
+  return new PreCheckQueue(started, places);
 }
 
 interface NativeItems {

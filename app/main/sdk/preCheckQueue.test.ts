@@ -5,13 +5,15 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 it.each([
-  { what: 'slow checks', took: 1000, fails: false, starts: [0, 300, 600] },
-  { what: 'quick checks', took: 50, fails: false, starts: [0, 50, 100] },
-  { what: 'failed checks', took: 10, fails: true, starts: [0, 300, 600] },
-])('starts $what one after the other', async ({ took, fails, starts }) => {
+  { what: 'slow checks', places: 1, took: 1000, fails: false, starts: [0, 300, 600] },
+  { what: 'quick checks', places: 1, took: 50, fails: false, starts: [0, 50, 100] },
+  { what: 'failed checks', places: 1, took: 10, fails: true, starts: [0, 300, 600] },
+  { what: 'quick checks', places: 2, took: 50, fails: false, starts: [0, 0, 50] },
+  { what: 'failed checks', places: 2, took: 10, fails: true, starts: [0, 0, 300] },
+])('starts $what in $places places as they come free', async ({ places, took, fails, starts }) => {
   const begun = Date.now();
   const started: number[] = [];
-  const queue = new PreCheckQueue(() => {});
+  const queue = new PreCheckQueue(() => {}, places);
   const checks = starts.map((_, index) =>
     queue.run(
       () =>

@@ -7,7 +7,8 @@ interface Entry {
 /**
  * Lets checks start one at a time, in the order of the calls: the next one starts when the running
  * one has succeeded or 300 ms after it started, whichever comes first. A failed check keeps its
- * slot for the full time, so a service in trouble isn't flooded.
+ * slot for the full time, so a service in trouble isn't flooded. With several `places`, so many run
+ * side by side.
  */
 export class PreCheckQueue {
   private readonly waiting_: Entry[] = [];
@@ -15,7 +16,10 @@ export class PreCheckQueue {
   private lastStart_ = 0;
 
   /** `started` gets the milliseconds since the previous start. */
-  constructor(private readonly started: (sincePrevious: number) => void) {}
+  constructor(
+    private readonly started: (sincePrevious: number) => void,
+    private readonly places_ = 1,
+  ) {}
 
   run<Result>(check: () => Promise<Result>): Promise<Result> {
     return new Promise((resolve, reject) => {
@@ -33,7 +37,7 @@ export class PreCheckQueue {
         },
       };
       this.waiting_.push(entry);
-      setTimeout(() => this.trigger_(), 0);
+      setImmediate(() => this.trigger_());
     });
   }
 
@@ -44,7 +48,7 @@ export class PreCheckQueue {
   }
 
   private trigger_(): void {
-    if (this.running_.length > 0) return;
+    if (this.running_.length >= this.places_) return;
     const next = this.waiting_.shift();
     if (!next) return;
     this.running_.push(next);

@@ -86,6 +86,11 @@ export class UploadService implements UploadBridge {
     this.encrypts_.delete(normalHandle(handle));
   }
 
+  readSmallFiles(paths: string[]) {
+    paths.forEach(keepUntilUploaded);
+    return this.engine_.readSmallFiles(paths.map(path2norm));
+  }
+
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string {
     const handle = handleOf(taskId, path);
     logger.trace('[upload] create', this.uin_, taskId);

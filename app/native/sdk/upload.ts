@@ -15,6 +15,14 @@ export interface VideoInfo {
   longitude?: number;
 }
 
+export interface SmallFileFacts {
+  sha1: string;
+  md5: string;
+  size: number;
+  /** It begins like one, whatever its name. */
+  isVideo: boolean;
+}
+
 /**
  * Hashes local files and sends them. The handle of a job is JSON text with `fileID`, the local path,
  * and `taskId`. Callbacks come on the main thread, one end for every job that was not stopped.
@@ -56,6 +64,11 @@ export interface UploadEngine {
   /** One SHA-1 for each block, then the whole file's. */
   startCalcSHA(handle: string, blockSize: number): void;
   stopCalcSHA(handle: string): void;
+  /**
+   * Reads files whose content will come along with their announcement, and keeps it for a while.
+   * Nothing for one that is too large, or can't be read.
+   */
+  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
   createXpUploadTask(
     uin: number,
     handle: string,

@@ -20,6 +20,7 @@ import type { DownloadItem } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
 import { loadDownloadEngine } from '../sdk/download';
 import { loadUploadEngine } from '../sdk/upload';
+import { smallContents } from './smallContents';
 
 const blockSize = 1 << 20;
 const OLD_DATE = Date.UTC(2012, 2, 4, 5, 6, 7, 123);
@@ -265,6 +266,24 @@ it('reaches the service through a proxy, with the name and password for it', asy
     proxy.close();
     proxy.closeAllConnections();
   }
+});
+
+it('reads small files ahead, and hands out no content but the one that was read', async () => {
+  const [small, large] = [makeFile(1000), makeFile(200_000)];
+  const content = readFileSync(small);
+  const read = () => uploads.readSmallFiles([small, large, join(folder, 'missing')]);
+  const [facts, ...others] = await read();
+  expect([facts!.sha1, facts!.size, others]).toEqual([
+    digestOf(small),
+    1000,
+    [undefined, undefined],
+  ]);
+  const take = () => smallContents.take(small, facts!.sha1, 1000);
+  expect(await take()).toBe(content.toString('base64'));
+  expect(await take()).toBe(content.toString('base64'));
+  await read();
+  writeFileSync(small, randomBytes(1000));
+  expect(await take()).toBeUndefined();
 });
 
 function makeFile(size: number): string {

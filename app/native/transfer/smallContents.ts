@@ -1,36 +1,52 @@
 import { createHash } from 'node:crypto';
-import { open } from 'node:fs/promises';
-import { LARGEST_ENCLOSED_CONTENT } from '@protocol';
+import { open, stat } from 'node:fs/promises';
+import { fingerprint, type SmallFile } from '@base/digest';
 
-/** Far more than are prepared at a time; those that nobody asks for give way. */
-const MOST_KEPT = 64;
+/** Bytes. What has no room is read once more. */
+const MOST_KEPT = 8 << 20;
+/** Milliseconds after the latest reading: by then nobody comes for what is left. */
+const LONGEST_KEPT = 60_000;
 
-const offered = new Map<string, { path: string; size: number }>();
+const kept = new Map<string, SmallFile>();
+let size = 0;
+let end: NodeJS.Timeout | undefined;
 
 /**
- * Small files that were just hashed. Such a content travels with its pre-upload, which is then all
- * that there is to do for it.
+ * The contents of small files that were read ahead. Such a content travels with its pre-upload, which
+ * is then all that there is to do for it.
  */
 export const smallContents = {
-  offer(path: string, { sha1, size }: { sha1: string; size: number }): void {
-    if (size === 0 || size > LARGEST_ENCLOSED_CONTENT) return;
-    offered.set(sha1, { path, size });
-    if (offered.size > MOST_KEPT) offered.delete(offered.keys().next().value!);
+  keep(path: string, file: SmallFile): void {
+    drop(path);
+    kept.set(path, file);
+    size += file.content.length;
+    for (const oldest of kept.keys()) {
+      if (size <= MOST_KEPT) break;
+      drop(oldest);
+    }
+    end ??= setTimeout(() => [...kept.keys()].forEach(drop), LONGEST_KEPT).unref();
+    end.refresh();
   },
 
-  /** In Base64; nothing for a content that goes by the data road. */
-  async take(sha1: string): Promise<string | undefined> {
-    const file = offered.get(sha1);
-    offered.delete(sha1);
-    return file && readAsHashed(file.path, sha1, file.size).catch(() => undefined);
+  /** In Base64; nothing when the file is another than the one with this digest. */
+  async take(path: string, sha1: string, length: number): Promise<string | undefined> {
+    const file = drop(path);
+    const isKnown = file?.sha1 === sha1 && fingerprint(await stat(path)) === file.fingerprint;
+    if (isKnown) return Buffer.from(file.content.buffer).toString('base64');
+    return readAsHashed(path, sha1, length);
   },
 };
 
-/** Nothing when the file has changed since. */
-async function readAsHashed(path: string, sha1: string, size: number) {
+function drop(path: string): SmallFile | undefined {
+  const file = kept.get(path);
+  if (kept.delete(path)) size -= file!.content.length;
+  return file;
+}
+
+async function readAsHashed(path: string, sha1: string, length: number) {
   const file = await open(path);
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(size + 1));
+    const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(length + 1));
     const content = buffer.subarray(0, bytesRead);
     const isSame = createHash('sha1').update(content).digest('hex') === sha1;
     return isSame ? content.toString('base64') : undefined;

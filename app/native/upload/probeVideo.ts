@@ -5,7 +5,7 @@ import { timeTaken } from '@protocol/dates';
 import type { VideoInfo } from '../sdk/upload';
 
 const PATIENCE = 10_000;
-const HEAD_SIZE = 1024;
+export const HEAD_SIZE = 1024;
 
 /** How the files of each kind begin, one letter a byte. */
 const beginnings = [
@@ -23,10 +23,14 @@ interface Probe {
   format?: { duration?: string; tags?: Record<string, string> };
 }
 
-/** Asks the system's video tools, but only about what begins like a video: most `.ts` files are text. */
+/** By its first bytes, a letter each. Most `.ts` files are text. */
+export function beginsLikeVideo(head: string): boolean {
+  return beginnings.some((beginning) => beginning.test(head));
+}
+
+/** Asks the system's video tools, but only about what begins like a video. */
 export async function probeVideo(path: string): Promise<VideoInfo> {
-  const head = await readHead(path);
-  if (!beginnings.some((beginning) => beginning.test(head))) return {};
+  if (!beginsLikeVideo(await readHead(path))) return {};
   const fields = 'stream=width,height:format=duration:format_tags';
   const options = ['-v', 'error', '-select_streams', 'v:0', '-show_entries', fields, '-of', 'json'];
   const { stdout } = await promisify(execFile)('ffprobe', [...options, `file:${path}`], {

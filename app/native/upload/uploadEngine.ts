@@ -1,8 +1,10 @@
+import { LARGEST_ENCLOSED_CONTENT } from '@protocol';
 import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '@base/digest';
-import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
+import type { SmallFileFacts, UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
 import { smallContents, TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder, UploadProgress } from './messages';
+import { beginsLikeVideo, HEAD_SIZE } from './probeVideo';
 import { VideoInfos } from './videoInfo';
 
 type Callbacks = Parameters<UploadEngine['setCallBack']>;
@@ -71,7 +73,6 @@ export class xpUploadSDKJS implements UploadEngine {
     job.result.then(
       (digest) => {
         this.remember(path, digest);
-        smallContents.offer(path, digest);
         finish([...digest.blocks, digest.sha1], 0, digest.size);
       },
       (error: DigestError) => {
@@ -84,6 +85,10 @@ export class xpUploadSDKJS implements UploadEngine {
   stopCalcSHA(handle: string): void {
     this.hashing.get(handle)?.stop();
     this.hashing.delete(handle);
+  }
+
+  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]> {
+    return Promise.all(paths.map((path) => this.readSmallFile(path).catch(() => undefined)));
   }
 
   createXpUploadTask(
@@ -134,6 +139,16 @@ export class xpUploadSDKJS implements UploadEngine {
     this.tasks.close();
     void this.digests.close();
     void this.videos.close();
+  }
+
+  private async readSmallFile(path: string): Promise<SmallFileFacts | undefined> {
+    const file = await this.digests.readSmall(path, LARGEST_ENCLOSED_CONTENT);
+    if (!file) return undefined;
+    const { sha1, md5, size, fingerprint, content } = file;
+    this.remember(path, { sha1, blocks: [], size, fingerprint });
+    smallContents.keep(path, file);
+    const head = Buffer.from(content.buffer).toString('latin1', 0, HEAD_SIZE);
+    return { sha1, md5, size, isVideo: beginsLikeVideo(head) };
   }
 
   private remember(path: string, digest: FileDigest): void {

@@ -10,8 +10,8 @@ export async function againstPeers(
   folder: string,
   way: 'up' | 'down',
 ): Promise<Pick<Figure, 'figure' | 'note'>> {
-  const sftp = (await rcloneCopy(folder, 'sftp', way)).flushed;
-  const webdav = (await rcloneCopy(folder, 'webdav', way)).flushed;
+  const sftp = await rcloneCopy(folder, 'sftp', way);
+  const webdav = await rcloneCopy(folder, 'webdav', way);
   const [us, them] = [ours, sftp].map(Math.round);
   const note = `${us} ms against ${them} ms; ${(webdav / ours).toFixed(2)} times WebDAV`;
   return { figure: sftp / ours, note };

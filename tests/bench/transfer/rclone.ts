@@ -9,19 +9,12 @@ import { filesIn, flushAll } from './onDisk';
 
 const run = promisify(execFile);
 
-export interface PeerTimes {
-  /** Until the program ends, with its copies still in memory. */
-  plain: number;
-  /** Until they also lie on the disk, as ours do. */
-  flushed: number;
-}
-
-/** Milliseconds that `rclone copy` takes to or from a server of its own on this machine. */
+/** Milliseconds that `rclone copy` takes to or from a server of its own, until the copies lie on the disk. */
 export async function rcloneCopy(
   folder: string,
   protocol: 'webdav' | 'sftp',
   way: 'up' | 'down' = 'up',
-): Promise<PeerTimes> {
+): Promise<number> {
   const home = mkdtempSync(join(tmpdir(), 'rclone-bench-'));
   const options = { env: { ...process.env, HOME: home } };
   const [copies, port] = [join(home, 'copies'), await freePort()];
@@ -43,9 +36,8 @@ export async function rcloneCopy(
     const ends = way === 'up' ? [folder, `${remote}copy`] : [remote, copies];
     const started = performance.now();
     await run('rclone', ['copy', ...ends, ...limits], options);
-    const plain = performance.now() - started;
     await flushAll(filesIn(copies));
-    return { plain, flushed: performance.now() - started };
+    return performance.now() - started;
   } finally {
     server.kill('SIGKILL');
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });

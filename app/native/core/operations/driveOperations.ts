@@ -1,6 +1,7 @@
-import { resultCodes, type DirResult, type FileResult } from '@protocol';
+import { LARGEST_ENCLOSED_CONTENT, resultCodes, type DirResult, type FileResult } from '@protocol';
 import { smallContents } from '@native/transfer/smallContents';
-import { codeText } from '../coreCodes';
+import { uploadFailures } from '@native/upload/codes';
+import { codeText, CommandFailure } from '../coreCodes';
 import { DirItem, FileItem, messages, wrap, type NativeRecord, type PlainRecord } from '../records';
 import type { CoreContext } from './coreContext';
 import { once, type Operations } from './operation';
@@ -92,7 +93,7 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
 
     checkUploadFile: once(async (file: NativeRecord) => {
       const request = pick(file.fields, uploadFields);
-      const file_data = await smallContents.take(String(request.file_sha));
+      const file_data = await enclosedContent(file.fields);
       const answer = await caller.call('DiskFileUpload', { ...request, file_data });
       return [new messages.DiskFileUploadMsgRsp(answer)];
     }),
@@ -134,6 +135,15 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
       },
     ),
   };
+}
+
+/** Nothing for what goes by the data road. */
+async function enclosedContent({ local_path: path, file_sha: sha, file_size: size }: PlainRecord) {
+  if (!path || !size || size > LARGEST_ENCLOSED_CONTENT) return undefined;
+  const content = await smallContents.take(path, sha, size).catch(() => undefined);
+  if (content) return content;
+  const { code, message } = uploadFailures.fileChanged();
+  throw new CommandFailure(code, message);
 }
 
 interface Items {

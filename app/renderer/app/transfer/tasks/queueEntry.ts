@@ -7,6 +7,7 @@ export interface EntryOwner {
   moved(entry: QueueEntry, isSilent: boolean): void;
   progressed(entry: QueueEntry): void;
   release(entry: QueueEntry): void;
+  coming(): Iterable<zvTask>;
 }
 
 /** All that a queue keeps of one task, in one object: thirty thousand may be added at once. */
@@ -30,5 +31,9 @@ export class QueueEntry extends LinkedNode<zvTask> implements TaskHolder {
 
   release(): void {
     this.owner_.release(this);
+  }
+
+  coming(): Iterable<zvTask> {
+    return this.owner_.coming();
   }
 }

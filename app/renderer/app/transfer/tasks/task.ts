@@ -18,6 +18,8 @@ export interface TaskHolder {
   progressed(): void;
   /** Lets the task go. */
   release(): void;
+  /** What waits for its turn, in order. */
+  coming(): Iterable<Task>;
 }
 
 /** Keeps a record of a task: hears of what `statechange` and `subTaskChange` tell. */

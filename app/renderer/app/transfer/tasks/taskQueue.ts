@@ -47,6 +47,7 @@ export class TaskQueue extends Observable<QueueEvents> {
     moved: (node, isSilent) => this.handleNode_(node, isSilent),
     progressed: (node) => this.measure_(node),
     release: (node) => this.removeTask(node.data),
+    coming: () => this.coming_(),
   };
   /** Tasks that are still to be added, the next one last. Nothing is judged before they are. */
   private backlog_: zvTask[] = [];
@@ -190,6 +191,10 @@ export class TaskQueue extends Observable<QueueEvents> {
     for (const task of this.backlog_.splice(-count).reverse()) this.addTask(task);
     if (this.backlog_.length === 0) this.updateTaskstate();
     else this.backlogTimer_ = setTimeout(() => this.addBacklog_(count));
+  }
+
+  private *coming_(): Generator<zvTask> {
+    for (const { data } of this.waitList_) yield data;
   }
 
   private filter_(test: (task: zvTask) => boolean): zvTask[] {

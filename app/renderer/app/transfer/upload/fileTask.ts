@@ -1,12 +1,13 @@
 import type { TransferEvent } from '@bridge';
 import { resultCodes, type FileItem, type NoteUploadRsp, type UploadRsp } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { FILE_GRAPH, isOutage, TaskState, zvTask, type TaskOptions } from '../tasks';
+import { FILE_GRAPH, isOutage, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
 import { place, type Placement } from './placement';
 import { preUploadItem } from './preUploadItem';
+import { readAhead, takeReading } from './readAhead';
 import { recordFileTask, type UploadFileRecord } from './records';
 import type { PreUploadItem, UploadEngine } from './uploadEngine';
 import { fileFacts, fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
@@ -17,6 +18,8 @@ const KEEP_BOTH = 6;
 const FILE_CHANGED = [-8006, -89004];
 /** The service goes by the SHA-1. The MD5 takes three times as long, and a larger file goes without. */
 const LARGEST_WITH_MD5 = 64 << 20;
+/** So many of the next tasks are looked at for small files. */
+const TASKS_AHEAD = 64;
 
 export interface FileTaskOptions extends Placement {
   /** It takes the place of a file of its name. */
@@ -32,6 +35,7 @@ export class FileTask extends zvTask {
   private fileSha1_: Digests | undefined;
   private fileMd5Promise_: Promise<string | undefined> | undefined;
   private encrypt_: FileHash | undefined;
+  private wasRead_ = false;
   private uploadInfo_: FileUploadInfo | undefined;
   private upload_: string | undefined;
   private tmpFileId_: string | undefined;
@@ -148,20 +152,29 @@ export class FileTask extends zvTask {
     this.setErrorInfo({});
     try {
       await this.asked_;
-      if (!isOver()) await this.lookAtFileAgain_();
-      if (!isOver() && !this.uploadInfo_) await this.examine_();
-      const md5 = await this.fileMd5Promise_;
-      if (!isOver()) await this.preUpload_(md5, isOver);
+      await this.prepare_(isOver).catch((failure: unknown) => {
+        if (isOver() || !hasChanged(failure)) throw failure;
+        // Between its reading and its turn. What is changed all the time fails.
+        this.forgetContent_();
+        return this.prepare_(isOver);
+      });
     } catch (failure) {
       if (isOver()) return;
       this.fail_(typeof failure === 'string' ? `预先上传失败: ${failure}` : failure);
     }
   }
 
+  private async prepare_(isOver: () => boolean): Promise<void> {
+    if (!isOver()) await this.lookAtFileAgain_();
+    if (!isOver() && !this.uploadInfo_) await this.examine_();
+    const md5 = await this.fileMd5Promise_;
+    if (!isOver()) await this.preUpload_(md5, isOver);
+  }
+
   /** A file that was read before, or in an earlier run, may be another one by now. */
   private async lookAtFileAgain_(): Promise<void> {
     const known = this.fileNode_.getRawFile()?.lastModified;
-    if (known !== undefined && !this.encrypt_) return;
+    if (known !== undefined && !this.wasRead_) return;
     const path = this.getFilePath_();
     const now = await this.engine_.lookUpFile(path).catch(() => undefined);
     if (!now) throw new Error(CANNOT_OPEN.msg);
@@ -178,15 +191,39 @@ export class FileTask extends zvTask {
   }
 
   private async examine_(): Promise<void> {
+    this.wasRead_ = true;
+    readAhead(this.engine_, this.comingFiles_());
+    const read = await takeReading(this.fileNode_);
+    if (!read) return this.examineAlone_();
+    const { sha1, size } = read;
+    this.fileSha1_ = { list: [sha1, sha1], blockSize: this.engine_.lastUploadBlockSize, size };
+    this.fileMd5Promise_ = Promise.resolve(read.md5);
+    this.fileNode_._ext_info = read.details;
+    this.learnSize_(size);
+  }
+
+  private *comingFiles_(): Generator<LocalFileNode> {
+    yield this.fileNode_;
+    let count = 0;
+    for (const task of this.holder?.coming() ?? []) {
+      if (task instanceof FileTask) yield task.fileNode_;
+      if ((count += 1) === TASKS_AHEAD) return;
+    }
+  }
+
+  private async examineAlone_(): Promise<void> {
     if (this.size_ <= LARGEST_WITH_MD5) this.fileMd5Promise_ ??= this.calcMd5_();
     const details = readMediaDetails(this.fileNode_, this.engine_);
-    const { size = this.size_ } = await this.calcSHA_(this.engine_.lastUploadBlockSize);
-    if (size !== this.size_) {
-      this.size_ = size;
-      this.fileNode_.setSize(size);
-      this.reportProgress_();
-    }
+    const { size } = await this.calcSHA_(this.engine_.lastUploadBlockSize);
+    this.learnSize_(size);
     this.fileNode_._ext_info = await details;
+  }
+
+  private learnSize_(size = this.size_): void {
+    if (size === this.size_) return;
+    this.size_ = size;
+    this.fileNode_.setSize(size);
+    this.reportProgress_();
   }
 
   private calcMd5_(): Promise<string | undefined> {
@@ -239,7 +276,12 @@ export class FileTask extends zvTask {
 
   private async askForPlace_(item: PreUploadItem, category: UploadCategory | undefined) {
     try {
-      return await this.engine_.preUpload(item, category, this.getExtraInfo()?.team_uin);
+      return await this.engine_.preUpload(
+        item,
+        category,
+        this.getExtraInfo()?.team_uin,
+        this.getFilePath_(),
+      );
     } catch (failure) {
       if (isOutage(failure) && !this.replacesExisting()) this.file_exist_option = undefined;
       throw failure;
@@ -269,9 +311,9 @@ export class FileTask extends zvTask {
     this.upload_ = undefined;
     if (event.type === 'done') return this.resolve();
     const { ret, msg } = event.error;
-    const hasChanged = FILE_CHANGED.includes(ret);
-    if (hasChanged || ret === resultCodes.uploadMismatch) this.forgetContent_();
-    this.fail_({ ret, msg: hasChanged ? '本地文件已变更' : msg });
+    const isOther = hasChanged(event.error);
+    if (isOther || ret === resultCodes.uploadMismatch) this.forgetContent_();
+    this.fail_({ ret, msg: isOther ? '本地文件已变更' : msg });
   }
 
   /** Only at the end is it sure which file it has become. */
@@ -316,4 +358,8 @@ export class FileTask extends zvTask {
   private getProcessor_(): UploadProcessor {
     return this.engine_.getProcessor(this.fileNode_.getCategory());
   }
+}
+
+function hasChanged(failure: unknown): boolean {
+  return FILE_CHANGED.includes(toErrorInfo(failure).ret ?? 0);
 }

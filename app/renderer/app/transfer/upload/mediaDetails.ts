@@ -6,12 +6,15 @@ import type { UploadEngine } from './uploadEngine';
 export async function readMediaDetails(
   node: LocalFileNode,
   engine: UploadEngine,
+  isVideo = node.isVideo(),
 ): Promise<ItemExtInfo> {
   const { path = '', lastModified } = node.getRawFile() ?? {};
-  const details = await readDetails(node, path, engine).catch((error: unknown): ItemExtInfo => {
-    console.warn('[PIC] read exif error ', error);
-    return {};
-  });
+  const details = await readDetails(node, path, engine, isVideo).catch(
+    (error: unknown): ItemExtInfo => {
+      console.warn('[PIC] read exif error ', error);
+      return {};
+    },
+  );
   return { ...details, take_time: details.take_time ?? sendableTime(lastModified) };
 }
 
@@ -24,8 +27,9 @@ async function readDetails(
   node: LocalFileNode,
   path: string,
   engine: UploadEngine,
+  isVideo: boolean,
 ): Promise<ItemExtInfo> {
-  if (node.isVideo()) return videoDetails(await engine.jobs.getVideoInfo(path));
+  if (isVideo) return videoDetails(await engine.jobs.getVideoInfo(path));
   // The reader leaves a file open that is too short for its signature.
   if (!node.isExifPic() || node.getSize() <= 1) return {};
   const exif = (await engine.readExif(path)) ?? {};

@@ -9,6 +9,7 @@ import { FileTask } from './fileTask';
 import { buildFileTree } from './fileTree';
 import type { LocalFileNode } from './localFileNode';
 import { place, type Placement } from './placement';
+import { readAhead } from './readAhead';
 import { recordTreeTask, type UploadFolderRecord } from './records';
 import type { UploadEngine } from './uploadEngine';
 
@@ -68,6 +69,7 @@ export class TreeTask extends FolderTask {
     const { nodes, options } = this.fileNode_._unread
       ? await this.readAgain_()
       : { nodes: this.fileNode_.getKidNodes(), options: this.placement_.options };
+    readAhead(this.engine_, nodes);
     await this.outlast_(
       () => this.createFolder_(),
       () => this.isAlive(),

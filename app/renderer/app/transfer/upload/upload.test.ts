@@ -24,6 +24,7 @@ function world(disk: Record<string, string>) {
   const asked: PreUploadItem[] = [];
   const sending: TransferCallback[] = [];
   const dropped: string[] = [];
+  const reads: string[][] = [];
   const recordOf = (path: string) =>
     ({
       path,
@@ -65,10 +66,19 @@ function world(disk: Record<string, string>) {
       createUpload: (...args: unknown[]) => String(sending.push(args[3] as TransferCallback)),
       ...{ startEncrypt() {}, stopEncrypt() {}, startUpload() {}, stopUpload() {} },
     },
+    readSmallFiles(paths: string[]) {
+      reads.push(paths);
+      return Promise.resolve(
+        paths.map((path) => ({ sha1: disk[path], md5: 'md5', size: disk[path]!.length })),
+      );
+    },
     calcFileMd5: () => Promise.resolve('md5'),
     lookUpFile: (path: string) => Promise.resolve(path).then(recordOf),
     lookUpFolder: (path: string) => Promise.resolve(path).then(content),
-    preUpload: (item: PreUploadItem) => asked.push(item) && service.answer(),
+    preUpload(item: PreUploadItem, _category: unknown, _team: unknown, path: string) {
+      if (disk[path] !== item.file_sha) return Promise.reject(refusal(-8006));
+      return asked.push(item) && service.answer();
+    },
     deleteTempFile: (node: FileNode) => Promise.resolve(dropped.push(node.getId())),
     getProcessor: () => ({
       createDir: (_task: unknown, folder: FileNode) => service.createDir(folder.getName()),
@@ -92,7 +102,7 @@ function world(disk: Record<string, string>) {
     return (await buildTasks(engine, nodes, { destDir, options }))[0]!;
   };
   return {
-    ...{ asked, sending, dropped, service, unreadable },
+    ...{ asked, sending, dropped, reads, service, unreadable },
     file: async (replace?: string[]) =>
       taskOf(await buildFileList(files()), replace) as Promise<FileTask>,
     tree: async (replace?: string[], skip?: string[]) =>
@@ -352,6 +362,21 @@ describe('a folder', () => {
       ]);
     },
   );
+
+  it('has its small files read many at a time, and one again that changes before its turn', async () => {
+    const paths = Array.from({ length: 100 }, (_, index) => `/T/${index}`);
+    const disk = Object.fromEntries(paths.map((path) => [path, path]));
+    const { tree, asked, reads, service } = world(disk);
+    service.answer.mockImplementation(() => {
+      disk['/T/20'] = 'changed';
+      return Promise.resolve({ file_exist: true });
+    });
+    await reaches(run(await tree()), 'done');
+    expect(reads.length).toBeLessThan(8);
+    const sent = asked.map(({ filename, file_sha }) => [filename, file_sha]).sort();
+    const wanted = Object.entries(disk).map(([path, content]) => [path.slice(3), content]);
+    expect(sent).toEqual(wanted.sort());
+  });
 
   it('repairs a destination that is gone, but not for ever', async () => {
     const { tree, service } = world({ '/T/a': 'a' });

@@ -1,4 +1,4 @@
-import type { LocalFileRecord, UploadBridge } from '@bridge';
+import type { LocalFileRecord, SmallFileFacts, UploadBridge } from '@bridge';
 import type { NoteUploadRsp, UploadRsp } from '@protocol';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
@@ -15,7 +15,12 @@ export type PreUploadItem = GroupUploadItem & { ext_info: { take_time?: number }
 export interface UploadEngine {
   /** The block size of the latest answer, with which the next file is hashed. */
   lastUploadBlockSize: number;
-  readonly jobs: Omit<UploadBridge, 'setTotalCallback' | 'vipSpeedup' | 'isVipSpeed'>;
+  readonly jobs: Omit<
+    UploadBridge,
+    'setTotalCallback' | 'readSmallFiles' | 'vipSpeedup' | 'isVipSpeed'
+  >;
+  /** In their order; nothing for a file that has to be hashed by itself. */
+  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
   calcFileMd5(path: string): Promise<string>;
   readExif(path: string): Promise<Record<string, unknown> | undefined>;
   lookUpFile(path: string): Promise<LocalFileRecord>;
@@ -24,6 +29,8 @@ export interface UploadEngine {
     item: PreUploadItem,
     category?: UploadCategory,
     teamUin?: number,
+    /** Where the file lies: the content of a small one comes along. */
+    path?: string,
   ): Promise<UploadRsp | undefined>;
   notePreUpload(item: PreUploadItem): Promise<NoteUploadRsp | undefined>;
   deleteTempFile(node: FileNode, teamUin?: number): Promise<unknown>;
@@ -40,14 +47,17 @@ export const uploadEngine: UploadEngine = {
   get jobs() {
     return bridge().upload;
   },
+  readSmallFiles: (paths) => bridge().upload.readSmallFiles(paths),
   calcFileMd5: (path) => window.calcFileMd5(path),
   readExif: (path) => (exifReader ??= window.remoteRequire('exifr')).parse(path, true),
   lookUpFile: async (path) => (await bridge().fs.fileLookup_([path]))[0]!,
   lookUpFolder,
-  preUpload: (item, category, teamUin) =>
+  preUpload: (item, category, teamUin, local_path) =>
     category === 'sharedir'
       ? shareServices('PERSON').preUploadShareDirFile(item)
-      : driveOf(teamUin).disk().checkUploadFile(item),
+      : driveOf(teamUin)
+          .disk()
+          .checkUploadFile({ ...item, local_path }),
   notePreUpload: async (item) => (await diskServices('PERSON').notePreUpload(item)).file,
   deleteTempFile: (node, teamUin) => driveOf(teamUin).deleteTempFileList({ fileNodes: [node] }),
   async deleteSnapshot(path) {

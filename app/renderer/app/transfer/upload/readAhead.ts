@@ -1,0 +1,68 @@
+import type { SmallFileFacts } from '@bridge';
+import { LARGEST_ENCLOSED_CONTENT, type ItemExtInfo } from '@protocol';
+import type { LocalFileNode } from './localFileNode';
+import { readMediaDetails } from './mediaDetails';
+import type { UploadEngine } from './uploadEngine';
+
+const READ_AT_ONCE = 32;
+/** While so many of the next files have been read, there is time. */
+const ENOUGH = 8;
+/** An older reading says little of the file. */
+const LONGEST_KEPT = 10_000;
+
+type SmallFile = SmallFileFacts & { details: ItemExtInfo };
+
+interface Reading {
+  at: number;
+  file: Promise<SmallFile | undefined>;
+}
+
+/** They go with their nodes, so what is never asked for leaves nothing. */
+const readings = new WeakMap<LocalFileNode, Reading>();
+
+/**
+ * Reads the small ones of the files that come next, many in one go: most of the time of a small file
+ * is the way to its reader and back. A single one may as well be read when its turn comes.
+ */
+export function readAhead(engine: UploadEngine, coming: Iterable<LocalFileNode>): void {
+  const unread: LocalFileNode[] = [];
+  let known = 0;
+  for (const node of coming) {
+    if (isRead(node)) known += 1;
+    else if (isSmall(node)) unread.push(node);
+    if (known === ENOUGH || unread.length === READ_AT_ONCE) break;
+  }
+  if (known === ENOUGH || unread.length < 2) return;
+  const all = readAll(engine, unread).catch(() => []);
+  for (const [place, node] of unread.entries()) {
+    const file = all.then((facts) => withDetails(engine, node, facts[place]));
+    readings.set(node, { at: Date.now(), file });
+  }
+}
+
+async function readAll(engine: UploadEngine, nodes: LocalFileNode[]) {
+  return engine.readSmallFiles(nodes.map((node) => node.getRawPath() ?? ''));
+}
+
+async function withDetails(engine: UploadEngine, node: LocalFileNode, facts?: SmallFileFacts) {
+  if (!facts) return undefined;
+  const details = await readMediaDetails(node, engine, node.isVideo() && facts.isVideo);
+  return { ...facts, details };
+}
+
+/** What is known of a file whose turn has come; whether it still holds is seen when it is sent. */
+export function takeReading(node: LocalFileNode): Promise<SmallFile | undefined> | undefined {
+  const reading = isRead(node) ? readings.get(node) : undefined;
+  readings.delete(node);
+  return reading?.file;
+}
+
+function isRead(node: LocalFileNode): boolean {
+  const reading = readings.get(node);
+  return reading !== undefined && Date.now() - reading.at < LONGEST_KEPT;
+}
+
+function isSmall(node: LocalFileNode): boolean {
+  const size = node.getSize();
+  return !node.isDir() && size > 0 && size <= LARGEST_ENCLOSED_CONTENT;
+}
