@@ -103,7 +103,8 @@ export class QuitSequence {
     const { files } = this.parts_;
     try {
       if (this.platform_ === 'win32') {
-        await rm(join(enviroment.localPath, 'clipboard'), { recursive: true, force: true });
+        const clipboard = join(enviroment.localPath, 'clipboard');
+        await rm(clipboard, { recursive: true, force: true }).catch(console.error);
       }
       if (!hasSaved) return;
       const size = await files.getFolderSpace(enviroment.localEditPath);

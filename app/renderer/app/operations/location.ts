@@ -10,18 +10,15 @@ import { zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { showView } from './showView';
 
-/** Items of shared groups and the destinations of uploads know where they lie. */
-type PlacedNode = FileNode & { getCategory?(): string | undefined };
-
 const logger = namespace('operator');
 
 /** Opens the folder that holds a file, and marks the file there, or a folder itself, in the view of its space. */
 export async function location(nodes: Nodes, options: OperatorOptions): Promise<void> {
-  const node: PlacedNode | undefined = firstOf(nodes);
+  const node = firstOf(nodes);
   if (!node) return;
   const mayLead = startLeading(options, node.getName());
   node.setSelected(false);
-  const category = options.searchSafebox ? 'safebox' : node.getCategory?.();
+  const category = options.searchSafebox ? 'safebox' : options.category;
   if (category === 'sharedir' || groupOf(node)) return locateInGroup(node);
   const space = spaceOf(category, node);
   const dirKey = node.isDir() ? node.getId() : node.getPdirKey();

@@ -14,6 +14,8 @@ export interface OperatorOptions extends Place {
   searchSafebox?: boolean;
   /** Deletes without asking. */
   silent?: boolean;
+  /** The kind of space that an upload went to: its folder doesn't tell. */
+  category?: string;
   /** The items were dragged to their target. */
   isDropped?: boolean;
   /** The target of a move lies in the drive, not in the items' own space. */

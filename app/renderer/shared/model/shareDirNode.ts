@@ -16,9 +16,6 @@ export class ShareDirNode extends FileNode {
   isShareDir(): boolean {
     return true;
   }
-  getCategory(): string {
-    return 'sharedir';
-  }
   getOwner(): GroupOwner {
     return { share_root_dir_uin: this.getOwnerUin() ?? 0, share_root_dir_key: this.getId() };
   }

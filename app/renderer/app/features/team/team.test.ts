@@ -83,6 +83,31 @@ it('counts each member once, in the groups that are known and in the built-in on
   expect(node.getMember(3)).toBe(third);
 });
 
+it('follows what others do with the groups', () => {
+  const node = new TeamNode(team(8));
+  const groups = (...names: string[]) =>
+    names.map((name, index) => ({ member_group_id: 5 + index, member_group_name: name }));
+  node.formatMemberGroupInfo({
+    member_group_info_list: groups('a', 'b', 'gone').reverse(),
+    team_member_info_list: [member(1, 5, 7), member(2, 6), member(3)],
+  });
+  node.updateMembers({
+    member_group_info_list: [...groups('a', 'renamed'), { member_group_id: 9, member_num: 1 }],
+    team_member_info_list: [member(1, 5), member(2), member(3, 9, 6)],
+  });
+  const held = [node.getGroupUnusual(), ...node.getGroups()].map((group) => [
+    group.getName(),
+    ...group.getMembers().map((each) => each.getUin()),
+  ]);
+  expect(held).toEqual([
+    ['无群组成员', 2],
+    ['renamed', 3],
+    ['a', 1],
+    ['', 3],
+  ]);
+  expect(uins(node)).toEqual([1, 2, 3]);
+});
+
 it.each([
   ['', '文件名不能为空'],
   ['名'.repeat(255), ''],

@@ -34,6 +34,9 @@ export class TeamMember extends TeamEntry<TeamMemberRecord> {
   getGroupIdList(): number[] {
     return this.getOriData().group_id_list ?? [];
   }
+  setGroupIdList(ids: number[] | undefined): void {
+    this.getOriData().group_id_list = ids;
+  }
   isGroup(): boolean {
     return false;
   }

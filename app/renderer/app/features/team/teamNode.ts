@@ -95,10 +95,11 @@ export class TeamNode extends FileNode {
     for (const record of answer.team_member_info_list ?? []) this.addMember(new TeamMember(record));
   }
   /**
-   * Adds who has come, and takes away who is gone. Whoever stays is the same object as before, with
-   * the name and level of now.
+   * Adds who has come, and takes away who is gone, and so with groups. Whoever stays is the same object
+   * as before, with the name, level and groups of now.
    */
   updateMembers(answer: MemberAnswer): void {
+    this.updateGroups(answer.member_group_info_list);
     const records = new Map(answer.team_member_info_list?.map((each) => [each.member_uin, each]));
     for (const member of this.getMembers()) {
       const record = records.get(member.getUin());
@@ -106,6 +107,7 @@ export class TeamNode extends FileNode {
       else {
         member.setName(record.record_name ?? '');
         member.setAuthLevel(record.auth_level ?? 0);
+        this.regroup(member, record.group_id_list);
       }
     }
     this.formatMemberGroupInfo(answer);
@@ -118,9 +120,8 @@ export class TeamNode extends FileNode {
     const member = typeof given === 'string' ? this.members.get(given) : given;
     if (!member) return;
     this.members.delete(String(member.getUin()));
-    for (const group of this.groupsOf(member)) group.removeMember(member);
+    this.takeFromGroups(member);
     this.allMembers.removeMember(member);
-    this.withoutGroup.removeMember(member);
   }
   removeGroups(groups: readonly (TeamGroup | string)[]): void {
     for (const group of groups) this.removeGroup(group);
@@ -168,12 +169,34 @@ export class TeamNode extends FileNode {
   private addMember(member: TeamMember): void {
     const uin = String(member.getUin());
     if (this.members.has(uin)) return;
+    this.putIntoGroups(member);
+    this.members.set(uin, member);
+  }
+  private updateGroups(records: TeamGroupItem[] | undefined): void {
+    if (!records) return;
+    const names = new Map(records.map((each) => [each.member_group_id, each.member_group_name]));
+    for (const group of this.getGroups()) {
+      if (names.has(group.getId())) group.setName(names.get(group.getId()) ?? '');
+      else if (group.getId() !== ALL_MEMBERS && !group.isTempcreate()) this.removeGroup(group);
+    }
+    this.formatMemberGroupInfo({ member_group_info_list: records });
+  }
+  private regroup(member: TeamMember, ids: number[] = []): void {
+    if (String(ids) === String(member.getGroupIdList())) return;
+    this.takeFromGroups(member);
+    member.setGroupIdList(ids);
+    this.putIntoGroups(member);
+  }
+  private putIntoGroups(member: TeamMember): void {
     for (const group of this.groupsOf(member)) group.addMember(member);
     const ids = member.getGroupIdList();
     const hasNoGroup = ids.length === 0 || (ids.length === 1 && Number(ids[0]) === ALL_MEMBERS);
     if (hasNoGroup) this.withoutGroup.addMember(member);
     this.allMembers.addMember(member);
-    this.members.set(uin, member);
+  }
+  private takeFromGroups(member: TeamMember): void {
+    for (const group of this.groupsOf(member)) group.removeMember(member);
+    this.withoutGroup.removeMember(member);
   }
   private groupsOf(member: TeamMember): TeamGroup[] {
     const groups = member.getGroupIdList().map((id) => this.groups.get(String(id)));

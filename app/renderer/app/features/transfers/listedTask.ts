@@ -47,6 +47,6 @@ export function isOfDrive(task: WindowTask): boolean {
   return categoryOf(task) === 'disk';
 }
 
-function categoryOf(task: WindowTask): string | undefined {
+export function categoryOf(task: WindowTask): string | undefined {
   return task.getCategory?.() ?? task.getFileNode?.()?.getCategory?.();
 }

@@ -23,6 +23,7 @@ import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@trans
 import { zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
+  categoryOf,
   isOffline,
   isOfSafebox,
   isOfTeam,
@@ -238,7 +239,10 @@ const managerModule = defineModule({
       } else if (folder && isOfTeam(task)) {
         const { team_uin: teamUin } = task.getExtraInfo() ?? {};
         emitter.emit('teamOperator:action', 'location', folder, { ...here(), teamUin });
-      } else if (folder) emitter.emit('operator:action', 'location', folder, here());
+      } else if (folder) {
+        const options = { ...here(), category: categoryOf(task) };
+        emitter.emit('operator:action', 'location', folder, options);
+      }
     },
     startAll({ state, rootState }) {
       for (const queue of queuesOf(state)) queue.restart();

@@ -19,6 +19,7 @@ let shareRequest: (name: string) => Promise<object>;
 let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string | undefined;
+let creating: Promise<unknown>;
 
 const file = { file_id: 'f', pdir_key: 'p', filename: 'a.txt', file_size: 5 };
 const folder = { dir_key: 'd', pdir_key: 'p', dir_name: 'Work' };
@@ -32,6 +33,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   jobs = new Map();
   arrived = undefined;
+  creating = Promise.resolve();
   outages = 0;
   shareAnswer = {};
   shareRequest = () => Promise.resolve(shareAnswer);
@@ -48,7 +50,7 @@ beforeEach(() => {
     'fs.createDirectory': (_path: string, made: (error: null) => void) => made(null),
     'download.createDownload'(...call: [string, string, DownloadInfo, boolean, TransferCallback]) {
       jobs.set(call[2].filename, call[4]);
-      return Promise.resolve({ fileId: call[0], filename: call[2].filename });
+      return creating.then(() => ({ fileId: call[0], filename: call[2].filename }));
     },
     'download.startDownload': () => {},
     'download.stopDownload': () => {},
@@ -147,6 +149,15 @@ it('deletes only the temporary files of a name that it got, also after a failure
   expect(callsOf('discardDownload')).toEqual([]);
   task.destroy();
   expect(callsOf('discardDownload')).toHaveLength(1);
+});
+
+it('knows the name of its temporary files when it tells that it runs', async () => {
+  const task = create({ ...file, file_size: 5 << 20 });
+  creating = new Promise((resolve) => setTimeout(resolve, 700));
+  const named: unknown[] = [];
+  task.$on('statechange', (state) => named.push(state, task.toRecord().hasLocalName_));
+  await run(task);
+  expect(named.slice(-2)).toEqual(['process', true]);
 });
 
 it('makes no second copy of a file that arrived just as it was paused', async () => {

@@ -81,14 +81,15 @@ export class FileTask extends zvTask {
 
   /** The engine's task has its name before anybody ends it. */
   protected override leaveState(): void | Promise<void> {
+    this.request_ = undefined;
     return this.creation_;
   }
 
-  protected override enterState(state: TaskState): void {
-    this.request_ = undefined;
+  protected override enterState(state: TaskState): void | Promise<void> {
     this.isCutOff_ = false;
+    // Whoever hears that it runs records its name, or its temporary files would be nobody's.
+    if (state === TaskState.RUNNING) return this.fetch_();
     if (state === TaskState.PENDING) void this.handlePending_();
-    else if (state === TaskState.RUNNING) this.fetch_();
     else if (state === TaskState.PAUSE) this.stopDownloadNative_();
     else if (state === TaskState.STOP) this.deleteTempFile();
     else if (state === TaskState.DONE) this.handleDone_();
@@ -104,15 +105,15 @@ export class FileTask extends zvTask {
       this.downloadInfo_ ??= await this.outlast_(request, isWanted);
       this.size_ = this.downloadInfo_.fileSize;
       if (!isWanted()) return;
-      if (this.size_ <= SMALL_FILE) this.fetch_();
+      if (this.size_ <= SMALL_FILE) void this.fetch_();
       else this.resolve();
     } catch (failure) {
       if (isWanted()) this.fail_(failure);
     }
   }
 
-  private fetch_(): void {
-    this.creation_ = this.createDownload_().catch((error: unknown) => this.fail_(error));
+  private fetch_(): Promise<void> {
+    return (this.creation_ = this.createDownload_().catch((error: unknown) => this.fail_(error)));
   }
 
   private async createDownload_(): Promise<void> {

@@ -4,6 +4,7 @@ import type { zvTask } from './zvTask';
 
 /** Each holds four tasks at work at most, beside those that have their turn. */
 const MOST_AHEAD = 8;
+const WAITING_STATES: readonly TaskState[] = [TaskState.IDLE, TaskState.PENDING, TaskState.READY];
 /** Folders whose children are prepared before they have their turn themselves. */
 const ahead = new Set<FolderTask>();
 
@@ -48,15 +49,17 @@ export abstract class FolderTask extends ParentTask {
   protected abstract handleDone_(isWhole: boolean): void;
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
+    this.updateAhead_(state);
     super.enterState(state, oldState);
-    if (state !== TaskState.PENDING && state !== TaskState.READY) this.endAhead_();
     if (state === TaskState.PENDING) this.handlePending_();
     else if (state === TaskState.RUNNING) this.handleRunning_();
     else if (state === TaskState.DONE) this.handleDone_(this.hasAllSubTasks_());
   }
 
   protected override followQueue_(state: TaskQueueState): void {
-    if (state === TaskQueueState.PAUSE) this.endAhead_();
+    if (state === TaskQueueState.PAUSE) ahead.delete(this);
+    // The user has taken up a child of a paused folder.
+    else if (state === TaskQueueState.RUNNING && this.isPause()) this.endAhead_();
     super.followQueue_(state);
   }
 
@@ -85,6 +88,13 @@ export abstract class FolderTask extends ParentTask {
     ahead.add(this);
     this.taskQueue_.onlyPrepares = true;
     this.queueSubTasks_();
+  }
+
+  /** Resumed before it had its turn, it still waits for it. */
+  private updateAhead_(state: TaskState): void {
+    if (state === TaskState.PAUSE) ahead.delete(this);
+    else if (!WAITING_STATES.includes(state)) this.endAhead_();
+    else if (this.taskQueue_.onlyPrepares) ahead.add(this);
   }
 
   private endAhead_(): void {

@@ -72,7 +72,7 @@ function shareOf(task: zvTask): Share {
   return {
     state: task.getState(),
     size,
-    speed: task.isRunning() ? whole(task.getSpeed()) : 0,
+    speed: task.isAlive() ? whole(task.getSpeed()) : 0,
     countedSize: isCounted ? size : 0,
     processed: isCounted ? whole(task.getProcessed()) : 0,
     scanProcessed: isCounted ? whole(task.getScanProcessed()) : 0,

@@ -127,6 +127,23 @@ it('prepares what a folder holds before its turn: small files arrive, large ones
   expect([states(folders), large.getState()]).toEqual(['done done', 'done']);
 });
 
+it('runs no more folders at once after pauses, though all hold prepared files', async () => {
+  const prepared = () => {
+    const file = new File();
+    file.hook = (state) => void (state === 'readying' && file.resolve());
+    return file;
+  };
+  const folders = Array.from({ length: 20 }, () => new Folder(() => Promise.resolve([prepared()])));
+  const queue = queueOf(folders);
+  for (let round = 0; round < 3; round++) {
+    await pass(3000);
+    expect(queue.getProcessingCount()).toBe(2);
+    queue.pause();
+    await pass(3000);
+    queue.restart();
+  }
+});
+
 it('keeps paused what was paused in the moment in which a place came free', async () => {
   const tasks = files(6);
   const queue = queueOf(tasks);

@@ -84,7 +84,8 @@ async function loadGroups({ state }: Context): Promise<void> {
     state.groupListStatus = 'loaded';
   } catch (error) {
     if (listing !== latestListing) return;
-    state.groupListStatus = 'failed';
+    // The tiles that are there stay.
+    state.groupListStatus = state.groupList.length > 0 ? 'loaded' : 'failed';
     zvToast.error(failureText(error));
   }
 }

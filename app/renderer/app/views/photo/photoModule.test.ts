@@ -1,9 +1,12 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { PicGroup } from '@protocol';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import './index';
 import { photoModule } from './photoModule';
+import { coverAddress } from './photoState';
 
 /** The commands that the service has not answered yet, oldest first. */
 let asked: { name: string; answer: (body: object) => void; refuse: (error: object) => void }[];
@@ -47,4 +50,31 @@ it('leaves a group as it is when the service refuses its change', async () => {
   for (const { refuse } of asked.slice(1)) refuse({ ret: 1, msg: '失败' });
   expect(await Promise.all(changes)).toEqual([false, false]);
   expect(names()).toEqual(['Rest', 'Sea']);
+});
+
+it('keeps the groups that are there when they could not be listed anew', async () => {
+  const listed = store.dispatch('photo/switchTab', 'groupList');
+  asked[0]!.answer(listOf('Rest', 'Sea'));
+  await listed;
+  const refuseNext = (action: 'catchUp' | 'refresh') => {
+    const listing = store.dispatch(`photo/${action}`);
+    asked.at(-1)!.refuse({ ret: 1, msg: '失败' });
+    return listing;
+  };
+  await refuseNext('catchUp');
+  expect([names(), store.getters['photo/hasFailed']]).toEqual([['Rest', 'Sea'], false]);
+  await refuseNext('refresh');
+  expect(store.getters['photo/hasFailed']).toBe(true);
+});
+
+it('shows no cover any more that has gone into the safebox', async () => {
+  const listed = store.dispatch('photo/switchTab', 'groupList');
+  const address = 'http://service/thumb?x';
+  const ext_info = { https_url: address, thumb_url: address };
+  asked[0]!.answer({ groups: [{ group_id: 1, file_item: { filename: 'a.png', ext_info } }] });
+  await listed;
+  const [group] = store.state.photo!.groupList;
+  expect(coverAddress(group!, 64)).toContain(address);
+  emitter.emit('files:hidden', []);
+  expect(coverAddress(group!, 64)).toBe('');
 });

@@ -22,7 +22,13 @@ export const photoModule = defineModule({
     /** The list that the cover is chosen from could not be read. */
     hasListFailed: view.getters.hasFailed,
   },
-  mutations: view.mutations,
+  mutations: {
+    ...view.mutations,
+    /** They come back with the next listing of the groups. */
+    forgetCovers({ groupList }) {
+      for (const group of groupList) group.file_item = undefined;
+    },
+  },
   actions: {
     ...view.actions,
     ...groupActions,

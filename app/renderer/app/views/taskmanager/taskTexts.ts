@@ -14,7 +14,9 @@ export function statusText(task: ListedTask): string {
     case TaskState.IDLE:
       return `等待${verb}`;
     case TaskState.PENDING:
-      if (isDownload || task.hasSubTask()) return '';
+      // A small file arrives in this state.
+      if (isDownload) return task.getSpeed() > 0 ? '下载中' : '';
+      if (task.hasSubTask()) return '';
       if (task instanceof UploadWish) return task.paths ? '准备上传' : '正在读取';
       return `扫描中...${Math.floor(task.getScanProcessedPercent() * 100)}%`;
     case TaskState.READY:
