@@ -1,13 +1,15 @@
 // @vitest-environment happy-dom
-import { flushPromises } from '@vue/test-utils';
+import { flushPromises, mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { startTestWindow } from '@core/testWindow';
+import { textClipboard } from '@shared/base/textClipboard';
 import { FileNode } from '@shared/model/fileNode';
 import { zvToast } from '@shared/ui';
 import { useLinkPassword } from './linkPassword';
 import { receiversOf, withoutReceiver, withPicked } from './receivers';
 import { randomPassword } from './sharePassword';
 import { shareTexts } from './shareTexts';
+import ZvShareDialog from './ZvShareDialog.vue';
 
 let sent: string[];
 let said: unknown[];
@@ -62,6 +64,22 @@ it('lets nobody copy the link while the field shows a password that does not hol
   password.pwd.value = 'abc123';
   password.commit();
   expect([await password.settle(), sent]).toEqual([true, ['add', 'abc123']]);
+});
+
+it('copies the link with its password, also when the dialog is closed before the answer', async () => {
+  const copied = vi.spyOn(textClipboard, 'copy').mockReturnValue(true);
+  const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
+  const shareInfo = { share_key: 'key', raw_url: 'http://link' };
+  const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo } });
+  for (const name of ['添加访问密码', '复制']) {
+    dialog
+      .findAll('button')
+      .find((each) => each.text() === name)!
+      .element.click();
+  }
+  dialog.unmount();
+  await flushPromises();
+  expect(copied.mock.calls).toEqual([[expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]]);
 });
 
 it('shows the password again when it could not be removed', async () => {
