@@ -73,9 +73,11 @@ it('refuses plain text that is too long, too', async () => {
   }`);
   await text().getByText('before').click();
   await page().keyboard.press('Control+v');
+  // It is refused a moment later, and a full note takes no keys.
+  await expect.poll(() => text().innerText()).toBe('before');
   await page().keyboard.press('End');
   await page().keyboard.type('!');
-  await expect.poll(() => text().innerText()).toBe('before!');
+  expect(await text().innerText()).toBe('before!');
 });
 
 it.each([
