@@ -11,9 +11,9 @@ interface Held {
 }
 
 /**
- * What messages keep in memory, or on the disk, while their other end sends or takes them. Beyond `most` bytes the one
- * gives way that has kept the most for the longest: neither very many nor very slow ones end the
- * service, and whoever is quick hardly ever loses.
+ * What messages keep in memory, or on the disk, while their other end sends or takes them. Beyond
+ * `most` bytes the one gives way that has kept the most for the longest: neither very many nor very
+ * slow ones end the service, and whoever is quick hardly ever loses.
  */
 export class HeldMemory {
   private readonly held = new Map<Message, Held>();
