@@ -1,5 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
+import { outlastOutage } from '@transfer/tasks';
 import { isOfDrive, isOffline, type ListedTask, type WindowTask } from './listedTask';
 
 /**
@@ -17,7 +18,10 @@ export async function tracesOf(
   const folders = [...new Set(finished.map(folderOf))];
   const left = new Set(folders);
   if (folders.length > 0 && hidden.some((node) => node.isDir())) {
-    const { dir_info_list = [] } = await diskServices('PERSON').fetchDirInfo(folders, false);
+    const { dir_info_list = [] } = await outlastOutage(
+      () => diskServices('PERSON').fetchDirInfo(folders, false),
+      () => true,
+    );
     const known = new Set(dir_info_list.map(({ dir_key }) => dir_key));
     for (const key of folders) if (!known.has(key)) left.delete(key);
   }
