@@ -205,14 +205,20 @@ it('writes no name of the safebox into the records, and has it again after a res
 it('tells no more of finished transfers once their items are in the safebox', async () => {
   const [sample] = await addFailed('sample');
   const { fileNode_, ...record } = sample!.toRecord() as TaskRecord & { fileNode_: object };
-  const row = (pdir_key: string, name: string, saveState_: 'done' | 'error' = 'done') => ({
+  const row = (
+    pdir_key: string,
+    name: string,
+    saveState_: 'done' | 'error' = 'done',
+    _id = name,
+  ) => ({
     ...record,
     uniqueId_: name,
     saveState_,
-    fileNode_: { ...fileNode_, _pdir_key: pdir_key, _name: name },
+    fileNode_: { ...fileNode_, _id, _pdir_key: pdir_key, _name: name },
   });
   await taskRecordService.recordReceiver([
     row('top', 'moved'),
+    row('top', 'name before', 'done', 'moved'),
     row('top', 'other'),
     row('below', 'deep'),
     row('below', 'unfinished', 'error'),

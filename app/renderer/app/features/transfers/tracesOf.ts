@@ -25,13 +25,22 @@ export async function tracesOf(
     const known = new Set(dir_info_list.map(({ dir_key }) => dir_key));
     for (const key of folders) if (!known.has(key)) left.delete(key);
   }
+  const keys = new Set(hidden.map((node) => node.getId()));
   const places = new Set(hidden.map(placeOf));
   return finished.filter(
-    (task) => !left.has(folderOf(task)) || places.has(placeOf(task.getFileNode!()!)),
+    (task) =>
+      !left.has(folderOf(task)) ||
+      keys.has(keyOf(task)) ||
+      places.has(placeOf(task.getFileNode!()!)),
   );
 }
 
-/** An upload doesn't learn the key of what it made. */
+/** By it an item is known that has been renamed or moved since. */
+function keyOf(task: WindowTask): string {
+  return task.getCloudId?.() ?? task.getFileNode!()!.getId();
+}
+
+/** The upload of a folder doesn't learn the key of what it made. */
 function placeOf(node: FileNode): string {
   return `${node.getPdirKey()}/${node.getName()}`;
 }
