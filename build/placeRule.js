@@ -31,6 +31,14 @@ export const placeRule = {
       ':function:exit': () => void waits.pop(),
       'AwaitExpression:exit': noteWait,
       'ForOfStatement[await=true]': noteWait,
+      CallExpression({ callee }) {
+        if (callee.name === 'here' && waits.at(-1)) {
+          context.report({
+            node: callee,
+            message: 'Call "here()" before the wait: the user may have moved.',
+          });
+        }
+      },
       MemberExpression: (node) => check(node, node.property.name),
       'ObjectPattern > Property': (node) => check(node, node.key.name),
     };

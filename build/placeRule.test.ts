@@ -10,6 +10,8 @@ it.each([
   ['async (state, team) => { await wait(); return state.curTeamNode === team; }', 0, 0],
   ['async (state) => { await wait(); invite(state.curTeamNode); }', 1, 1],
   ['async (state) => { await wait(); const { curNode } = state; }', 1, 1],
+  ['async () => { const place = here(); await wait(); upload(place); }', 0, 0],
+  ['async () => { await wait(); upload(here()); }', 1, 1],
   ['upload(store.state.nav.curModAlias)', 0, 1],
   ['const { curModAlias } = store.state.nav', 0, 1],
   ['invite(store.state.team.curTeamNode)', 0, 1],

@@ -115,8 +115,10 @@ export class Installation {
     if (!state || state.isProven || state.current !== version) return;
     this.writeState_({ ...state, isProven: true, starts: 0 });
     const kept = [state.current, state.previous];
-    for (const name of await readdir(this.versionFolder(''))) {
-      if (!kept.includes(name)) await rm(this.versionFolder(name), { recursive: true });
+    const names = (await readdir(this.versionFolder(''))).filter((name) => !kept.includes(name));
+    const removals = names.map((name) => rm(this.versionFolder(name), { recursive: true }));
+    for (const end of await Promise.allSettled(removals)) {
+      if (end.status === 'rejected') throw end.reason;
     }
   }
 

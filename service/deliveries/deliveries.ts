@@ -1,4 +1,4 @@
-import { createWriteStream, mkdirSync, rmSync, type WriteStream } from 'node:fs';
+import { createWriteStream, rmSync, type WriteStream } from 'node:fs';
 import { utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -8,6 +8,7 @@ import { isFileDate, resultCodes } from '@protocol';
 import { checkSpace } from '../commands/access';
 import type { Actor } from '../commands/command';
 import { LARGEST_FILE } from '../commands/limits';
+import { freshFolder } from '../freshFolder';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
@@ -73,9 +74,7 @@ export class Deliveries {
   private readonly folder: string;
 
   constructor(private readonly core: ServiceCore) {
-    this.folder = join(core.dataFolder, 'collected');
-    rmSync(this.folder, { recursive: true, force: true });
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    this.folder = freshFolder(core.dataFolder, 'collected');
   }
 
   /** Answers the id under which the pieces come. */

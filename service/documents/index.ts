@@ -1,12 +1,14 @@
 import type { DocItem } from '@protocol';
 import type { CommandContext } from '../commands/command';
+import { freshFolder } from '../freshFolder';
 import type { ServiceCore, ServicePart } from '../part';
 import type { DriveFile } from '../store/files';
 import { showCreator } from './creatorPage';
-import { documentOfType, makeDocument } from './makeDocument';
+import { documentOfType, DRAFTS, makeDocument } from './makeDocument';
 
 /** Makes empty office documents, for the client's command and for the page `/create`. */
 export function startDocuments(core: ServiceCore): ServicePart {
+  freshFolder(core.dataFolder, DRAFTS);
   return {
     slowCommands: {
       async ZyvoDocNewEx(context, { type, pdir_key = '', filename = '' }) {

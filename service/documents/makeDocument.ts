@@ -1,4 +1,4 @@
-import { mkdir, rm, writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { resultCodes } from '@protocol';
 import { requireFolder } from '../commands/access';
@@ -9,6 +9,9 @@ import type { DriveFile } from '../store/files';
 import { newKey } from '../store/keys';
 import { checkName } from '../store/names';
 import { emptyDocuments, type DocumentEnding } from './emptyDocuments';
+
+/** The folder of documents that are being made. */
+export const DRAFTS = 'drafts';
 
 /** Puts an empty document into a folder. The name comes without ending; a taken one gets a number. */
 export async function makeDocument(
@@ -21,9 +24,7 @@ export async function makeDocument(
 ): Promise<DriveFile> {
   checkName(name);
   requireFolder(actor, 'add', folderKey);
-  const drafts = join(dataFolder, 'drafts');
-  const path = join(drafts, newKey());
-  await mkdir(drafts, { recursive: true, mode: 0o700 });
+  const path = join(dataFolder, DRAFTS, newKey());
   try {
     await writeFile(path, await emptyDocuments[ending]());
     const file = { path, folderKey, name: `${name}.${ending}`, alongside };

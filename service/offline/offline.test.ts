@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { hash, randomBytes } from 'node:crypto';
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
@@ -12,6 +12,7 @@ import { bencoded, torrentOf } from '@tests/samples/torrents';
 import { startWebHost, type WebHost } from '@tests/samples/webHost';
 import type { ServiceOptions } from '../service';
 import { startTestService, type TestService, type TestUser } from '../testing';
+import { TorrentShelf } from './torrentShelf';
 
 const files = {
   'a.bin': randomBytes(50_000),
@@ -284,4 +285,14 @@ it('takes no order for none of the files of a torrent', async () => {
   const refused = addTorrent(torrentOf('stuff', files), []);
   await expect(refused).rejects.toMatchObject({ ret: resultCodes.badRequest });
   expect(await tasks()).toEqual([]);
+});
+
+it('clears away what a crash has left of a magnet link, and the old torrents behind it', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'torrents-'));
+  onTestFinished(() => rmSync(folder, { recursive: true, force: true }));
+  mkdirSync(join(folder, 'magnet-1'));
+  writeFileSync(join(folder, 'old'), '');
+  for (const name of ['magnet-1', 'old']) utimesSync(join(folder, name), 1, 1);
+  await new TorrentShelf(folder).tidy();
+  expect(readdirSync(folder)).toEqual([]);
 });

@@ -35,12 +35,12 @@ export class TorrentShelf {
     }
   }
 
-  /** Removes those that no task has used for a long time. */
+  /** Removes those that no task has used for a long time, and what a crash has left of others. */
   async tidy(): Promise<void> {
     for (const name of await readdir(this.folder).catch(() => [])) {
       const path = join(this.folder, name);
       const { mtimeMs } = await stat(path);
-      if (mtimeMs < Date.now() - LIFETIME) await rm(path, { force: true });
+      if (mtimeMs < Date.now() - LIFETIME) await rm(path, { recursive: true, force: true });
     }
   }
 }

@@ -1,11 +1,9 @@
-import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { expect, it, onTestFinished } from 'vitest';
 import { Outbox, VerifyCodes } from '.';
+import { startMailServer } from './testing';
 
 const mail = { to: ['lea@example.org'], subject: 'Hi\r\nTo: eve@example.org', text: 'the link' };
 
@@ -29,20 +27,8 @@ it('keeps a mail as a file whose subject can add no receiver', async () => {
 });
 
 it('hands mail to the mail server where one is named', async () => {
-  const heard: string[] = [];
-  const server = createServer((socket) => {
-    let isInMail = false;
-    socket.write('220 ready\r\n');
-    createInterface(socket).on('line', (line) => {
-      heard.push(line);
-      isInMail = isInMail ? line !== '.' : line === 'DATA';
-      if (line === 'DATA') socket.write('354 go on\r\n');
-      else if (!isInMail) socket.write('250 ok\r\n');
-    });
-  }).listen(0, '127.0.0.1');
-  onTestFinished(() => void server.close());
-  await once(server, 'listening');
-  const outbox = outboxForTest(`smtp://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  const { url, heard } = await startMailServer();
+  const outbox = outboxForTest(url);
 
   await outbox.sendMail(mail);
   expect(heard.filter((line) => line.startsWith('RCPT'))).toEqual(['RCPT TO:<lea@example.org>']);

@@ -1,8 +1,8 @@
-import { mkdirSync, rmSync } from 'node:fs';
 import { open, rm } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { resultCodes } from '@protocol';
+import { freshFolder } from '../freshFolder';
 import { answerPage, html } from '../pages/html';
 import { browserTicket } from '../pages/webSignIn';
 import type { ServiceCore } from '../part';
@@ -27,9 +27,7 @@ export class FormRoad {
   private readonly arriving = new Set<ArrivingForm>();
 
   constructor(private readonly core: ServiceCore) {
-    this.folder = join(core.dataFolder, 'forms');
-    rmSync(this.folder, { recursive: true, force: true });
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    this.folder = freshFolder(core.dataFolder, 'forms');
   }
 
   async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {

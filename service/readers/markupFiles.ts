@@ -1,6 +1,6 @@
-import { mkdirSync, rmSync } from 'node:fs';
 import { open, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { freshFolder } from '../freshFolder';
 import { HttpError } from '../http/bodies';
 import { HeldMemory } from '../http/heldMemory';
 import type { LongMarkup } from '../pages/html';
@@ -18,9 +18,7 @@ export class MarkupFiles {
   /** `most`: bytes on the disk that pages on their way keep. */
   constructor(dataFolder: string, most = 1024 ** 3) {
     this.held = new HeldMemory(most);
-    this.folder = join(dataFolder, 'markup');
-    rmSync(this.folder, { recursive: true, force: true });
-    mkdirSync(this.folder, { recursive: true, mode: 0o700 });
+    this.folder = freshFolder(dataFolder, 'markup');
   }
 
   /** What `write` has put into the file; or what it answers, which says why there is nothing. */

@@ -1,5 +1,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { expect, it, onTestFinished } from 'vitest';
+import { resultCodes } from '@protocol';
+import { DEEPEST_FOLDER } from '../commands/limits';
 import { startTestService } from '../testing';
 
 const FILES = 10_000;
@@ -29,3 +31,25 @@ it('saves a folder once when the service restarts just after its copy has appear
   expect(service.store.folders.count(target.id)).toBe(1);
   expect(await back.command('DiskUserInfoGet', {})).toMatchObject({ used_space: FILES + 1 });
 }, 120_000);
+
+it('saves the notes of a link also where one of its folders is refused', async () => {
+  const service = await startTestService();
+  onTestFinished(() => service.remove());
+  const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
+  const text = { note_type: 2, item_htmltext: { note_html_content: '<p>plan</p>' } };
+  const { note_id } = await owner.command('NoteAdd', text);
+  const made = { pdir_key: owner.mainFolder, dir_name: 'trip' };
+  const { dir_key } = await owner.command('DiskDirCreate', made);
+  const link = { dir_list: [{ dir_key }], note_list: [note_id!] };
+  const { share_key } = await owner.command('ZyvoShareAddV2', link);
+  const { folders } = service.store;
+  let deepest = folders.byKey(guest.mainFolder)!;
+  for (let level = 0; level < DEEPEST_FOLDER; level += 1) deepest = folders.add(deepest, 'deep');
+  const wish = { share_key, dst_pdir_key: deepest.key };
+  const task = await guest.command('ZyvoSharePartSaveData', wish);
+  const progress = async () => {
+    while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
+  };
+  await expect(progress()).rejects.toMatchObject({ ret: resultCodes.tooDeep });
+  expect((await guest.command('NotePageListGet', {})).items).toHaveLength(1);
+});

@@ -80,8 +80,8 @@ async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
   const copying = copyItems(task, batchOf(input, task.state ?? 0), input.target, 'saved', copied);
   const { dir_list, file_list } = await store.commits.inSlices(until(signal, copying));
   const refused = [...dir_list, ...file_list].find(({ retcode }) => retcode);
-  if (refused) throw new Refusal(refused.retcode!, refused.retmsg);
   if (input.hasNotes) await store.commits.inSlices(until(signal, saveNotes(task, keys.length)));
+  if (refused) throw new Refusal(refused.retcode!, refused.retmsg);
 }
 
 /** One after the other, as each may be long. `before`: the number of items that came first. */

@@ -9,6 +9,9 @@ import { checkFreePlaces } from './memberCommands';
 const BY_MAIL = 1;
 const DAY = 24 * 60 * 60;
 const LONGEST_LIFETIME = 30 * DAY;
+/** The mail server takes mail, but none for that address. */
+const RECEIVER_REFUSED = 'EENVELOPE';
+type SendError = Error & { code?: string };
 
 /** The commands by which managers invite people into their team. */
 export function invitationCommands(core: ServiceCore): SlowCommands {
@@ -31,12 +34,19 @@ export function invitationCommands(core: ServiceCore): SlowCommands {
         return { ...membership, answer };
       });
       const subject = `${member.name}邀请你加入团队“${team.name}”`;
+      const refused: string[] = [];
       for (const to of receivers) {
         const text = `${subject}。\n\n打开链接即可加入：\n${answer.invite_url}`;
-        await core.outbox.sendMail({ to: [to], subject, text }).catch((error: Error) => {
+        await core.outbox.sendMail({ to: [to], subject, text }).catch((error: SendError) => {
           core.log(`An invitation was not taken: ${error.message}`);
-          throw new Refusal(resultCodes.mailNotSent);
+          // The next one would fare no better where the server itself is the trouble.
+          if (error.code !== RECEIVER_REFUSED) throw new Refusal(resultCodes.mailNotSent);
+          refused.push(to);
         });
+      }
+      if (refused.length > 0) {
+        const others = refused.length < receivers.length ? '，其他人的邀请已发送' : '';
+        throw new Refusal(resultCodes.mailNotSent, `无法寄到 ${refused.join('、')}${others}`);
       }
       return { ...answer, is_held: isByMail && core.outbox.holdsMail };
     },

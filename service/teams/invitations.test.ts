@@ -1,7 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import { resultCodes } from '@protocol';
+import { startMailServer } from '../outbox/testing';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
 import { addTeam, type TestTeam } from './testing';
 
@@ -100,6 +101,22 @@ it('mails the link to as many people as there are places for', async () => {
   const mails = readdirSync(outbox).map((name) => readFileSync(join(outbox, name), 'utf8'));
   expect(mails).toHaveLength(2);
   expect(mails.every((mail) => mail.includes(invite_url!))).toBe(true);
+});
+
+it('mails the others their invitation where one address is wrong, and names that', async () => {
+  const { url, heard } = await startMailServer('wrong@example.org');
+  const mailing = await startTestService({ mailServer: url });
+  onTestFinished(() => mailing.remove());
+  const owner = await mailing.addUser('owner');
+  const { head } = addTeam(mailing, '市场部', owner, []);
+  const request = {
+    invite_attr_info: { invite_type: 1 },
+    mail_addr_list: ['wrong', 'lea', 'tom'].map((name) => `${name}@example.org`),
+  };
+  await expect(owner.command('ZyvoTeamUserInvite', request, head)).rejects.toThrow(
+    '无法寄到 wrong@example.org，其他人的邀请已发送',
+  );
+  expect(heard.filter((line) => line === 'DATA')).toHaveLength(2);
 });
 
 it('makes a team on its page, and the one who makes it is its creator', async () => {

@@ -18,7 +18,7 @@ export async function measure(path: string, failed: (error: unknown) => void): P
   }
 }
 
-/** Deletes the folder's entries, oldest first, until so many bytes are free. */
+/** Deletes the folder's entries, oldest first, until so many bytes are free. One that can't be deleted stays alone. */
 export async function trim(
   folder: string,
   bytes: number,
@@ -41,7 +41,6 @@ export async function trim(
   let left = bytes;
   for (const { path, size } of entries) {
     if (left <= 0) return;
-    await rm(path, { recursive: true });
-    left -= size;
+    await rm(path, { recursive: true }).then(() => (left -= size), failed);
   }
 }

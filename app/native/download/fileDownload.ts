@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import type { FileDigests, GrowingDigest } from '@base/digest';
 import {
+  isPassing,
   Persistence,
   SpeedMeter,
   type ByteRange,
@@ -211,10 +212,9 @@ function isContent({ status }: ResponseHead, isWhole: boolean): boolean {
   return status === 206 || (status === 200 && isWhole);
 }
 
-/** Refusals are final; a server in trouble may recover. */
 function failureOf({ status }: ResponseHead): Error {
   if (status === 451) return downloadFailures.blocked();
-  if (status >= 500 || status === 429 || status === 408) return new Error(`Status ${status}`);
+  if (isPassing(status)) return new Error(`Status ${status}`);
   return downloadFailures.refused(status);
 }
 

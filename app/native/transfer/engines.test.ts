@@ -107,6 +107,17 @@ it.each([
   flowState = undefined;
 });
 
+it('sends a block again when a gateway on its way was too busy', async () => {
+  let requests = 0;
+  intercept = ({ url }, response) => {
+    const isBusy = url!.startsWith('/upload') && ++requests === 2;
+    if (isBusy) response.writeHead(429, { 'content-length': 0 }).end();
+    return isBusy;
+  };
+  expect(await upload(makeFile(3 * blockSize))).toBe(0);
+  expect(requests).toBeGreaterThan(4);
+});
+
 it('goes on from what the service has after a stop', async () => {
   const file = makeFile(12 * blockSize);
   const offsets: number[] = [];

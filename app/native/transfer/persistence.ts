@@ -43,3 +43,8 @@ export class Persistence {
     });
   }
 }
+
+/** Whether the server may do what it is asked in a moment. Any other refusal is final. */
+export function isPassing(status: number): boolean {
+  return status >= 500 || status === 429 || status === 408;
+}

@@ -1,6 +1,12 @@
 import { closeSync, openSync, readSync } from 'node:fs';
 import { fingerprintOf } from '@base/digest';
-import { Persistence, SpeedMeter, TransferError, type ConnectionPool } from '../transfer';
+import {
+  isPassing,
+  Persistence,
+  SpeedMeter,
+  TransferError,
+  type ConnectionPool,
+} from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder } from './messages';
 
@@ -148,7 +154,7 @@ export class FileUpload {
         },
         (part) => answer.push(Buffer.from(part)),
       );
-      if (status >= 400 && status < 500) throw uploadFailures.refused(status);
+      if (status >= 400 && !isPassing(status)) throw uploadFailures.refused(status);
       if (status !== 200) throw new Error(`Status ${status}`);
       this.connections.giveBack(server, connection);
       return JSON.parse(Buffer.concat(answer).toString('utf8')) as Answer;

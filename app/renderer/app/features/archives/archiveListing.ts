@@ -5,6 +5,7 @@ import { failureText } from '@shared/base/failureText';
 import { pause } from '@shared/base/pause';
 import { report } from '@shared/base/report';
 import type { FileNode } from '@shared/model/fileNode';
+import { outlastOutage } from '@transfer/tasks';
 import { reportPreview } from '../preview/previewStatistic';
 import { archiveRoot, fillArchiveTree } from './archiveTree';
 import { listingRequests } from './listingRequests';
@@ -59,7 +60,10 @@ export function useArchiveListing({ fileNode, shareKey, reportType, busitype }: 
     try {
       while (!state.success) {
         if (closed.signal.aborted) return;
-        const answer = await requests.progress(taskId);
+        const answer = await outlastOutage(
+          () => requests.progress(taskId),
+          () => !closed.signal.aborted,
+        );
         state.process = answer.decompress_progress ?? 0;
         if (answer.decompress_status === 0 && answer.list_rsp) show(answer.list_rsp);
         else await pause(POLL_INTERVAL, closed.signal);

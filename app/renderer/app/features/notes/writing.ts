@@ -2,12 +2,13 @@ import { shallowReactive } from 'vue';
 import { store } from '@core/store';
 import type { NoteAddMsgReq } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
+import { cut } from '@shared/base/cut';
 import { HtmlEncode } from '@shared/base/escapeHelpers';
 import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { recount } from './counts';
 import { noteService, type NoteState } from './noteState';
-import { cut, markedAsCopy } from './storedForm/noteHead';
+import { markedAsCopy } from './storedForm/noteHead';
 import { withoutPreviews } from './storedForm/previews';
 
 const NO_PICTURE = 'http://';

@@ -1,7 +1,7 @@
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { openDialog, zvToast } from '@shared/ui';
+import { oneAtATime, openDialog, zvToast } from '@shared/ui';
 
 /** What lies behind a link. Its nodes belong to no view. */
 export interface ShareInfo {
@@ -25,11 +25,13 @@ async function verifyPassword(shareInfo: ShareInfo): Promise<ShareInfo> {
   const opened = await openDialog(dialog, (finish: (opened?: ShareInfo) => void) => ({
     shareInfo,
     onClose: finish,
-    onSubmit: ({ password }) =>
-      void CommitPassword(shareInfo.shareKey, password).then(
+    // Each wrong one counts against the few that the service allows.
+    onSubmit: oneAtATime(({ password }: { password: string }) =>
+      CommitPassword(shareInfo.shareKey, password).then(
         (accepted) => isSettled || finish(accepted),
         (error) => isSettled || zvToast.error(failureText(error)),
       ),
+    ),
   })).answer;
   isSettled = true;
   return opened ?? Promise.reject();

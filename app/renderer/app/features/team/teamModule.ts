@@ -254,21 +254,23 @@ export const teamModule = defineModule({
       if (total_space !== undefined) team.setTeamData('total_space', total_space);
     },
 
-    /** Gives the user another name in the current team. */
-    async renameMember({ state, getters: { curMember: member } }, name: string) {
+    /** Gives the user another name in the current team, and answers whether the service took it. */
+    async renameMember({ state, getters: { curMember: member } }, name: string): Promise<boolean> {
       const team = state.curTeamNode;
-      if (!team || !member) return;
+      if (!team || !member) return false;
       try {
         const request = { uin: member.getUin(), name };
         await teamServices.ofTeam(team.getTeamUin()).modifyMember(request);
       } catch (error) {
-        return zvToast.error(failureText(error));
+        zvToast.error(failureText(error));
+        return false;
       }
       member.setName(name);
       zvToast.ok('重命名成功');
-      if (state.curTeamNode !== team) return;
+      if (state.curTeamNode !== team) return true;
       if (member.isCreater()) this.root.commitIfLoaded('teamInfo/setCreaterName', name);
       this.root.dispatchIfLoaded('teamFile/handleOwnerRename');
+      return true;
     },
   },
 });

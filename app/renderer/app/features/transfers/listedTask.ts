@@ -12,6 +12,8 @@ export interface WindowTask extends RecordedTask {
   getFileNode?(): (FileNode & { getCategory?(): string | undefined }) | undefined;
   /** Of an upload: the cloud folder that receives it. */
   getDestDirNode?(): FileNode | undefined;
+  /** Of an uploaded file: its key. */
+  getCloudId?(): string | undefined;
 }
 
 export type ListedParent = WindowTask & ParentTask;

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { setTimeout as delay } from 'node:timers/promises';
+import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { TransferCallback } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { emitter } from '@core/emitter';
@@ -46,6 +47,9 @@ async function addFailed(...names: string[]) {
   await expect.poll(() => store.getters['manager/runningTaskCnt']).toBe('!');
   return tasks;
 }
+
+/** What changed last is drawn, and said, a moment later: the document must still be there. */
+afterAll(() => delay(500));
 
 beforeEach(async () => {
   startTestWindow(answers);
@@ -205,14 +209,20 @@ it('writes no name of the safebox into the records, and has it again after a res
 it('tells no more of finished transfers once their items are in the safebox', async () => {
   const [sample] = await addFailed('sample');
   const { fileNode_, ...record } = sample!.toRecord() as TaskRecord & { fileNode_: object };
-  const row = (pdir_key: string, name: string, saveState_: 'done' | 'error' = 'done') => ({
+  const row = (
+    pdir_key: string,
+    name: string,
+    saveState_: 'done' | 'error' = 'done',
+    _id = name,
+  ) => ({
     ...record,
     uniqueId_: name,
     saveState_,
-    fileNode_: { ...fileNode_, _pdir_key: pdir_key, _name: name },
+    fileNode_: { ...fileNode_, _id, _pdir_key: pdir_key, _name: name },
   });
   await taskRecordService.recordReceiver([
     row('top', 'moved'),
+    row('top', 'name before', 'done', 'moved'),
     row('top', 'other'),
     row('below', 'deep'),
     row('below', 'unfinished', 'error'),

@@ -1,4 +1,4 @@
-import { emitter } from '@core/emitter';
+import { showView } from '@operations/showView';
 import { report } from '@shared/base/report';
 import { useWindowStore } from '@core/store';
 
@@ -36,8 +36,8 @@ export function useHeaderActions(): HeaderActions {
         store.view(alias).dispatch('createFolder');
         return;
       }
-      emitter.once('module:disk:active', () => store.view('disk').dispatch('createFolder'));
-      store.commit('nav/switchModule', { mod: { alias: 'disk', path: '/disk' } });
+      const drive = { alias: 'disk', path: '/disk' };
+      showView(drive, () => store.view('disk').dispatch('createFolder'));
     },
 
     count: (key) => report.hot(key),

@@ -1,5 +1,5 @@
 import { emitter } from '@core/emitter';
-import { here } from '@core/place';
+import { here, type Place } from '@core/place';
 import { openShared } from '@features/share';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
@@ -23,13 +23,14 @@ let needSaveCloud = false;
 /** Plays a video of the user's, or one of a share: straight, or from a saved copy where the service wants that. */
 export async function externalPlayVideo(wish: PlayWish): Promise<void> {
   const { uin, pDirKey, fileId, shareKey = '', sharePwd } = wish;
+  const place = { ...here(), mod: 'disk' };
   reportStage(uin && uin !== String(bridge().loginInfo.uin) ? 'login_different' : 'login_same');
   if (pDirKey && fileId && !shareKey) {
     reportStage('already_stored');
-    return playOwn({ pdir_key: pDirKey, file_id: fileId });
+    return playOwn({ pdir_key: pDirKey, file_id: fileId }, place);
   }
   if (!isCloudConfigLoaded) await readCloudConfig().catch(logFailure);
-  if (needSaveCloud) await saveAndPlay(shareKey, sharePwd);
+  if (needSaveCloud) await saveAndPlay(place, shareKey, sharePwd);
   else await playFromShare({ ...wish, shareKey }).catch(tellUnlessGivenUp);
 }
 
@@ -55,24 +56,28 @@ async function playFromShare(wish: PlayWish & { shareKey: string }): Promise<voi
   });
 }
 
-async function saveAndPlay(shareKey: string, sharePwd?: string): Promise<void> {
+async function saveAndPlay(place: Place, shareKey: string, sharePwd?: string): Promise<void> {
   const copy = await savedCopy(shareKey).catch(logFailure);
   if (copy) {
     reportStage('already_stored');
-    return playOwn(copy);
+    return playOwn(copy, place);
   }
   emitter.emit('operator:action', 'saveShared', {
     payload: { shareKey, sharePwd },
-    finish: (saved: SavedShare) => void playSaved(saved).catch(logFailure),
+    finish: (saved: SavedShare) => void playSaved(saved, place).catch(logFailure),
   });
 }
 
-async function playSaved({ isMyShare, fileList: [first], shareKey }: SavedShare): Promise<void> {
+async function playSaved(saved: SavedShare, place: Place): Promise<void> {
+  const { isMyShare, fileList, shareKey } = saved;
+  const [first] = fileList;
   if (!first?.isVideo()) return;
-  if (isMyShare) return playOwn({ pdir_key: first.getPdirKey(), file_id: first.getId() });
+  if (isMyShare) {
+    return playOwn({ pdir_key: first.getPdirKey(), file_id: first.getId() }, place);
+  }
   const copy = await savedCopy(shareKey);
   reportStage('store_finish');
-  if (copy) await playOwn(copy);
+  if (copy) await playOwn(copy, place);
   else logger.error('the service knows no saved copy');
 }
 
@@ -82,14 +87,13 @@ async function savedCopy(shareKey: string) {
   return pdir_key && file_id ? { pdir_key, file_id } : undefined;
 }
 
-async function playOwn(keys: { pdir_key: string; file_id: string }): Promise<void> {
+async function playOwn(keys: { pdir_key: string; file_id: string }, place: Place): Promise<void> {
   const details = await diskServices('PERSON')
     .fetchFileInfo([new FileNode(keys)])
     .catch(logFailure);
   const node = new FileNode({ ...keys, ...details?.file_list?.[0] });
   if (node.getType() === 'nor') node._type = 'video';
   reportStage('play_start');
-  const place = { ...here(), mod: 'disk' };
   emitter.emit('operator:action', 'location', node, place);
   emitter.emit('operator:action', 'preview', node, place);
 }

@@ -2,6 +2,7 @@ import type { SdkError } from '@bridge';
 import type { BoxedWork } from '@kit/progress';
 import { pause } from '@shared/base/pause';
 import { request } from '@shared/requests/request';
+import { outlastOutage } from '@transfer/tasks';
 
 const POLL_INTERVAL = 2000;
 const MOST_RETRIES = 3;
@@ -20,9 +21,10 @@ export async function followConversion(box: BoxedWork, task_id?: string): Promis
     request.webapp({ name: 'PdfConvertTerminate', data }).catch(() => {});
   });
   for (let retries = 0; !box.cancelled.aborted; await pause(POLL_INTERVAL, box.cancelled)) {
-    const answer: { status?: number; file_id?: string; error?: SdkError } = await request
-      .webapp({ name: 'PdfConvertProgress', data })
-      .catch((error: SdkError) => ({ error }));
+    const answer: { status?: number; file_id?: string; error?: SdkError } = await outlastOutage(
+      () => request.webapp({ name: 'PdfConvertProgress', data }),
+      () => !box.cancelled.aborted,
+    ).catch((error: SdkError) => ({ error }));
     const { status = 0 } = answer;
     if (box.cancelled.aborted) break;
     if (status >= 100) return { kind: 'finished', fileId: answer.file_id };

@@ -5,6 +5,7 @@ import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { showWhile, zvToast } from '@shared/ui';
+import { outlastOutage } from '@transfer/tasks';
 import type { SaveSharedOptions } from './index';
 
 const FINISHED = 100;
@@ -38,7 +39,11 @@ async function copyInto(folder: FileNode, { shareKey, pwd }: ShareInfo): Promise
     pwd,
     ...target,
   });
-  while ((await service.queryShareSaveProgress({ saveSessionKey })).status !== FINISHED) {
-    await pause(QUERY_PAUSE);
-  }
+  // The service goes on saving when it is back.
+  const ask = () =>
+    outlastOutage(
+      () => service.queryShareSaveProgress({ saveSessionKey }),
+      () => true,
+    );
+  while ((await ask()).status !== FINISHED) await pause(QUERY_PAUSE);
 }

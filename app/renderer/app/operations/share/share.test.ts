@@ -36,6 +36,7 @@ const file = new FileNode({ file_id: 'f', filename: 'a.txt', pdir_key: 'p' });
 const folder = new FileNode({ dir_key: 'd', dir_name: 'b', pdir_key: 'p' });
 const note = { getId: () => 'n', getName: () => 'c', getType: () => 'note', isNote: () => true };
 const refusal = (ret: number) => () => Promise.reject({ ret, msg: 'refused' });
+const done = () => ({ status: 100 });
 
 it('makes one link for each wish, and shows one after the other to a user who is still there', async () => {
   const open: (() => void)[] = [];
@@ -78,10 +79,11 @@ it.each([
 
 it.each([
   ['ends with the failure of its task', {}, folder, ['refused'], 0],
+  ['goes on while the service is away', {}, folder, ['转存成功'], 1, [refusal(-101), done]],
   ['ends quietly without a folder', {}, undefined, [], 0],
   ["hands the user's own link back unsaved", { is_share_owner: true }, folder, [], 1],
-])('saving %s', async (_what, view, chosen, toasts, finishes) => {
-  const progress = [() => ({ status: 40 }), refusal(22081)];
+])('saving %s', async (_what, view, chosen, toasts, finishes, end = [refusal(22081)]) => {
+  const progress = [() => ({ status: 40 }), ...end];
   answers = { ZyvoShareView: () => view, ZyvoShareSaveProgressQuery: () => progress.shift()!() };
   dialogs.chooseSaveFolder.mockResolvedValue(chosen);
   const finish = vi.fn();

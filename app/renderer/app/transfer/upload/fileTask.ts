@@ -70,8 +70,8 @@ export class FileTask extends zvTask {
     return this.encrypt_?.processed ?? 0;
   }
 
-  /** The service's name for the unfinished file. */
-  getTempFileId(): string | undefined {
+  /** The service's name for the unfinished file, and the key of the one that has arrived. */
+  getCloudId(): string | undefined {
     return this.tmpFileId_;
   }
 
@@ -330,6 +330,7 @@ export class FileTask extends zvTask {
   private handleDone_(): void {
     this.processed_ = this.size_;
     this.completeTime_ ||= new Date();
+    this.tmpFileId_ = this.uploadInfo_?.fileId ?? this.tmpFileId_;
     if (this.uploadInfo_?.folderKey) this.fileNode_.setPdirKey(this.uploadInfo_.folderKey);
     this.getProcessor_().handleUploadDone(this);
     this.placement_.finished?.(this.fileNode_);

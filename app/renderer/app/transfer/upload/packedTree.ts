@@ -62,7 +62,7 @@ function packTask(task: UploadTask): string {
     };
     return `[${head},${JSON.stringify(rest)},${packChildren(task)}]`;
   }
-  const tmpFileId_ = task.isDone() ? undefined : task.getTempFileId();
+  const tmpFileId_ = task.isDone() ? undefined : task.getCloudId();
   const overwrite_ = task.replacesExisting() || undefined;
   if (!errorInfo_ && !tmpFileId_ && !overwrite_) return `[${head}]`;
   const replaced_ = task.getFileNode().getReplaced();

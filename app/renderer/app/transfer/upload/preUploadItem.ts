@@ -14,7 +14,7 @@ export function preUploadItem(task: FileTask, sha?: string, md5?: string): PreUp
     ppdir_key: node.getPPdirKey(),
     pdir_key: node.getPdirKey(),
     // The service goes on with what it knows by this name, also where nobody has heard of the end.
-    file_id: task.getTempFileId() ?? task.getUniqueId(),
+    file_id: task.getCloudId() ?? task.getUniqueId(),
   };
   return {
     ...(node.getCategory() !== 'zvNote' && place),

@@ -27,7 +27,7 @@ export function recordFileTask(task: FileTask) {
     replaced_: task.getFileNode().getReplaced() ?? null,
     fileDelete_: task.deletesFile(),
     fileSha1_: task.isDone() ? [] : (task.getFileSha1() ?? null),
-    tmpFileId_: task.getTempFileId() ?? null,
+    tmpFileId_: task.getCloudId() ?? null,
     batchInfo_: { batch_id: batch_id ?? null, batch_total, current_index },
   };
 }

@@ -141,14 +141,15 @@ describe('a file', () => {
     expect(asked[0]!.file_md5).toBe(md5);
   });
 
-  it('is done when its end arrives after a pause', async () => {
+  it('is done when its end arrives after a pause, and knows the key that it got', async () => {
     const { file, sending } = world({ '/a': 'one' });
     const task = run(await file());
     await reaches(task, 'process');
     task.pause();
     await reaches(task, 'pause');
-    sending[0]!({ type: 'done', data: {} });
+    sending[0]!({ type: 'done', data: { file: { file_id: 'key' } } });
     await reaches(task, 'done');
+    expect(task.toRecord()).toMatchObject({ tmpFileId_: 'key' });
   });
 
   it('has its unfinished part dropped once when it is cancelled', async () => {

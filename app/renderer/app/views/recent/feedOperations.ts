@@ -4,13 +4,12 @@ import { NoteNode, NoteType } from '@shared/model/noteNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { oneAtATime, showWhile, zvToast, type MenuEntry } from '@shared/ui';
 import { emitter } from '@core/emitter';
-import { here } from '@core/place';
+import { here, type Place } from '@core/place';
 import { store } from '@core/store';
 import { openLocally } from '@operations/localEdit/editLocally';
 import type { FeedKid, FeedNode } from './feedNode';
 
-export function sendOperation(method: string, items: FeedKid[], payload?: unknown): void {
-  const options = { ...here(), payload };
+export function sendOperation(method: string, items: FeedKid[], options: Place = here()): void {
   emitter.emit('operator:action', method as 'remove', items as FileNode[], options);
 }
 
@@ -22,6 +21,7 @@ export async function dispatchAction(
   feeds: FeedNode[],
 ): Promise<void> {
   if (!method) return;
+  const options = { ...here(), payload };
   if (method === 'hideFeed') return hide(feeds);
   if (method === 'copyShare') return store.dispatch('recent/copyShare', feeds);
   try {
@@ -33,7 +33,7 @@ export async function dispatchAction(
   const items = new Map(
     feeds.flatMap((feed) => feed.getKidNodes()).map((kid) => [kid.getId(), kid]),
   );
-  sendOperation(method, [...items.values()], payload);
+  sendOperation(method, [...items.values()], options);
 }
 
 async function listItems(feeds: FeedNode[]): Promise<void> {

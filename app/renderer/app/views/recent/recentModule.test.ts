@@ -1,9 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { FeedDetail, FeedItem } from '@protocol';
+import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { DayFeed } from './dayFeed';
+import { dispatchAction } from './feedOperations';
 import { menuItems } from './recentMenus';
 import { recentModule } from './recentModule';
 
@@ -129,4 +131,17 @@ it.each<[string, FeedDetail[], string]>([
       .map(({ name }) => name)
       .join(' '),
   ).toBe(names);
+});
+
+it('carries an operation out in the place where it was asked for, when the items have come', async () => {
+  const nav = { curModAlias: 'recent' };
+  store.registerModule('nav', { state: nav } as never);
+  const asked = vi.fn();
+  emitter.on('operator:action', asked);
+  const [group] = root().getKidFeeds();
+  answers = [{ feed_info: files('e.jpg'), finish_flag: true }];
+  const done = dispatchAction({ method: 'remove' }, [group!]);
+  store.state.nav.curModAlias = 'safebox';
+  await done;
+  expect(asked.mock.calls[0]![2]).toMatchObject({ mod: 'recent' });
 });

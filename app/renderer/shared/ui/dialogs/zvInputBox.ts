@@ -1,4 +1,5 @@
-import { openDialog } from './openDialog';
+import { oneAtATime } from '../progress';
+import { openDialog, type OpenDialog } from './openDialog';
 import InputBox from './ZvInputBox.vue';
 
 export interface InputBoxProperties {
@@ -14,20 +15,19 @@ export interface InputBoxProperties {
 }
 
 export interface InputBoxOptions extends InputBoxProperties {
-  /** Called with the accepted text, untrimmed; the box closes in any case. */
-  submit?: (text: string) => void;
+  /** Is given the accepted text, untrimmed. The box stays while a promise is pending, and when that brings false. */
+  submit?: (text: string) => unknown;
 }
 
 /** Asks for one line of text. */
 export const zvInputBox = {
-  show(options: InputBoxOptions): void {
+  show(options: InputBoxOptions): OpenDialog<void> {
     const { submit, ...given } = options;
-    openDialog(InputBox, (close) => ({
+    return openDialog(InputBox, (close) => ({
       ...given,
-      onSubmit: (text: string) => {
-        submit?.(text);
-        close();
-      },
+      onSubmit: oneAtATime(async (text: string) => {
+        if ((await submit?.(text)) !== false) close();
+      }),
       onClose: () => close(),
     }));
   },

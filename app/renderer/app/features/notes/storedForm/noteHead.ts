@@ -1,3 +1,5 @@
+import { cut } from '@shared/base/cut';
+
 export const UNNAMED = '新建笔记';
 /** Begins the title of a copy that was made because somebody else had changed the note, too: lists cut the end. */
 const COPY_MARK = '（副本）';
@@ -43,9 +45,4 @@ export function nameAfter(before: string, title: string): string {
   if (!before.startsWith(COPY_MARK)) return title;
   const known = before.slice(COPY_MARK.length);
   return title.startsWith(known) || known.startsWith(title) ? COPY_MARK + title : title;
-}
-
-/** Half of a surrogate pair could not be sent. */
-export function cut(text: string, length: number): string {
-  return text.slice(0, length).replace(/[\ud800-\udbff]$/, '');
 }

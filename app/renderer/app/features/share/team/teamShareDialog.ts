@@ -2,9 +2,9 @@ import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { openDialog, zvToast } from '@shared/ui';
+import { openDialog, showWhile, zvToast } from '@shared/ui';
 import type { Place } from '@core/place';
-import { showLink } from '../shareTurns';
+import { shareOnce, showLink } from '../shareTurns';
 import { ShareAuthLevel } from './shareAuthLevel';
 
 interface TeamShareOptions {
@@ -22,29 +22,37 @@ interface TeamShareOptions {
 
 export const teamShareDialog = {
   /** Settles when the dialog is closed. It never shows when no link could be made. */
-  async show(given: TeamShareOptions): Promise<void> {
-    const { place, fileNodes = [], modifyCallback, ...options } = given;
-    const service = shareServices.ofTeam(place.team!.getTeamUin());
-    const { default: dialog } = await import('./ZvTeamShareDialog.vue');
-    const shareAuthInfo = { authLevel: ShareAuthLevel.DOWNLOAD_READ };
-    const shareInfo =
-      options.shareInfo ??
-      (await service.shareDirFile({ fileNodes, shareAuthInfo }).catch((error: unknown) => {
-        zvToast.error(failureText(error, '分享失败'));
-      }));
-    if (!shareInfo) return;
-
-    const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;
-    const open = () =>
-      openDialog(dialog, (close) => ({
-        service,
-        shareInfo,
-        topAuthLevel,
-        fileNodes,
-        setting: Boolean(options.shareInfo),
-        onModifydone: modifyCallback,
-        onClose: () => close(),
-      })).answer;
-    await showLink(place, '分享记录', open);
+  show(options: TeamShareOptions): Promise<void> {
+    const { shareInfo, fileNodes = [] } = options;
+    const keys = shareInfo ? [shareInfo.share_key ?? ''] : fileNodes.map((node) => node.getId());
+    return shareOnce(keys, () => show(options));
   },
 };
+
+async function show(given: TeamShareOptions): Promise<void> {
+  const { place, fileNodes = [], modifyCallback, ...options } = given;
+  const service = shareServices.ofTeam(place.team!.getTeamUin());
+  const { default: dialog } = await import('./ZvTeamShareDialog.vue');
+  const shareAuthInfo = { authLevel: ShareAuthLevel.DOWNLOAD_READ };
+  const shareInfo =
+    options.shareInfo ??
+    (await showWhile(service.shareDirFile({ fileNodes, shareAuthInfo }), '正在创建分享').catch(
+      (error: unknown) => {
+        zvToast.error(failureText(error, '分享失败'));
+      },
+    ));
+  if (!shareInfo) return;
+
+  const topAuthLevel = options.topAuthLevel ?? shareInfo.top_auth_level;
+  const open = () =>
+    openDialog(dialog, (close) => ({
+      service,
+      shareInfo,
+      topAuthLevel,
+      fileNodes,
+      setting: Boolean(options.shareInfo),
+      onModifydone: modifyCallback,
+      onClose: () => close(),
+    })).answer;
+  await showLink(place, '分享记录', open);
+}

@@ -58,6 +58,17 @@ it('passes on the password that was accepted last, whatever is typed or under wa
   expect([sent.length, refused.mock.calls.length]).toEqual([2, 1]);
 });
 
+it('has a link copied only with the password that holds, however soon after its change', async () => {
+  const { settings, acceptedPassword, enablePassword, modifyTeamShare, settle } = open();
+  enablePassword(true);
+  void modifyTeamShare();
+  const copied = settle().then((holds) => holds && acceptedPassword.value);
+  await answerNext();
+  await expect(copied).resolves.toBe(settings.sharePwd);
+  settings.sharePwd = 'abc';
+  await expect(settle()).resolves.toBe(false);
+});
+
 it.each(['0', '07', '1.5', ''])('refuses "%s" as the most visitors', (limitVisitCount) => {
   const { settings, modifyTeamShare } = open();
   Object.assign(settings, { limitEnable: true, limitVisitCount });

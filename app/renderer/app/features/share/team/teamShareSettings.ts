@@ -69,6 +69,13 @@ export function useTeamShareSettings(
     }
   }
 
+  /** Whether the field's password holds, once all changes have ended; one that doesn't is tried again. */
+  async function settle(): Promise<boolean> {
+    await lastChange;
+    if (chosen().password !== acceptedPassword.value) await modifyTeamShare();
+    return chosen().password === acceptedPassword.value;
+  }
+
   /** Tells what is wrong and answers nothing when something is. */
   function checked(): ShareSettings | undefined {
     const { pwdEnable, sharePwd, limitEnable, limitVisitCount } = settings;
@@ -91,7 +98,7 @@ export function useTeamShareSettings(
     };
   }
 
-  return { settings, acceptedPassword, enablePassword, modifyTeamShare };
+  return { settings, acceptedPassword, enablePassword, modifyTeamShare, settle };
 }
 
 function changesOf(saved: ShareSettings, wanted: ShareSettings): Partial<ShareSettings> {
