@@ -254,23 +254,21 @@ export const teamModule = defineModule({
       if (total_space !== undefined) team.setTeamData('total_space', total_space);
     },
 
-    /** Gives the user another name in the current team, and answers whether the service took it. */
-    async renameMember({ state, getters: { curMember: member } }, name: string): Promise<boolean> {
+    /** Gives the user another name in the current team. */
+    async renameMember({ state, getters: { curMember: member } }, name: string) {
       const team = state.curTeamNode;
-      if (!team || !member) return false;
+      if (!team || !member) return;
       try {
         const request = { uin: member.getUin(), name };
         await teamServices.ofTeam(team.getTeamUin()).modifyMember(request);
       } catch (error) {
-        zvToast.error(failureText(error));
-        return false;
+        return zvToast.error(failureText(error));
       }
       member.setName(name);
       zvToast.ok('重命名成功');
-      if (state.curTeamNode !== team) return true;
+      if (state.curTeamNode !== team) return;
       if (member.isCreater()) this.root.commitIfLoaded('teamInfo/setCreaterName', name);
       this.root.dispatchIfLoaded('teamFile/handleOwnerRename');
-      return true;
     },
   },
 });

@@ -125,21 +125,17 @@ export const teamFileModule = defineModule({
     createTopFolder({ state: { rootNode: root }, commit }): void {
       if (!root) return;
       const place = here();
-      const box = zvInputBox.show({
+      const create = async (name: string) => {
+        const folder = new FileNode(await spaceInTeam(root).createDir(placeOf(root), name));
+        root.unshiftNode(folder);
+        if (place.isCurrent()) commit('setManagingDirNode', folder);
+        else zvToast.ok(`“${zvLimit(name, 20)}”已创建`);
+      };
+      zvInputBox.show({
         title: '创建文件夹',
         placeholder: '输入名称',
         okBtnText: '新建',
-        async submit(name) {
-          const item = await spaceInTeam(root).createDir(placeOf(root), name).catch(showFailure);
-          if (!item) return false;
-          const folder = new FileNode(item);
-          root.unshiftNode(folder);
-          void box.answer.then(() => {
-            if (place.isCurrent()) commit('setManagingDirNode', folder);
-            else zvToast.ok(`“${zvLimit(name, 20)}”已创建`);
-          });
-          return true;
-        },
+        submit: (name) => void create(name).catch(showFailure),
       });
     },
 

@@ -106,29 +106,27 @@ export const teamInfoModule = defineModule({
       await this.dispatch('loadTeamInfo');
     },
 
-    /** Like those that follow, it answers whether the service took the change. */
-    async modifyTeamName({ state }, teamName: string): Promise<boolean> {
+    async modifyTeamName({ state }, teamName: string) {
       const { curTeamNode: team } = state;
-      const isTaken = await modify(state, { teamName }, { team_name: teamName });
-      if (isTaken) team!.setName(teamName);
-      return isTaken;
+      if (await modify(state, { teamName }, { team_name: teamName })) team!.setName(teamName);
     },
 
-    modifyMail: ({ state }, mailAddress: string): Promise<boolean> =>
-      modify(state, { mailAddress }, { mail_addr: mailAddress }),
+    async modifyMail({ state }, mailAddress: string) {
+      await modify(state, { mailAddress }, { mail_addr: mailAddress });
+    },
 
-    modifyPhone: ({ state }, phoneNumber: string): Promise<boolean> =>
-      modify(state, { phoneNumber }, { phone_number: phoneNumber }),
+    async modifyPhone({ state }, phoneNumber: string) {
+      await modify(state, { phoneNumber }, { phone_number: phoneNumber });
+    },
 
-    async modifyCreaterName({ state }, name: string): Promise<boolean> {
+    async modifyCreaterName({ state }, name: string) {
       const { curTeamNode: team, teamInfo: record } = state;
       const uin = record!.creater_uin!;
       const request = serviceOf(team!).modifyMember({ uin, name });
-      if (!(await tellOutcome(request, '修改成功'))) return false;
+      if (!(await tellOutcome(request, '修改成功'))) return;
       record!.creater_name = name;
       team!.getMember(uin)?.setName(name);
       if (state.curTeamNode === team) this.root.dispatchIfLoaded('teamFile/handleOwnerRename');
-      return true;
     },
 
     async toggleWatermark({ state }, option: keyof typeof watermarks) {

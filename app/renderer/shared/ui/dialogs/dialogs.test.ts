@@ -1,5 +1,4 @@
 // @vitest-environment happy-dom
-import { flushPromises } from '@vue/test-utils';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { defineComponent, nextTick } from 'vue';
 import {
@@ -205,25 +204,6 @@ describe('questions', () => {
       field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
     }
     expect(submit.mock.calls).toEqual([[' a@b ']]);
-  });
-
-  it('keep a text that was refused, and take no second one meanwhile', async () => {
-    const answers: ((isTaken: boolean) => void)[] = [];
-    const submit = vi.fn(() => new Promise((resolve) => answers.push(resolve)));
-    const { answer } = zvInputBox.show({ submit });
-    const field = document.querySelector('input')!;
-    field.value = '新名';
-    field.dispatchEvent(new Event('input'));
-    const press = () => field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter' }));
-    press();
-    press();
-    answers[0]!(false);
-    await flushPromises();
-    expect([field.isConnected, field.value, submit.mock.calls.length]).toEqual([true, '新名', 1]);
-    press();
-    answers[1]!(true);
-    await answer;
-    expect(field.isConnected).toBe(false);
   });
 
   it('resolve with what the clicked control does, after the notice is gone', async () => {

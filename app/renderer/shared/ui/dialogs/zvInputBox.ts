@@ -1,5 +1,4 @@
-import { oneAtATime } from '../progress';
-import { openDialog, type OpenDialog } from './openDialog';
+import { openDialog } from './openDialog';
 import InputBox from './ZvInputBox.vue';
 
 export interface InputBoxProperties {
@@ -15,19 +14,20 @@ export interface InputBoxProperties {
 }
 
 export interface InputBoxOptions extends InputBoxProperties {
-  /** Is given the accepted text, untrimmed. The box stays while a promise is pending, and when that brings false. */
-  submit?: (text: string) => unknown;
+  /** Called with the accepted text, untrimmed; the box closes in any case. */
+  submit?: (text: string) => void;
 }
 
 /** Asks for one line of text. */
 export const zvInputBox = {
-  show(options: InputBoxOptions): OpenDialog<void> {
+  show(options: InputBoxOptions): void {
     const { submit, ...given } = options;
-    return openDialog(InputBox, (close) => ({
+    openDialog(InputBox, (close) => ({
       ...given,
-      onSubmit: oneAtATime(async (text: string) => {
-        if ((await submit?.(text)) !== false) close();
-      }),
+      onSubmit: (text: string) => {
+        submit?.(text);
+        close();
+      },
       onClose: () => close(),
     }));
   },
