@@ -48,13 +48,16 @@ async function compose(page: Page, letters: string, word?: string): Promise<void
   await page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 10)));
 }
 
-function paste(page: Page, content: { html?: string; pictures?: string[] }): Promise<void> {
-  return richText(page).evaluate((editor, { html, pictures = [] }) => {
+function paste(
+  page: Page,
+  content: { html?: string; pictures?: string[]; type?: string },
+): Promise<void> {
+  return richText(page).evaluate((editor, { html, pictures = [], type = 'image/png' }) => {
     const clipboardData = new DataTransfer();
     if (html) clipboardData.setData('text/html', html);
     for (const picture of pictures) {
       const bytes = Uint8Array.from(atob(picture), (sign) => sign.charCodeAt(0));
-      clipboardData.items.add(new File([bytes], '../../x.png', { type: 'image/png' }));
+      clipboardData.items.add(new File([bytes], '../../x.png', { type }));
     }
     const init = { clipboardData, bubbles: true, cancelable: true };
     editor.dispatchEvent(new ClipboardEvent('paste', init));
@@ -164,6 +167,8 @@ it('puts a pasted picture into its own note, also after the user has left it', a
   await showNotes(page);
   await richText(page).getByText('照片').click();
 
+  await paste(page, { pictures: [btoa('<svg/>')], type: 'image/svg+xml' });
+  await page.getByText('笔记只支持 PNG、JPEG').waitFor();
   await paste(page, { pictures: [btoa('no picture')] });
   await page.getByText('图片上传出错，请稍后重试').waitFor();
   await page.getByText('图片上传出错，请稍后重试').waitFor({ state: 'detached' });

@@ -1,7 +1,15 @@
-import type { Page } from 'playwright-core';
+import type { Locator, Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
-import { accessibilityFaults, button, crash, openDrive, type OpenDrive } from './harness';
+import { addNote } from '../samples/notes';
+import {
+  accessibilityFaults,
+  button,
+  crash,
+  openDrive,
+  type OpenDrive,
+  type TestDesktop,
+} from './harness';
 
 const patiently = { timeout: 40_000 };
 const refused = { kind: 'refuse', code: 400004 } as const;
@@ -224,6 +232,39 @@ it('leaves the keyboard in the text behind its buttons, and when a new group com
   expect(await isInText()).toBe(false);
   expect(storedTexts(drive)).toEqual(['abcde']);
 });
+
+it('opens what is pressed though a save moves it meanwhile, and keeps the open note in sight', async () => {
+  const names = Array.from({ length: 20 }, (_, place) => `Note ${place + 10}`);
+  const fill = async ({ user }: TestDesktop) => {
+    for (const name of names) await addNote(user, name, `<p>${name}</p>`);
+  };
+  const { page } = await openDrive({ fill });
+  await goToNotes(page);
+  const note = (name: string) => notes(page).filter({ hasText: name });
+  const writeIn = async (name: string) => {
+    await note(name).click();
+    await page.locator('.ql-editor').getByText(name).waitFor();
+    await write(page, '!');
+  };
+  await writeIn('Note 10');
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => notes(page).first().textContent(), patiently).toContain('Note 10!');
+  await expect.poll(() => isInSight(note('Note 10')), patiently).toBe(true);
+
+  await writeIn('Note 25');
+  await note('Note 27').hover();
+  await page.mouse.down();
+  await expect.poll(() => notes(page).first().textContent(), patiently).toContain('Note 25!');
+  await page.mouse.up();
+  await page.getByRole('option', { name: 'Note 27', selected: true }).waitFor();
+});
+
+function isInSight(element: Locator): Promise<boolean> {
+  return element.evaluate((item) => {
+    const { left, top } = item.getBoundingClientRect();
+    return item.contains(document.elementFromPoint(left + 20, top + 20));
+  });
+}
 
 it('goes on after a crash with unsaved text, also when another view opens the note first', async () => {
   const faults = new Faults();

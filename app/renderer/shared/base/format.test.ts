@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import { computed } from 'vue';
 import { format } from './format';
+import { followDays } from './today';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -57,6 +59,14 @@ describe('format', () => {
     [[String(morning.getTime())], '今天'],
   ])('prettyDate %j is %s', (args, text) => {
     expect(format.prettyDate(...(args as [Date]))).toBe(text);
+  });
+
+  it('no longer says 今天 the next day, where that is still on show', () => {
+    followDays();
+    const shown = computed(() => format.prettyDate(morning));
+    expect(shown.value).toBe('今天');
+    vi.advanceTimersByTime(24 * 60 * 60 * 1000);
+    expect(shown.value).toBe('昨天');
   });
 
   it.each([

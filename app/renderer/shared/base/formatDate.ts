@@ -1,3 +1,5 @@
+import { today } from './today';
+
 /** A date as text by a mask, and as people say it. */
 
 export type DateLike = Date | number | string | null | undefined;
@@ -25,12 +27,11 @@ export function date(value?: DateLike, mask?: string, utc = false, gmt = false):
 /** "今天", "昨天" or the day, with the year where it isn't this one; with `hasTime` the time too. */
 export function prettyDate(value?: DateLike, hasTime = false, hasFullDate = false): string {
   const time = readDate(typeof value === 'string' && value ? Number.parseInt(value, 10) : value);
-  const now = new Date();
-  if (hasFullDate || time.getFullYear() !== now.getFullYear()) {
+  const midnight = today();
+  if (hasFullDate || time.getFullYear() !== new Date(midnight).getFullYear()) {
     return date(time, 'yyyy年mm月dd日');
   }
-  const today = new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime();
-  const sinceToday = time.getTime() - today;
+  const sinceToday = time.getTime() - midnight;
   const day =
     sinceToday >= 0 && sinceToday <= ONE_DAY
       ? '今天'

@@ -223,6 +223,16 @@ describe('Listing', () => {
     expect([shown(), folder.isLoadDone()]).toEqual(['a', true]);
   });
 
+  it('tells no failure of a list that nobody asked for, until somebody does', () => {
+    const { asked, listing, folder, failed } = fixture();
+    void listing.load(folder, false);
+    asked[0]!.fail({ ret: 7, msg: 'no' });
+    expect([listing.hasFailed, failed.mock.calls.length]).toEqual([true, 0]);
+    void listing.retry();
+    asked[1]!.fail({ ret: 7, msg: 'no' });
+    expect(failed).toHaveBeenCalledOnce();
+  });
+
   it('lets scrolling ask for a failed page only after a pause, and tells the failure once', () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());

@@ -51,15 +51,18 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     return this.loading && Boolean(this.run?.isAnew);
   }
 
-  /** Lists from the start. What is still held is shown until as much has come anew. */
-  load(holder: Holder): Promise<void> {
+  /**
+   * Lists from the start. What is still held is shown until as much has come anew. Who hasn't asked for it, but
+   * only comes back to the list, isn't told when it fails.
+   */
+  load(holder: Holder, isAsked = true): Promise<void> {
     this.stop();
     const chain = new PageChain(this.source.byCursor ?? false);
     const shown = new ShownItems<Item>(holder);
     // What has come meanwhile must not push the last ones out of a list that was whole.
     const goal = holder.getKidNodes().length * (holder.isLoadDone() ? 2 : 1);
     this.beganAt = performance.now();
-    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, hasTold: false };
+    const fresh = { arrived: [], unwished: 0, pausedUntil: 0, hasTold: !isAsked };
     this.run = { holder, chain, shown, goal, isAnew: goal > 0, ...fresh };
     return this.ask(this.run);
   }

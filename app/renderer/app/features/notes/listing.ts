@@ -24,9 +24,13 @@ export function switchGroup(state: NoteState, groupId: number): Promise<void> {
   return loadNotes(state);
 }
 
-/** Counts and lists anew. The group on show may have been deleted elsewhere. */
+/**
+ * Counts and lists anew. The group on show may have been deleted elsewhere. Who only comes back to the notes
+ * (`keepsOpen`) hasn't asked for it, and isn't told when it fails.
+ */
 export async function renewNotes(state: NoteState, keepsOpen?: boolean): Promise<void> {
-  await Promise.all([loadCounts(state).catch(showFailure), loadNotes(state, keepsOpen)]);
+  const counted = loadCounts(state).catch(keepsOpen ? () => undefined : showFailure);
+  await Promise.all([counted, loadNotes(state, keepsOpen)]);
   if (currentGroup(state).group_id === state.curGroupId) return;
   state.curGroupId = ALL_NOTES.group_id;
   await loadNotes(state, true);
@@ -133,7 +137,8 @@ async function fetchPage(
     if (!isLatest()) return undefined;
     state.isLoading = false;
     state.loadFailed = true;
-    showFailure(failure);
+    const staysOnShow = atLeast > 0;
+    if (!staysOnShow) showFailure(failure);
     return undefined;
   }
 }

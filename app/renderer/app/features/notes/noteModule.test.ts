@@ -318,6 +318,18 @@ it('says once that a note cannot be saved, until it was saved or the user asks',
   expect(told()).toBe(3);
 });
 
+it('keeps quiet about a list that fails to come anew when nobody asked for it', async () => {
+  await start(['a', 'b']);
+  const told = vi.mocked(zvToast.error).mock.calls;
+  service.failureRate = 1;
+  void store.dispatch('zvnote/catchUp');
+  await settle();
+  expect([listed(), told.length]).toEqual([['b', 'a'], 0]);
+  void store.dispatch('zvnote/refresh');
+  await settle();
+  expect(told.length).toBeGreaterThan(0);
+});
+
 it.each([
   [100, true],
   [101, false],

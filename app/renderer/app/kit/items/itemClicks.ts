@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
 import type { ListItem } from '@shared/model/listItem';
 
@@ -25,13 +26,34 @@ export type ItemEmit<Item = FileNode> = <Name extends keyof ItemEvents>(
 
 const DOUBLE_CLICK_TIME = 300;
 
+/** Counts how often the mouse was pressed. */
+let presses = 0;
 /** The press that began the click took the keyboard out of a name that was being edited. */
 let hasEndedEdit = false;
 document.addEventListener(
   'mousedown',
-  () => (hasEndedEdit = document.activeElement?.matches('.item-name-field') ?? false),
+  () => {
+    presses += 1;
+    hasEndedEdit = document.activeElement?.matches('.item-name-field') ?? false;
+  },
   { capture: true },
 );
+
+/**
+ * Answers which item a click means: the one that was pressed. A list that comes anew before the button is
+ * let go may draw another in its place.
+ */
+export function clickedItem<Item>(shown: () => Item): (event: MouseEvent) => Item {
+  let pressed: { item: Item; press: number } | undefined;
+  watch(
+    shown,
+    (_, before) => {
+      if (pressed?.press !== presses) pressed = { item: before, press: presses };
+    },
+    { flush: 'sync' },
+  );
+  return ({ detail }) => (detail > 0 && pressed?.press === presses ? pressed.item : shown());
+}
 
 /**
  * Tells the clicks on an item apart. Its name and picture open it at the first click; elsewhere the
@@ -40,14 +62,14 @@ document.addEventListener(
  * when a busy window gets to it.
  */
 export function createItemClicks<Item extends ListItem>(
-  node: () => Item,
+  node: (event: MouseEvent) => Item,
   isEditing: () => boolean,
   emit: ItemEmit<Item>,
 ): (event: MouseEvent, opensAtOnce: boolean) => void {
   let lastClick = 0;
   let lastNode: Item | undefined;
   return (event, opensAtOnce) => {
-    const item = node();
+    const item = node(event);
     if (item.isTempcreate?.()) return;
     const isSameNode = item === lastNode;
     if (event.detail > 1 && !isSameNode) return;

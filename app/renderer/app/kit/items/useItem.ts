@@ -1,6 +1,6 @@
 import { computed } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
-import { createItemClicks, type ItemEmit } from './itemClicks';
+import { clickedItem, createItemClicks, type ItemEmit } from './itemClicks';
 
 interface ItemProps {
   readonly fileNode: FileNode;
@@ -11,6 +11,7 @@ interface ItemProps {
 /** What a row and a tile have in common: the item's state, and what clicks on it mean. */
 export function useItem(props: ItemProps, emit: ItemEmit) {
   const node = (): FileNode => props.fileNode;
+  const clicked = clickedItem(node);
   const selected = computed(() => props.fileNode.isSelected());
 
   return {
@@ -18,10 +19,10 @@ export function useItem(props: ItemProps, emit: ItemEmit) {
     selected,
     isEditing: computed(() => props.fileNode.isRenaming() || props.fileNode.isTempcreate()),
     name: computed(() => props.fileNode.getName()),
-    click: createItemClicks(node, () => props.editingItemKey !== '', emit),
+    click: createItemClicks(clicked, () => props.editingItemKey !== '', emit),
 
     check(event: MouseEvent): void {
-      emit(event.shiftKey ? 'shiftAndClick' : 'ctrlAndClick', props.fileNode);
+      emit(event.shiftKey ? 'shiftAndClick' : 'ctrlAndClick', clicked(event));
     },
 
     openMenu(event: MouseEvent): void {

@@ -50,6 +50,18 @@ it('selects by click, Ctrl and Shift from one anchor', async () => {
   expect(selected()).toEqual([7, 8]);
 });
 
+it('takes a click for the item that was pressed, though the list has come anew meanwhile', async () => {
+  const [first, ...others] = folder.getKidNodes();
+  for (const [place, part] of ['.time', '.item-check'].entries()) {
+    await list.setProps({ nodeList: others });
+    const row = rows()[place]!;
+    await row.trigger('mousedown');
+    await list.setProps({ nodeList: [first!, ...others] });
+    await row.get(part).trigger('click', { detail: 1 });
+    expect(selected()).toContain(place + 1);
+  }
+});
+
 it('asks for the next page when all that was listed has gone', async () => {
   await list.setProps({ hasLoadDone: false });
   expect(list.emitted('loadMore')).toBeUndefined();

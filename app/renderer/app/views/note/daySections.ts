@@ -1,9 +1,10 @@
+import { today } from '@shared/base/today';
 import type { NoteNode } from '@shared/model/noteNode';
 
 const DAY = 24 * 60 * 60 * 1000;
 
 /** The notes by the day of their last change. New ones without an id lead today's. */
-export function daySections(notes: readonly NoteNode[], now = Date.now()) {
+export function daySections(notes: readonly NoteNode[], now = today()) {
   const midnight = new Date(now).setHours(0, 0, 0, 0);
   const between = (from: number, to: number) =>
     notes.filter((note) => note.getModifyTime() >= from && note.getModifyTime() < to);

@@ -70,7 +70,7 @@ export const groupActions = {
 };
 
 /** Only the latest listing counts. A name that is being typed stays in its field. */
-async function loadGroups({ state }: Context): Promise<void> {
+async function loadGroups({ state }: Context, isAsked = true): Promise<void> {
   const listing = ++latestListing;
   state.groupListStatus = 'loading';
   try {
@@ -86,7 +86,7 @@ async function loadGroups({ state }: Context): Promise<void> {
     if (listing !== latestListing) return;
     // The tiles that are there stay.
     state.groupListStatus = state.groupList.length > 0 ? 'loaded' : 'failed';
-    zvToast.error(failureText(error));
+    if (isAsked) zvToast.error(failureText(error));
   }
 }
 

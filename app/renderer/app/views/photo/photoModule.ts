@@ -50,7 +50,7 @@ export const photoModule = defineModule({
         : view.actions.loadFiles({ state }),
     async catchUp({ state }): Promise<void> {
       if (state.cate !== 'groupList') await view.actions.catchUp({ state });
-      else if (state.groupListStatus !== 'loading') await groupActions.loadGroups({ state });
+      else if (state.groupListStatus !== 'loading') await groupActions.loadGroups({ state }, false);
     },
     retryLoad: ({ state }): Promise<void> =>
       state.cate === 'groupList'

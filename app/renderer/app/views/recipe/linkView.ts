@@ -53,7 +53,7 @@ export function linkView<Links extends LinkCollection>(
       },
       /** Links are also made elsewhere, and visitors count. */
       async catchUp({ state: { listing, links } }: Context): Promise<void> {
-        if (links && !listing.loading) await listing.load(links);
+        if (links && !listing.loading) await listing.load(links, false);
       },
       loadMoreShares: ({ state }: Context) => state.listing.loadMore(),
       loadAll: ({ state }: Context) => state.listing.loadAll(),

@@ -168,8 +168,8 @@ export const sharedirModule = defineModule({
 });
 
 /** What is listed already stays in view until the answer comes. A group that is gone is left. */
-async function loadShareDirList({ state }: Context): Promise<void> {
-  await groupList.load(state.rootNode);
+async function loadShareDirList({ state }: Context, isAsked = true): Promise<void> {
+  await groupList.load(state.rootNode, isAsked);
   const group = state.curShareDirNode;
   if (!group || state.rootNode.getKid(group.getId())) return;
   zvToast.error(resultText(resultCodes.notInGroup));

@@ -1,3 +1,4 @@
+import { today as midnight } from '@shared/base/today';
 import type { NoticeNode } from './noticeNode';
 
 const SEVEN_DAYS = 7 * 24 * 60 * 60 * 1000;
@@ -9,7 +10,7 @@ export interface NoticesByAge {
 }
 
 /** Each notice is in one of the lists; today's are sorted, the newest first. */
-export function byAge(notices: readonly NoticeNode[], now = new Date()): NoticesByAge {
+export function byAge(notices: readonly NoticeNode[], now = new Date(midnight())): NoticesByAge {
   const today = new Date(now.getFullYear(), now.getMonth(), now.getDate()).getTime();
   const within = (from: number, to: number) =>
     notices.filter((notice) => notice.getTime() >= from && notice.getTime() < to);

@@ -1,5 +1,6 @@
 import Quill, { Delta, Parchment, type Op, type Range } from 'quill';
 import Clipboard from 'quill/modules/clipboard';
+import Uploader from 'quill/modules/uploader';
 import { isPreview } from '@features/notes/previewAddresses';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 import { buildTables } from './buildTables';
@@ -21,7 +22,7 @@ import {
 } from './tableCells';
 import { FONT_SIZES } from './tools';
 
-const UPLOADED_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp'].map((type) => `image/${type}`);
+const UPLOADED_TYPES = ['png', 'jpeg', 'gif', 'webp', 'bmp', 'avif'].map((type) => `image/${type}`);
 const DATA_PICTURE = /^data:(image\/\w+);base64,/i;
 
 /** What becomes of pictures that are pasted or dropped. */
@@ -31,6 +32,8 @@ interface TakenPictures {
   insert(pictures: File[], place: Range): void;
   /** Some of a text's could not come along. */
   miss(): void;
+  /** Some files are no pictures that a note can show. */
+  refuse(): void;
 }
 
 /** Pictures of the web stay as they are; those given as data are uploaded. */
@@ -99,6 +102,14 @@ class NoteClipboard extends Clipboard {
   }
 }
 
+class NoteUploader extends Uploader {
+  override upload(place: Range, files: FileList | File[]): void {
+    const isRefused = [...files].some(({ type }) => !UPLOADED_TYPES.includes(type));
+    if (isRefused && this.quill.isEnabled()) (this.options as Partial<TakenPictures>).refuse!();
+    super.upload(place, files);
+  }
+}
+
 const fontSize = new Parchment.StyleAttributor('size', 'font-size', {
   scope: Parchment.Scope.INLINE,
   whitelist: FONT_SIZES,
@@ -110,6 +121,7 @@ Quill.register(
     'formats/image': PictureWithin,
     'formats/picture': PictureLine,
     'modules/clipboard': NoteClipboard,
+    'modules/uploader': NoteUploader,
   },
   true,
 );
@@ -121,6 +133,7 @@ export function createQuill(element: HTMLElement, pictures: TakenPictures): Quil
       uploader: {
         mimetypes: UPLOADED_TYPES,
         handler: (place: Range, files: File[]) => pictures.insert(files, place),
+        refuse: pictures.refuse,
       },
       clipboard: { take: pictures.take, miss: pictures.miss },
       keyboard: {

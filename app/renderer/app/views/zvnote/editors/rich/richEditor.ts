@@ -37,6 +37,7 @@ export class RichEditor {
       take: takePicture,
       insert: (pictures, range) => this.insertPictures(pictures, range),
       miss: () => zvToast.warn('有图片无法随文字一起粘贴，请在原处单独复制图片后再粘贴'),
+      refuse: () => zvToast.warn('笔记只支持 PNG、JPEG、GIF、WebP、BMP 和 AVIF 图片'),
     });
     this.storedForm = outputWriter(this.quill.root);
     this.quill.on('text-change', () => this.write());
