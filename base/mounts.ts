@@ -9,7 +9,7 @@ const ON_NETWORK = /^\/\/|^[^/]*:/;
 const BY_PROGRAM = /^fuse(?:\.|$)/;
 
 const PATIENCE = 5000;
-/** An answer holds so long for the folders beside it, in milliseconds. */
+/** So long a look at the mounts holds, and an answer for the folders beside it, in milliseconds. */
 const FRESH = 1000;
 
 export interface Mount {
@@ -35,10 +35,19 @@ export function isWithin(path: string, folder: string): boolean {
   return folder === '/' || `${path}/`.startsWith(`${folder}/`);
 }
 
+let current: { mounts: Mount[]; until: number } | undefined;
+
+function currentMounts(): Mount[] {
+  if (!current || Date.now() >= current.until) {
+    current = { mounts: readMounts(readTable()), until: Date.now() + FRESH };
+  }
+  return current.mounts;
+}
+
 /** Where the server is mounted on which the folder lies; nothing for one on this machine. */
 export function serverOf(folder: string): string | undefined {
   const path = resolve(folder);
-  const around = readMounts(readTable()).filter(({ place }) => isWithin(path, place));
+  const around = currentMounts().filter(({ place }) => isWithin(path, place));
   const nearest = around.sort((one, other) => other.place.length - one.place.length).at(0);
   return nearest?.isFar ? nearest.place : undefined;
 }

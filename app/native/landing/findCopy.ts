@@ -5,7 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { localPath } from '@base/localPath';
-import { isWithin, readMounts } from '@base/mounts';
+import { isWithin, readMounts, serverAnswers } from '@base/mounts';
 import { shownByNautilus } from './fileManagers';
 
 const runProgram = promisify(execFile);
@@ -20,7 +20,7 @@ const NEVER_SEARCHED = /^(?:autofs|fuse\.(?:portal|gvfsd-fuse))$/;
 export async function findNear(path: string): Promise<string | undefined> {
   const name = basename(path);
   const [shown, marked, { disks, isNear }] = await Promise.all([
-    shownByNautilus(),
+    shownByNautilus().then(whereServersAnswer),
     bookmarks(),
     mounts(path),
   ]);
@@ -108,6 +108,12 @@ async function findIn(folders: string[], name: string): Promise<string | undefin
     ),
   );
   return paths[exist.indexOf(true)];
+}
+
+async function whereServersAnswer(folders: string[]): Promise<string[]> {
+  const areThere = folders.map(async (folder) => (await serverAnswers(folder)) ?? true);
+  const answers = await Promise.all(areThere);
+  return folders.filter((_, index) => answers[index]);
 }
 
 async function foldersIn(folder: string): Promise<string[]> {
