@@ -1,12 +1,20 @@
 import { existsSync, mkdirSync, mkdtempSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { DownloadInfo, TransferBatchItem, TransferEvent } from '@bridge';
 import type { DownloadDelegateV8 } from '@native/download';
 import type { DownloadEngine } from '@native/sdk/download';
 import { ProgressBatch } from '../upload';
 import { DownloadService } from './downloadService';
+
+const server = vi.hoisted(() => ({ answers: undefined as Promise<boolean> | undefined }));
+vi.mock(import('@base/mounts'), async (original) => ({
+  ...(await original()),
+  serverAnswers: () => server.answers,
+}));
+
+type Created = { filename: string };
 
 let folder: string;
 let time: number;
@@ -14,6 +22,7 @@ let delegate: DownloadDelegateV8;
 let service: DownloadService;
 let createService: (platform: NodeJS.Platform) => void;
 let tasks: { name: string }[];
+let started: unknown[];
 let continued: string[];
 let discarded: string[];
 let events: TransferEvent[];
@@ -23,6 +32,7 @@ beforeEach(() => {
   time = 10_000;
   tasks = [];
   continued = [];
+  started = [];
   discarded = [];
   events = [];
   const engine: Partial<DownloadEngine> = {
@@ -33,7 +43,7 @@ beforeEach(() => {
       tasks.push({ name });
       return tasks.at(-1)!;
     },
-    startTask: () => {},
+    startTask: (task) => void started.push(task),
     stopTask: () => {},
     canContinue: (_folder, name) => continued.includes(name),
     wouldHarmOthers: (_folder, name) => name.startsWith('beside a real one.'),
@@ -54,7 +64,7 @@ const info = (filename: string) =>
 
 function create(taskId: string, name: string, overwrite = false): string {
   const take = (event: TransferEvent) => events.push(event);
-  return service.createDownload(taskId, folder, info(name), overwrite, take).filename;
+  return (service.createDownload(taskId, folder, info(name), overwrite, take) as Created).filename;
 }
 
 it('gives every download a name of its own', () => {
@@ -72,7 +82,7 @@ it('gives every download a name of its own', () => {
 
 it("takes nobody's file for a temporary one of its own", () => {
   const createFirst = (name: string) =>
-    service.createDownload(name, folder, info(name), false, () => {}, true).filename;
+    (service.createDownload(name, folder, info(name), false, () => {}, true) as Created).filename;
   writeFileSync(join(folder, 'a.zvdl'), '');
   writeFileSync(join(folder, 'bv1.zvcfg'), '');
   const names = ['a', 'b', 'c', 'c.zvdl', 'd.zvcfg', 'd'].map(createFirst);
@@ -143,8 +153,30 @@ it('knows a file that came down unheard by its content and its time', async () =
   expect(await service.findDownloaded(folder, wanted, Date.now() + 5000)).toBeUndefined();
 });
 
+it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {
+  let answer = (_isThere: boolean) => {};
+  server.answers = new Promise((resolve) => (answer = resolve));
+  onTestFinished(() => void (server.answers = undefined));
+  const place = join(folder, 'on server');
+  const [kept, stopped] = ['1', '2'].map((taskId) => {
+    const take = (event: TransferEvent) => events.push(event);
+    void service.createDownload(taskId, place, info(`${taskId}.txt`), false, take);
+    service.startDownload(JSON.stringify({ taskId }));
+    return JSON.stringify({ taskId });
+  });
+  service.stopDownload(stopped!);
+  expect([existsSync(place), started]).toEqual([false, []]);
+  answer(isThere);
+  const failure = { type: 'fail', error: { ret: 30302, msg: '文件夹所在的服务器没有应答' } };
+  await vi.waitFor(() =>
+    expect([started.length, events]).toEqual(isThere ? [2, []] : [0, [failure]]),
+  );
+  expect(existsSync(place)).toBe(isThere);
+  service.stopDownload(kept!);
+});
+
 it('fails with its code for a name that no file can have', async () => {
-  const { fileId } = service.createDownload('1', folder, info('..'), false, (event) =>
+  const { fileId } = await service.createDownload('1', folder, info('..'), false, (event) =>
     events.push(event),
   );
   service.startDownload(fileId);

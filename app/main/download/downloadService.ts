@@ -9,6 +9,7 @@ import type {
   TransferCallback,
 } from '@bridge';
 import { withoutPath } from '@base/log/withoutPath';
+import { serverAnswers } from '@base/mounts';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
@@ -16,21 +17,30 @@ import { ProgressBatch, systemFacts } from '../upload';
 import { findArrived } from './findArrived';
 import { TargetNames, type NameWish } from './targetNames';
 
+interface Created {
+  fileId: string;
+  filename: string;
+}
+
 interface Download {
   handle: string;
   taskId: string;
-  /** None for a file that can't be kept under its name: it fails as soon as it is started. */
+  /** None for a file that can't be kept: it fails as soon as it is started. */
   task?: DownloadTask;
+  failure: readonly [code: number, message: string];
   callback: TransferCallback;
 }
 
-const BAD_NAME = 30122;
+const BAD_NAME = [30122, '文件名异常'] as const;
+const NO_ANSWER = [30302, '文件夹所在的服务器没有应答'] as const;
 const logger = loggerService.getLogger('uploaddownload');
 
 /** Fetches files for the windows: finds each its name, and tells how it goes. */
 export class DownloadService implements Served<DownloadBridge> {
   private uin_ = 0;
   private readonly downloads_ = new Map<string, Download>();
+  /** Those whose folder lies on a server that has not answered yet. */
+  private readonly coming_ = new Map<string, Promise<unknown>>();
   private readonly names_: TargetNames;
   private isDestroyed_ = false;
 
@@ -59,6 +69,7 @@ export class DownloadService implements Served<DownloadBridge> {
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void {
     if (this.batch_.hasReceiver) {
       for (const handle of this.downloads_.keys()) this.stop_(handle, false);
+      for (const handle of this.coming_.keys()) this.stopDownload(handle);
     }
     this.batch_.setTotalCallback(callback);
   }
@@ -71,10 +82,32 @@ export class DownloadService implements Served<DownloadBridge> {
     overwrite: boolean,
     callback: TransferCallback,
     isFirstTry = false,
-  ): { fileId: string; filename: string } {
+  ): Created | Promise<Created> {
     const place = path2norm(folder);
     const handle = JSON.stringify({ taskId });
     logger.trace('[download] create', this.uin_, taskId, info.fileSize);
+    const create = () => this.create_(taskId, place, info, overwrite, callback, isFirstTry);
+    const answers = serverAnswers(place);
+    if (!answers) return create();
+    const coming = answers.then((isThere) => {
+      this.coming_.delete(handle);
+      if (isThere) return create();
+      this.downloads_.set(handle, { handle, taskId, failure: NO_ANSWER, callback });
+      return { fileId: handle, filename: info.filename };
+    });
+    this.coming_.set(handle, coming);
+    return coming;
+  }
+
+  private create_(
+    taskId: string,
+    place: string,
+    info: DownloadInfo,
+    overwrite: boolean,
+    callback: TransferCallback,
+    isFirstTry: boolean,
+  ): Created {
+    const handle = JSON.stringify({ taskId });
     if (!this.isDestroyed_) createFolder(place);
     const filename = this.chooseName_({ taskId, folder: place, overwrite, isFirstTry }, info);
     if (this.isDestroyed_) {
@@ -83,21 +116,25 @@ export class DownloadService implements Served<DownloadBridge> {
     }
     const task =
       filename === undefined ? undefined : this.createTask_(place, filename, handle, info);
-    this.downloads_.set(handle, { handle, taskId, task, callback });
+    this.downloads_.set(handle, { handle, taskId, task, failure: BAD_NAME, callback });
     return { fileId: handle, filename: filename ?? info.filename };
   }
 
   startDownload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[download] start after destroy');
+    const coming = this.coming_.get(handle);
+    if (coming) return void coming.then(() => this.startDownload(handle));
     const download = this.downloads_.get(handle);
     if (!download) throw new Error(`There is no download to start: ${handle}`);
     if (download.task) this.engine_.startTask(download.task);
-    else setImmediate(() => this.finish_(download, BAD_NAME, '文件名异常'));
+    else setImmediate(() => this.finish_(download, ...download.failure));
   }
 
   stopDownload(handle: string): void {
     if (this.isDestroyed_) return logger.trace('[download] stop after destroy');
-    this.stop_(handle, true);
+    const coming = this.coming_.get(handle);
+    if (coming) void coming.then(() => this.stopDownload(handle));
+    else this.stop_(handle, true);
   }
 
   discardDownload(taskId: string, folder: string, filename: string): void {
@@ -112,6 +149,7 @@ export class DownloadService implements Served<DownloadBridge> {
     since: number,
   ): Promise<string | undefined> {
     const place = path2norm(folder);
+    if ((await serverAnswers(place)) === false) return undefined;
     const name = await findArrived(place, info, since);
     // The files of its state go last, and may have outlived a crash.
     if (name) this.discardDownload('', place, name);

@@ -4,6 +4,7 @@ import { basename, dirname, normalize, resolve } from 'node:path';
 import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
 import { inSeconds } from '@base/fileDate';
 import { withoutPath } from '@base/log/withoutPath';
+import { serverAnswers } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
@@ -154,13 +155,32 @@ export class FileService implements Served<FileServiceBridge> {
       callback(new Error('A folder is named by a path without ".."'));
       return;
     }
-    mkdir(path, { recursive: true })
+    this.makeFolder_(path)
       .finally(() => this.reservedFolders_.delete(resolve(path)))
       .then(() => callback(null), callback);
   }
 
+  private async makeFolder_(path: string): Promise<void> {
+    if ((await serverAnswers(dirname(path))) === false) throw new Error('Its server is away');
+    await mkdir(path, { recursive: true });
+  }
+
   /** The name under which a cloud folder can be made in the local folder. */
-  checkFoldernameConflict(folder: string, name: string, mayExist = false): string {
+  checkFoldernameConflict(
+    folder: string,
+    name: string,
+    mayExist = false,
+  ): string | Promise<string> {
+    const choose = () => this.chooseFolderName_(folder, name, mayExist);
+    const answers = serverAnswers(folder);
+    // Its folder can't be made, then.
+    return (
+      answers?.then((isThere) => (isThere ? choose() : localFolderName(name, this.platform_))) ??
+      choose()
+    );
+  }
+
+  private chooseFolderName_(folder: string, name: string, mayExist: boolean): string {
     const isTaken = (path: string) =>
       this.reservedFolders_.has(path) ||
       (existsSync(path) && !(mayExist && statSync(path).isDirectory()));

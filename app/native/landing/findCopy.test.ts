@@ -4,7 +4,17 @@ import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { findNear, searchDisks } from './findCopy';
 
-const system = vi.hoisted(() => ({ mounts: '' }));
+const system = vi.hoisted(() => ({ mounts: '', shown: [] as string[], answers: true }));
+
+vi.mock(import('./fileManagers'), async (original) => ({
+  ...(await original()),
+  shownByNautilus: async () => system.shown,
+}));
+
+vi.mock(import('@base/mounts'), async (original) => ({
+  ...(await original()),
+  serverAnswers: async () => system.answers,
+}));
 
 vi.mock(import('node:fs/promises'), async (original) => {
   const fs = await original();
@@ -32,6 +42,17 @@ it.each<[string, string[], boolean]>([
     expect(await findNear(join(home, 'copy.txt'))).toBe(
       isFound ? join(disk, 'copy.txt') : undefined,
     );
+  },
+);
+
+it.each([true, false])(
+  'looks into a folder on a server that a file manager shows only if that answers: %s',
+  async (answers) => {
+    const { home, disk } = placeWithCopy(['nas:/photos PLACE nfs4']);
+    [system.shown, system.answers] = [[disk], answers];
+    onTestFinished(() => void (system.shown = []));
+    const copy = await findNear(join(home, 'copy.txt'));
+    expect(copy).toBe(answers ? join(disk, 'copy.txt') : undefined);
   },
 );
 

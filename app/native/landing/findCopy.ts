@@ -5,6 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { localPath } from '@base/localPath';
+import { isWithin, readMounts, serverAnswers } from '@base/mounts';
 import { shownByNautilus } from './fileManagers';
 
 const runProgram = promisify(execFile);
@@ -12,10 +13,6 @@ const LONGEST_SEARCH = 10_000;
 const DEEPEST_ON_SERVERS = 8;
 /** Where the system mounts what holds nobody's folders. */
 const OF_SYSTEM = /^\/(?:boot|dev|etc|nix|proc|run(?!\/media\/)|snap|sys|usr|var)?(?:\/|$)/;
-/** "server:/folder", "//server/folder", "user@server:" */
-const ON_NETWORK = /^\/\/|^[^/]*:/;
-/** Programs that stand between a folder and nobody knows what, but for those that read a disk ("fuseblk"). */
-const BY_PROGRAM = /^fuse(?:\.|$)/;
 /** A look would mount the first, and what the desktop's own programs show lies elsewhere. */
 const NEVER_SEARCHED = /^(?:autofs|fuse\.(?:portal|gvfsd-fuse))$/;
 
@@ -23,7 +20,7 @@ const NEVER_SEARCHED = /^(?:autofs|fuse\.(?:portal|gvfsd-fuse))$/;
 export async function findNear(path: string): Promise<string | undefined> {
   const name = basename(path);
   const [shown, marked, { disks, isNear }] = await Promise.all([
-    shownByNautilus(),
+    shownByNautilus().then(whereServersAnswer),
     bookmarks(),
     mounts(path),
   ]);
@@ -113,6 +110,12 @@ async function findIn(folders: string[], name: string): Promise<string | undefin
   return paths[exist.indexOf(true)];
 }
 
+async function whereServersAnswer(folders: string[]): Promise<string[]> {
+  const areThere = folders.map(async (folder) => (await serverAnswers(folder)) ?? true);
+  const answers = await Promise.all(areThere);
+  return folders.filter((_, index) => answers[index]);
+}
+
 async function foldersIn(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   return entries.filter((each) => each.isDirectory()).map((each) => join(folder, each.name));
@@ -136,30 +139,14 @@ async function bookmarks(): Promise<string[]> {
  */
 async function mounts(own: string) {
   const table = await readFile('/proc/self/mounts', 'utf8').catch(() => '');
-  const rows = table.split('\n').map((line) => line.split(' ').map(withBlanks));
-  /** Of several at one place, the last is seen there. */
-  const mounted = new Map(
-    rows.map(([source = '', place = '', type = '']) => [place, { source, type }]),
-  );
-  const places = [...mounted.keys()].filter(Boolean);
-  const far = places.filter((place) => {
-    const { source, type } = mounted.get(place)!;
-    const isFar = ON_NETWORK.test(source) || BY_PROGRAM.test(type) || type === 'autofs';
-    return isFar && !isWithin(own, place);
-  });
-  const isNear = (path: string) => !far.some((place) => isWithin(path, place));
-  const ofPeople = places.filter((each) => !OF_SYSTEM.test(each));
-  const servers = ofPeople.filter(
-    (each) => far.includes(each) && !NEVER_SEARCHED.test(mounted.get(each)!.type),
-  );
-  return { disks: ofPeople.filter(isNear), servers, isNear };
-}
-
-function isWithin(path: string, folder: string): boolean {
-  return `${path}/`.startsWith(`${folder}/`);
-}
-
-/** The table writes them as "\040". */
-function withBlanks(text: string): string {
-  return text.replace(/\\(\d{3})/g, (_, code: string) => String.fromCharCode(parseInt(code, 8)));
+  const mounted = readMounts(table);
+  const far = mounted.filter(({ isFar, place }) => isFar && !isWithin(own, place));
+  const isNear = (path: string) => !far.some(({ place }) => isWithin(path, place));
+  const isOfPeople = (place: string) => !OF_SYSTEM.test(place);
+  const searched = far.filter(({ type }) => !NEVER_SEARCHED.test(type));
+  return {
+    disks: mounted.map(({ place }) => place).filter((each) => isOfPeople(each) && isNear(each)),
+    servers: searched.map(({ place }) => place).filter(isOfPeople),
+    isNear,
+  };
 }

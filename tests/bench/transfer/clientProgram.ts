@@ -81,8 +81,9 @@ function upload({ path, info }: UploadWish) {
 
 function download({ folder, info }: DownloadWish) {
   return ended((callback) => {
-    const { fileId } = downloads.createDownload(nextTask(), folder, info, false, callback);
-    downloads.startDownload(fileId);
+    const taskId = nextTask();
+    void downloads.createDownload(taskId, folder, info, false, callback);
+    downloads.startDownload(JSON.stringify({ taskId }));
   });
 }
 

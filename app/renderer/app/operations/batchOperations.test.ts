@@ -9,9 +9,12 @@ import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
 import { driveSpace, registerSpace, safeboxSpace, type BatchAnswer } from '@shared/spaces';
 import { zvConfirm, zvToast } from '@shared/ui';
+import { folderContent } from '@transfer/download';
 import { pasteAvaliable } from './copyPaste';
 import type { DownloadWishes } from './download';
 import { operator } from './index';
+
+const LONG = { timeout: 20_000 };
 
 type Command = { name: string; data: Record<string, unknown> };
 
@@ -24,19 +27,21 @@ const allDone = (nodes: readonly FileNode[]): BatchAnswer => ({
 const progressLine = () => document.querySelector('.zv-progress')?.textContent?.trim();
 
 let told: string[];
+/** What the service says of any item. */
+let inCloud: object;
 let refusal: { ret: number; msg: string } | undefined;
 let commands: Command[];
 let clipboard: { id: number; pasted: (id: number, folder: string) => void }[];
 
 beforeEach(() => {
   vi.restoreAllMocks();
-  [told, commands, clipboard, refusal] = [[], [], [], undefined];
+  [told, commands, clipboard, refusal, inCloud] = [[], [], [], undefined, {}];
   const offer = (id: number, pasted: () => void) => void clipboard.push({ id, pasted });
   startTestWindow({
     'relq.invoke': async (command: Command) => {
       commands.push(command);
       if (refusal) throw refusal;
-      return { safe_token: 'fresh', safe_rsp: allDone([file('a')]), items: [] };
+      return { safe_token: 'fresh', safe_rsp: allDone([file('a')]), items: [], ...inCloud };
     },
     'sdk.disk.fetchDirPath': async () => ({ items: [{ dir_key: 'TOP' }, { dir_key: 'to' }] }),
     'sdk.disk.createSafeBoxDir': async () => ({ safe_rsp: { dir_key: 'new', dir_name: 'new' } }),
@@ -199,19 +204,40 @@ it.each(['share', 'inbox', 'pdfTransfer'] as const)(
   },
 );
 
-it('keeps a cut item that was saved outside in its folder until the cloud has deleted it', async () => {
-  const nodes = [file('kept'), file('gone')];
+it('deletes what was cut once it is saved outside, unless the cloud refuses or holds newer content', async () => {
+  const [kept, gone, edited] = [file('kept'), file('gone'), file('edited')];
+  const [emptied, grown] = [folder('emptied'), folder('grown')];
+  const content = folderContent({ files: 2, folders: 1, bytes: 30 });
+  inCloud = {
+    file_list: [kept, gone, edited].map((each) => ({ file_id: each.getId(), file_sha: 'old' })),
+    total_file_count: 2,
+    total_dir_count: 1,
+    total_file_size: 30,
+  };
   const emit = vi.spyOn(emitter, 'emit');
-  vi.spyOn(driveSpace, 'remove')
+  const removal = vi
+    .spyOn(driveSpace, 'remove')
     .mockRejectedValueOnce({ ret: 1, msg: '网络错误' })
-    .mockImplementation(async (step) => allDone(step));
-  operator.cut(nodes, placeIn());
+    .mockImplementation(async (step) => ({
+      file_list: step.filter((each) => !each.isDir()).map((each) => ({ file_id: each.getId() })),
+      dir_list: step.filter((each) => each.isDir()).map((each) => ({ dir_key: each.getId() })),
+    }));
+  operator.cut([kept, gone, edited, emptied, grown], placeIn());
   clipboard[0]!.pasted(clipboard[0]!.id, '/local');
   const wishes = (emit.mock.lastCall as unknown[]).at(-1) as DownloadWishes;
   expect(wishes).toMatchObject({ savePath: '/local', shortcut: true });
-  nodes.forEach(wishes.finished!);
-  await vi.waitFor(() => expect(told).toContain('删除成功'));
-  expect(told.filter((line) => line.includes('/remove'))).toEqual(['disk/remove gone']);
+  wishes.finished!(kept, 'old');
+  await vi.waitFor(() => expect(told).toContain('网络错误'), LONG);
+  wishes.finished!(gone, 'old');
+  wishes.finished!(edited, 'older');
+  wishes.finished!(emptied, content);
+  wishes.finished!(grown, folderContent({ files: 1, folders: 1, bytes: 20 }));
+  const removed = () => told.filter((line) => String(line).includes('/remove'));
+  await vi.waitFor(() => expect(removed()).toEqual(['disk/remove emptied,gone']), LONG);
+  expect(removal.mock.calls).toEqual([[[kept]], [[emptied, gone]]]);
+  expect(told).toContainEqual(
+    expect.objectContaining({ message: expect.stringContaining('已保留在云端') }),
+  );
 });
 
 it('pastes neither into the items’ own folder nor what three later copies have displaced', async () => {

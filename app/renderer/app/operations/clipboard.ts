@@ -1,8 +1,10 @@
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { tellDownload } from '@features/dragdrop';
+import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvLimit, zvToast } from '@shared/ui';
+import type { Finished } from '@transfer/download';
 import {
   copyFilesToClipboard,
   cutFilesToClipboard,
@@ -15,6 +17,9 @@ import type { DownloadWishes } from './download';
 import { copyTo, moveTo } from './move';
 import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { remove } from './remove';
+
+/** So long an item that has arrived outside waits for others, in milliseconds: with very many, longer each time. */
+const [FIRST_WAIT, LONGEST_WAIT] = [500, 4000];
 
 export function copy(items: Nodes, place: OperatorOptions): void {
   const nodes = listOf(items);
@@ -35,9 +40,10 @@ export function cut(items: Nodes, place: OperatorOptions): void {
 
   function onPaste(pasted: FileNode[], savePath: string): void {
     log(`onSystemPaste triggered savePath=${savePath} ${files}`);
-    const finished = (node: FileNode) => {
+    const removeSoon = removingTogether(place);
+    const finished: Finished = (node, content) => {
       log(`finished: about to remove fileNode=${node.getId()} savePath=${savePath}`);
-      void remove(node, { ...place, silent: true });
+      removeSoon(node, content);
     };
     downloadPasted(pasted, { ...place, savePath, finished });
   }
@@ -60,6 +66,26 @@ export async function paste(
   if (pasted.type === 'placeHolder') return void copyTo(pasted.context, target, { ...place, done });
   store.view('disk').dispatch('clearCut');
   void moveTo(pasted.context, target, { ...place, done });
+}
+
+/** One by one, deleting very many items would take far longer than their downloads. */
+function removingTogether(place: OperatorOptions): Finished {
+  let arrived = new Map<FileNode, string>();
+  let isRemoving = false;
+  async function removeAll(): Promise<void> {
+    isRemoving = true;
+    for (let wait = FIRST_WAIT; arrived.size > 0; wait = Math.min(2 * wait, LONGEST_WAIT)) {
+      await pause(wait);
+      const contents = arrived;
+      arrived = new Map();
+      await remove([...contents.keys()], { ...place, silent: true, contents }).catch(() => {});
+    }
+    isRemoving = false;
+  }
+  return (node, content) => {
+    arrived.set(node, content);
+    if (!isRemoving) void removeAll();
+  };
 }
 
 function downloadPasted(nodes: FileNode[], wishes: DownloadWishes): void {

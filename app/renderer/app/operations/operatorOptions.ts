@@ -14,6 +14,8 @@ export interface OperatorOptions extends Place {
   searchSafebox?: boolean;
   /** Deletes without asking. */
   silent?: boolean;
+  /** Deletes only what still has the content that has come down (see `Finished`). */
+  contents?: ReadonlyMap<FileNode, string>;
   /** The kind of space that an upload went to: its folder doesn't tell. */
   category?: string;
   /** The items were dragged to their target. */

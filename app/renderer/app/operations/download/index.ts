@@ -5,7 +5,12 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import { openDialog, showNativeNotice, zvLimit, zvToast } from '@shared/ui';
-import { zvDownload, type DownloadTask, type ShareProtocolInfo } from '@transfer/download';
+import {
+  zvDownload,
+  type DownloadTask,
+  type Finished,
+  type ShareProtocolInfo,
+} from '@transfer/download';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, type Nodes, type OperatorOptions } from '../operatorOptions';
 import DownloadToDialog from './DownloadToDialog.vue';
@@ -15,7 +20,7 @@ export interface DownloadWishes extends OperatorOptions, Partial<ShareProtocolIn
   dnd?: boolean;
   shortcut?: boolean;
   savePath?: string;
-  finished?: (node: FileNode) => void;
+  finished?: Finished;
 }
 
 /** Brings items to a local folder, which the user chooses unless the caller knows it. */

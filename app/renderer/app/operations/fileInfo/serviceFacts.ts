@@ -5,7 +5,17 @@ import type { Space } from '@shared/spaces';
 
 /** What lies in the folder at any depth, in words. The folder learns its size. */
 export async function fetchContents(folder: FileNode): Promise<string> {
-  const answer = await request.webapp({
+  const {
+    total_file_count = 0,
+    total_dir_count = 0,
+    total_file_size = -1,
+  } = await fetchTotals(folder);
+  if (total_file_size >= 0) folder.setSize(total_file_size);
+  return `${total_file_count}个文件, ${total_dir_count}个文件夹`;
+}
+
+export function fetchTotals(folder: FileNode) {
+  return request.webapp({
     name: 'DiskDirQuery',
     data: {
       dir_key: folder.getId(),
@@ -15,9 +25,6 @@ export async function fetchContents(folder: FileNode): Promise<string> {
       get_sub_dir_detail_info: true,
     },
   });
-  const { total_file_count = 0, total_dir_count = 0, total_file_size = -1 } = answer;
-  if (total_file_size >= 0) folder.setSize(total_file_size);
-  return `${total_file_count}个文件, ${total_dir_count}个文件夹`;
 }
 
 /** The folders learn their sizes. */

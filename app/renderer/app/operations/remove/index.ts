@@ -9,6 +9,7 @@ import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operat
 import { runBatch } from '../runBatch';
 import { takeOutOfViews } from '../takeOutOfViews';
 import { removalQuestion } from './removalQuestion';
+import { removeUnchanged } from './removeUnchanged';
 
 const texts = {
   running: '正在删除',
@@ -30,7 +31,7 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
     if (nodes.length === 0) return;
     function ok(): void {
       if (notes.length > 0) void removeNotes(notes, options.mod);
-      if (files.length > 0) resolve(removeFiles(files, options.mod, space));
+      if (files.length > 0) resolve(removeFiles(files, options, space));
     }
     if (options.silent) return ok();
     const { type, ...question } = removalQuestion(nodes, options);
@@ -42,13 +43,13 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
   return removed;
 }
 
-async function removeFiles(nodes: FileNode[], mod: string, space: Space) {
+async function removeFiles(nodes: FileNode[], { mod, contents }: OperatorOptions, space: Space) {
   const { done, error } = await runBatch({
     name: 'remove',
     texts,
     nodes,
     goneIsDone: true,
-    request: (step) => space.remove(step),
+    request: (step) => (contents ? removeUnchanged(step, contents, space) : space.remove(step)),
   });
   if (done.length > 0) {
     takeOutOfViews(done, mod, space);

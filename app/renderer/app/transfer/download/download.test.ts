@@ -172,9 +172,9 @@ it('makes no second copy of a file that arrived just as it was paused', async ()
 });
 
 it.each([
-  ['all came down', done, 1],
-  ['a failed child was taken out', failure(1), 0],
-])('calls `finished` only for a whole folder: %s', async (_case, end, calls) => {
+  ['all came down', done, ['2 files, 0 folders, 10 bytes']],
+  ['a failed child was taken out', failure(1), []],
+])('calls `finished` only for a whole folder: %s', async (_case, end, contents) => {
   const finished = vi.fn();
   const task = (await run(create(folder, { finished }))) as TreeTask;
   await report('a.txt', done);
@@ -182,7 +182,7 @@ it.each([
   task.removeSubTasks(task.getSubErrorTask());
   await settle();
   expect(task.getState()).toBe('done');
-  expect(finished).toHaveBeenCalledTimes(calls);
+  expect(finished.mock.calls.map(([, content]) => content)).toEqual(contents);
 });
 
 it('lists a folder again that was recorded during its listing, or with a damaged child', async () => {

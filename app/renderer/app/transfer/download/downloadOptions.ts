@@ -8,6 +8,20 @@ export interface ShareProtocolInfo extends ShareProtocol {
   protocol: true;
 }
 
+/** `content` is what has come down: a file's SHA-1, or a `folderContent`. The cloud may hold another by now. */
+export type Finished = (node: FileNode, content: string) => void;
+
+/** What lies in a folder at any depth. */
+export interface FolderTotals {
+  files: number;
+  folders: number;
+  bytes: number;
+}
+
+export function folderContent({ files, folders, bytes }: FolderTotals): string {
+  return `${files} files, ${folders} folders, ${bytes} bytes`;
+}
+
 /** What is downloaded, from where and to where. A folder hands it down to its children. */
 export interface DownloadOptions {
   fileNode: FileNode;
@@ -17,7 +31,7 @@ export interface DownloadOptions {
   shareDir?: Space['downloadContext'] | null;
   protocol?: ShareProtocolInfo;
   /** Called only when all of the item has come down. */
-  finished?: (node: FileNode) => void;
+  finished?: Finished;
   /** When the user asked for it. What was on the disk before is not this download's. */
   createTime: number;
   /** An earlier run of the window may have got further than it recorded. */

@@ -163,10 +163,11 @@ export class FileTask extends zvTask {
   }
 
   private handleDone_(): void {
+    const content = this.downloadInfo_?.fileSha1 ?? '';
     this.downloadInfo_ = null;
     this.processed_ = this.size_;
     this.completeTime_ ||= new Date();
-    this.options_.finished?.(this.getFileNode());
+    this.options_.finished?.(this.getFileNode(), content);
   }
 
   private stopDownloadNative_(): void {

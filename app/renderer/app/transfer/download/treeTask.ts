@@ -5,8 +5,10 @@ import { FolderTask, toErrorInfo, type zvTask } from '../tasks';
 import { AddressBatches } from './addressBatches';
 import {
   categoryOf,
+  folderContent,
   taskOptionsOf,
   type DownloadOptions,
+  type FolderTotals,
   type RecordedProgress,
 } from './downloadOptions';
 import { recordOf } from './downloadRecord';
@@ -88,7 +90,19 @@ export class TreeTask extends FolderTask {
   }
 
   protected override handleDone_(isWhole: boolean): void {
-    if (isWhole) this.options_.finished?.(this.getFileNode());
+    if (isWhole) this.options_.finished?.(this.getFileNode(), folderContent(this.totals_()));
+  }
+
+  private totals_(): FolderTotals {
+    const totals = { files: 0, folders: 0, bytes: 0 };
+    for (const child of this.getSubTasks()) {
+      const isFolder = child instanceof TreeTask;
+      const below = isFolder ? child.totals_() : { files: 1, folders: 0, bytes: child.getSize() };
+      totals.files += below.files;
+      totals.folders += below.folders + Number(isFolder);
+      totals.bytes += below.bytes;
+    }
+    return totals;
   }
 
   private *waitingFiles_(): Iterable<FileNode> {
