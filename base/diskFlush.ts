@@ -1,11 +1,14 @@
-import { closeSync, fdatasync, fsyncSync, openSync } from 'node:fs';
+import { closeSync, fdatasync, fsync, fsyncSync, openSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { Turns } from './turns';
 
 /** So much may wait for the disk; the end of a large file need not flush it all at once. */
 const STEP = 16 << 20;
-/** The few threads that do a process's file work must not all wait for the disk. */
-const turns = new Turns(2);
+/** For the environment of a process that writes many files at a time. */
+export const manyFileThreads = { UV_THREADPOOL_SIZE: '16' };
+
+/** The threads that do a process's file work must not all wait for the disk. */
+const turns = new Turns((Number(process.env.UV_THREADPOOL_SIZE) || 4) / 2);
 
 /** Brings the content of an open file to the disk, in steps while it grows. */
 export class DiskFlush {
@@ -45,6 +48,17 @@ export function flushFolderNow(folder: string): void {
     fsyncSync(descriptor);
   } catch (error) {
     unlessUnknown(error);
+  } finally {
+    closeSync(descriptor);
+  }
+}
+
+/** The same, while others work on. */
+export async function flushFolder(folder: string): Promise<void> {
+  if (process.platform === 'win32') return;
+  const descriptor = openSync(folder, 'r');
+  try {
+    await new DiskFlush(descriptor, promisify(fsync)).end();
   } finally {
     closeSync(descriptor);
   }

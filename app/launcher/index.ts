@@ -4,6 +4,7 @@ import { dirname, join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { Installation } from '@base/client/installation';
 import { readManifest } from '@base/client/manifest';
+import { manyFileThreads } from '@base/diskFlush';
 import { DATA_IS_NEWER } from '@base/serviceEnds';
 import { readSettings } from '@base/settings';
 import { isWebAddress } from '@base/webAddresses';
@@ -78,6 +79,7 @@ function startService(): ChildProcess {
       : join(installation!.versionFolder(serviceVersion!), 'out');
   const service = spawn(process.execPath, [join(out, 'service/index.js')], {
     stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    env: { ...process.env, ...manyFileThreads },
     // A service in the terminal's group would end with Ctrl+C, before the client has quit in order.
     detached: true,
   });

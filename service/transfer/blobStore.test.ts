@@ -1,4 +1,4 @@
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import Sqlite from 'better-sqlite3';
@@ -38,4 +38,16 @@ it('flushes each folder with new names once for a commit, and commits nothing wi
   });
   await expect(add(shaOf('aa3'))).rejects.toThrow('EIO');
   expect(database.prepare('SELECT count(*) FROM contents').pluck().get()).toBe(2);
+});
+
+it('makes a content whole that a crash cut off, when it comes again', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'drive-blobs-'));
+  onTestFinished(() => rmSync(home, { recursive: true }));
+  const blobs = new BlobStore(home);
+  const [sha, content] = [shaOf('aa'), Buffer.from('whole')];
+  await blobs.bring(content, sha, () => true);
+  writeFileSync(blobs.path(sha), 'who');
+  await Promise.all([1, 2].map(() => blobs.bring(content, sha, () => true)));
+  expect(readFileSync(blobs.path(sha), 'utf8')).toBe('whole');
+  expect(readdirSync(home)).toEqual(['aa']);
 });

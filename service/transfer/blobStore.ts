@@ -11,7 +11,7 @@ import {
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
-import { DiskFlush, flushFolderNow } from '@base/diskFlush';
+import { DiskFlush, flushFolder, flushFolderNow } from '@base/diskFlush';
 import { checkDiskRoom } from './diskRoom';
 
 const openFile = promisify(openWithCallback);
@@ -20,6 +20,8 @@ const shaPattern = /^[0-9a-f]{40}$/;
 /** File contents, each once, by the SHA-1 of the whole content. */
 export class BlobStore {
   private readonly withNewNames = new Set<string>();
+  /** Those that are there for sure. */
+  private readonly folders = new Set<string>();
   /** How many commands are bringing each content. */
   private readonly arriving = new Map<string, number>();
   /** Of temporary files, used again and again: a crash leaves few. */
@@ -116,17 +118,21 @@ export class BlobStore {
   private async write(content: Buffer, sha: string): Promise<void> {
     this.checkDiskRoom(content.length);
     const path = this.placeFor(sha);
+    try {
+      // Nobody looks for it yet, so it may grow in its place.
+      await writeFlushed(path, 'wx', content);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+      await this.replace(path, content);
+      this.withNewNames.add(dirname(path));
+    }
+  }
+
+  private async replace(path: string, content: Buffer): Promise<void> {
     const name = this.freeNames.pop() ?? `arriving-${(this.names += 1)}`;
     const temporary = join(this.folder, name);
     try {
-      // It waits for flushes that are under way.
-      const file = await openFile(temporary, 'w', 0o600);
-      try {
-        writeFileSync(file, content);
-        await new DiskFlush(file).end();
-      } finally {
-        closeSync(file);
-      }
+      await writeFlushed(temporary, 'w', content);
       renameSync(temporary, path);
     } catch (error) {
       rmSync(temporary, { force: true });
@@ -134,13 +140,28 @@ export class BlobStore {
     } finally {
       this.freeNames.push(name);
     }
-    this.withNewNames.add(dirname(path));
   }
 
   private placeFor(sha: string): string {
     const path = this.path(sha);
-    const firstMade = mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    const folder = dirname(path);
+    if (this.folders.has(folder)) return path;
+    const firstMade = mkdirSync(folder, { recursive: true, mode: 0o700 });
     if (firstMade) this.withNewNames.add(dirname(firstMade)).add(this.folder);
+    this.folders.add(folder);
     return path;
+  }
+}
+
+/** A new name goes to the disk beside its content. */
+async function writeFlushed(path: string, flag: 'w' | 'wx', content: Buffer): Promise<void> {
+  // Awaited, since it waits for flushes that are under way.
+  const file = await openFile(path, flag, 0o600);
+  try {
+    writeFileSync(file, content);
+    const name = flag === 'wx' ? flushFolder(dirname(path)) : undefined;
+    await Promise.all([new DiskFlush(file).end(), name]);
+  } finally {
+    closeSync(file);
   }
 }

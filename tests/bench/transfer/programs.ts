@@ -4,6 +4,7 @@ import { dirname, join, resolve } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
+import { manyFileThreads } from '@base/diskFlush';
 import { alias } from '@build/aliases';
 import { programs } from '../../../build/entries';
 import type { ClientTask, TaskReport } from './clientTask';
@@ -47,7 +48,7 @@ export async function startService(
   data: string,
   program = programPath('service'),
 ): Promise<ChildProcess> {
-  const environment = { ZYVO_SERVICE: address, ZYVO_SERVICE_DATA: data };
+  const environment = { ZYVO_SERVICE: address, ZYVO_SERVICE_DATA: data, ...manyFileThreads };
   const service = start(program, environment);
   for (let tries = 0; !(await answers(address)); tries += 1) {
     if (tries === 100) throw new Error('The service does not answer');
