@@ -40,6 +40,7 @@ export function closeInbox(nodes: Nodes, { mod }: OperatorOptions): void {
   zvConfirm.info({
     title: '停止收集',
     msg: '确定要停止收集文件吗？',
+    item: folder.getName(),
     desc: '停止收集后将不会再收到文件',
     ok: () => stopCollecting(folder, mod).catch((error: unknown) => tellFailure(error, mod)),
   });

@@ -26,6 +26,7 @@ export function move2safebox(items: Nodes, { mod }: OperatorOptions): void {
   zvConfirm.info({
     title: '移入保险箱',
     msg: nodes.length === 1 ? '确定要移动这个文件？' : `确定要移动这些${kind}？`,
+    item: nodes.length === 1 ? nodes[0]!.getName() : undefined,
     desc: '已移动的文件可以在保险箱找到',
     ok: () => void moveIn(nodes, mod),
   });

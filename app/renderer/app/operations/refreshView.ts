@@ -17,6 +17,12 @@ const otherwiseElsewhere = new Set<number | undefined>([
   fileNameTaken,
 ]);
 
+/** The item was deleted elsewhere. */
+export function isGone(failure: unknown): boolean {
+  const { ret } = Object(failure) as Partial<SdkError>;
+  return ret === folderGone || ret === fileGone;
+}
+
 /** What an operation found to be gone was deleted elsewhere, and what has the wanted name may be new. */
 export function refreshIfOutdated(failure: unknown, mod?: string): void {
   const { ret } = Object(failure) as Partial<SdkError>;

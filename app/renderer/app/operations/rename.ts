@@ -5,7 +5,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { refreshFolderOf, refreshIfOutdated } from './refreshView';
+import { isGone, refreshFolderOf, refreshIfOutdated } from './refreshView';
 
 const logger = namespace('operator');
 
@@ -60,7 +60,7 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
     renames.delete(key);
     node.setName(lastName);
     // A user who has moved on is not called back.
-    if (node.isSelected()) node.refuseName(newName);
+    if (node.isSelected() && !isGone(error)) node.refuseName(newName);
     refreshIfOutdated(error, mod);
     return zvToast.error(failureText(error, '重命名失败'));
   }

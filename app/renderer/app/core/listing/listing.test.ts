@@ -117,6 +117,21 @@ describe('Listing', () => {
     expect(shown()).toBe('naming/ a d');
   });
 
+  it('keeps an item that is gone for as long as its name is being typed', () => {
+    const { asked, listing, folder, shown } = fixture();
+    void listing.load(folder);
+    asked[0]!.answer('a b c', true);
+    const named = folder.getKid('b')!;
+    named.setRenaming(true);
+    void listing.load(folder);
+    asked[1]!.answer('a c', true);
+    expect(shown()).toBe('a b c');
+    named.setRenaming(false);
+    void listing.load(folder);
+    asked[2]!.answer('a c', true);
+    expect(shown()).toBe('a c');
+  });
+
   it('keeps all that the user has paged through until it has come anew, with what is new', () => {
     const { asked, listing, folder, shown } = fixture();
     void listing.load(folder);

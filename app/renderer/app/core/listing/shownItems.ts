@@ -89,13 +89,16 @@ export class ShownItems<Item extends ListItem> {
     return listed;
   }
 
-  /** What the user added or renamed keeps its place behind the listed item ahead of it. */
+  /**
+   * What the user added, renamed or is naming keeps its place behind the listed item ahead of it. If a
+   * field went while it is typed into, the next keys would be for another item.
+   */
   private withOwnEntries(listed: Entry<Item>[]): Entry<Item>[] {
     const followers = new Map<Entry<Item> | undefined, Entry<Item>[]>();
     let ahead: Entry<Item> | undefined;
     for (const entry of this.entries) {
       const isListed = entry.round === this.round;
-      if (!isListed && isOwn(entry)) {
+      if (!isListed && (isOwn(entry) || entry.record.isRenaming?.())) {
         if (!followers.has(ahead)) followers.set(ahead, []);
         followers.get(ahead)!.push(entry);
       } else if (isListed) ahead = entry;

@@ -4,6 +4,7 @@ import { namespace } from '@shared/base/console';
 import type { FileNode } from '@shared/model/fileNode';
 import { driveSpace, placeOf, type Space } from '@shared/spaces';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+import { refreshIfOutdated } from '../refreshView';
 import { runBatch, type BatchTexts } from '../runBatch';
 import { takeOutOfViews } from '../takeOutOfViews';
 import { agreesToSight } from './agreeToSight';
@@ -44,7 +45,7 @@ export async function moveTo(
     texts: textsOf('移动'),
     nodes,
     mod: options.mod,
-    check: () => checkTarget(nodes, target, to, '移动'),
+    check: () => checkTarget(nodes, target, to, '移动', options.mod),
     request: (step) => send(step, placeOf(target)),
   });
   if (isRefused) return;
@@ -68,7 +69,7 @@ export async function copyTo(
     texts: textsOf('复制'),
     nodes,
     mod: options.mod,
-    check: () => checkTarget(nodes, target, space, '复制'),
+    check: () => checkTarget(nodes, target, space, '复制', options.mod),
     request: (step) => send(step, placeOf(target)),
   });
   if (isRefused) return;
@@ -92,7 +93,13 @@ function textsOf(verb: string): BatchTexts {
 }
 
 /** Why the items can't go there: no folder goes into itself. */
-async function checkTarget(nodes: FileNode[], target: FileNode, space: Space, verb: string) {
+async function checkTarget(
+  nodes: FileNode[],
+  target: FileNode,
+  space: Space,
+  verb: string,
+  mod?: string,
+) {
   try {
     const path = (await space.path?.(target.getId())) ?? [];
     const above = new Set(path.map(({ dir_key }) => dir_key?.toLowerCase()));
@@ -100,6 +107,7 @@ async function checkTarget(nodes: FileNode[], target: FileNode, space: Space, ve
     return isInside ? '目标文件夹是源文件夹的子文件夹' : undefined;
   } catch (error) {
     logger.error('no path to the target', error);
+    refreshIfOutdated(error, mod);
     return `${verb}失败，请稍后重试`;
   }
 }

@@ -6,6 +6,7 @@ export function confirmRealRemove(nodes: FileNode[], realRemove: () => Promise<b
   zvConfirm.alert({
     title: '永久删除',
     msg: `确定要永久删除${nodes.length === 1 ? '这个' : '这些'}文件(夹)吗？`,
+    item: nodes.length === 1 ? nodes[0]!.getName() : undefined,
     desc: '文件将被彻底删除，无法恢复',
     isSevere: true,
     ok: realRemove,

@@ -50,6 +50,7 @@ function remove(note: NoteNode): void {
   zvConfirm.info({
     title: '删除笔记',
     msg: '确定要删除这个笔记吗？',
+    item: note.getName(),
     desc: note.getId() ? '已删除的笔记可以在"最近删除"找回' : '',
     ok: () => store.dispatch('zvnote/removeNote', note),
   });
@@ -63,6 +64,7 @@ function removePermently(note: NoteNode): void {
   zvConfirm.alert({
     title: '永久删除笔记',
     msg: '确定要永久删除这个笔记吗？',
+    item: note.getName(),
     desc: '笔记将被彻底删除，无法恢复',
     ok: () => store.dispatch('zvnote/removeNotePermently', note),
   });
