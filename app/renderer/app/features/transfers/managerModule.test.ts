@@ -131,7 +131,7 @@ it('pauses and cancels very many tasks, also those not yet queued, and finds eac
   expect(await statesInNextRun()).toEqual({ wait: 2098 });
 
   await store.dispatch('manager/pauseAll');
-  await expect.poll(() => zvDownload.taskQueue.getPauseCount()).toBe(2098);
+  await expect.poll(() => tasks.filter((task) => task.isPause()).length).toBe(2098);
   tasks[5]!.start();
   await expect.poll(() => tasks[5]!.isPause()).toBe(false);
   await store.dispatch('manager/cancelTask', tasks[5]!);
