@@ -41,7 +41,9 @@ export function setFilms({ clientSettings }: Store, choice = ''): string {
   }
   if (choice === 'saved') clientSettings.put('VideoJumpSaveShare', '1');
   else clientSettings.remove('VideoJumpSaveShare');
-  return 'Clients do so from their next start.';
+  const what =
+    choice === 'saved' ? 'save shared films before they play them' : 'play shared films at once';
+  return `From their next start, clients ${what}.`;
 }
 
 /** The words of the notice that asks an account to clean up. */
@@ -50,7 +52,7 @@ export function setWarning({ clientSettings }: Store, title = '', warningText = 
   if (title === 'off') clientSettings.remove(key);
   else if (!warningText) throw new Error('Expected a title and a text');
   else clientSettings.put(key, JSON.stringify({ title, warningText }));
-  return 'Clients show it from their next start.';
+  return `Clients show ${title === 'off' ? 'the usual one' : 'it'} from their next start.`;
 }
 
 function checkAddress(address: string): void {
