@@ -242,6 +242,7 @@ it.each([
 ] as const)('has a restored download shown by %s', async (event, context) => {
   const [first] = zvDownload.submitDownload('/to', [new FileNode({ file_id: 'f' })], context);
   first!.pause();
+  await expect.poll(() => first!.isPause()).toBe(true);
   const task = restoreDownload(first!.toRecord())!;
   const emit = vi.spyOn(emitter, 'emit');
   onTestFinished(() => emit.mockRestore());
