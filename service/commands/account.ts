@@ -73,9 +73,12 @@ export const accountCommands: Commands = {
     };
   },
 
-  DiskConfigGet: () => ({
+  DiskConfigGet: ({ store }) => ({
     key_value_info: {
-      items: [{ key: 'Recycle_info', value: JSON.stringify({ svip: [RECYCLE_BIN_DAYS] }) }],
+      items: [
+        { key: 'Recycle_info', value: JSON.stringify({ svip: [RECYCLE_BIN_DAYS] }) },
+        ...store.clientSettings.all(),
+      ],
     },
   }),
 

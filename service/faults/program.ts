@@ -3,8 +3,8 @@ import { runService } from '../program';
 import { Faults, type Fault, type FaultTarget } from './index';
 
 /**
- * The service for tests that run it as a process of its own. `POST /faults` with a JSON list of
- * `{ target, fault, times }` takes the place of the faults planned before.
+ * The service for a client that is tried by hand: `tsx service/faults/program.ts`. `POST /faults` with a
+ * JSON list of `{ target, fault, times }` takes the place of the faults planned before.
  */
 const faults = new Faults();
 

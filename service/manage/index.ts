@@ -1,7 +1,7 @@
 import { Appeals } from '../appeals/appeals';
 import type { Store } from '../store';
 import { describeAccount, setSpace, setState } from './accounts';
-import { setNotice, setPromotion } from './publishing';
+import { setFilms, setNotice, setPromotion, setWarning } from './publishing';
 
 const usage = `npm run manage …
   account <account>                       its space and state
@@ -14,6 +14,9 @@ const usage = `npm run manage …
   promotion link <address> <text>         a link beside the account
   promotion box | card <address> <picture file>
   promotion link | box | card [off]       its clicks, or its end
+  films saved | played                    clients save a shared film before they play it, or don't
+  warning <title> <text>                  to accounts over their space; $LINK$ stands for their days
+  warning off                             the usual one
   feedback                                what people wrote last, with their appeals
 An account whose name both kinds have is "kesh:<name>" or "tolli:<name>".`;
 
@@ -25,6 +28,8 @@ const orders = new Map<string, Order>([
   ['state', setState],
   ['notice', setNotice],
   ['promotion', setPromotion],
+  ['films', setFilms],
+  ['warning', setWarning],
   ['feedback', listFeedback],
 ]);
 

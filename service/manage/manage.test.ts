@@ -98,6 +98,8 @@ it.each([
   ['space nobody 1GB', 'no account'],
   ['promotion link javascript:alert(1) text', 'web address'],
   ['promotion box https://news.test notes.html', 'Expected a picture'],
+  ['films often', 'saved or played'],
+  ['warning 空间已满', 'a title and a text'],
 ])('refuses "%s" and changes nothing', async (words, reason) => {
   const before = await order('account mira');
   await expect(order(words)).rejects.toThrow(reason);
@@ -131,4 +133,20 @@ it('has no promotions until one is set, and none after its end', async () => {
   expect(await board(2424)).toMatchObject({ data: { count: 1 } });
   await order('promotion link off');
   expect(await board(2424)).toEqual(empty);
+});
+
+it('tells all clients what to do with shared films, and how to warn', async () => {
+  const usual = await user.command('DiskConfigGet', {});
+  const settings = async () => {
+    const { key_value_info } = await user.command('DiskConfigGet', {});
+    return key_value_info!.items!.slice(usual.key_value_info!.items!.length);
+  };
+  await order('films saved');
+  expect(await settings()).toEqual([{ key: 'VideoJumpSaveShare', value: '1' }]);
+  await order('films played');
+  await order('warning 空间已满 还有$LINK$');
+  const [{ value }] = await settings();
+  expect(JSON.parse(value!)).toEqual({ title: '空间已满', warningText: '还有$LINK$' });
+  await order('warning off');
+  expect(await user.command('DiskConfigGet', {})).toEqual(usual);
 });

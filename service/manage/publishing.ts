@@ -34,6 +34,27 @@ export function setPromotion({ promotions }: Store, name = '', link = '', conten
     : `There is no ${slot}.`;
 }
 
+/** What clients do with a film for which somebody comes from its link. */
+export function setFilms({ clientSettings }: Store, choice = ''): string {
+  if (choice !== 'saved' && choice !== 'played') {
+    throw new Error(`Expected saved or played, got "${choice}"`);
+  }
+  if (choice === 'saved') clientSettings.put('VideoJumpSaveShare', '1');
+  else clientSettings.remove('VideoJumpSaveShare');
+  const what =
+    choice === 'saved' ? 'save shared films before they play them' : 'play shared films at once';
+  return `From their next start, clients ${what}.`;
+}
+
+/** The words of the notice that asks an account to clean up. */
+export function setWarning({ clientSettings }: Store, title = '', warningText = ''): string {
+  const key = 'ServiceAjustment_frozen_tips';
+  if (title === 'off') clientSettings.remove(key);
+  else if (!warningText) throw new Error('Expected a title and a text');
+  else clientSettings.put(key, JSON.stringify({ title, warningText }));
+  return `Clients show ${title === 'off' ? 'the usual one' : 'it'} from their next start.`;
+}
+
 function checkAddress(address: string): void {
   if (!isWebAddress(address)) throw new Error(`Expected a web address, got "${address}"`);
 }

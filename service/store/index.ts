@@ -5,6 +5,7 @@ import { AccountStates } from './accountStates';
 import { Activity } from './activity';
 import { Answers } from './answers';
 import { Changes } from './changes';
+import { ClientSettings } from './clientSettings';
 import { Clipboards } from './clipboards';
 import { Commits } from './commits';
 import { isOlderForm, openDatabase, openSnapshot, type Database } from './database';
@@ -48,6 +49,7 @@ export class Store {
   readonly accountStates: AccountStates;
   readonly serviceNotices: ServiceNotices;
   readonly promotions: Promotions;
+  readonly clientSettings: ClientSettings;
   readonly feedback: Feedback;
   readonly tickets: Tickets;
   readonly spaces: Spaces;
@@ -87,6 +89,7 @@ export class Store {
     this.accountStates = new AccountStates(database, this.accounts, this.spaces, now);
     this.serviceNotices = new ServiceNotices(database);
     this.promotions = new Promotions(database);
+    this.clientSettings = new ClientSettings(database);
     this.feedback = new Feedback(database, now);
     this.folders = new Folders(database, now);
     this.files = new Files(database, now);

@@ -764,6 +764,9 @@ const steps: readonly string[] = [
   ALTER TABLE files ADD COLUMN replaced INTEGER;
   UPDATE files SET replaced = max(created, modified) WHERE version > 1;
   `,
+  `
+  CREATE TABLE client_settings (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -22,6 +22,7 @@ import { Faults } from '@service/faults';
 import { addGroup } from '@service/groups/testing';
 import { createSafebox } from '@service/safebox/testing';
 import type { ServiceOptions } from '@service/service';
+import { addTeam } from '@service/teams/testing';
 import {
   button,
   chooseFromMenu,
@@ -31,6 +32,7 @@ import {
   itemNamed,
   openDrive,
   openTransferList,
+  switchTo,
   type OpenDrive,
   type TestDesktop,
 } from './harness';
@@ -126,6 +128,14 @@ const places: Record<string, (desktop: TestDesktop) => Place | Promise<Place>> =
       },
     };
   },
+  team: ({ service, user }) => ({
+    key: addTeam(service, 'design', user).addFolder('plans'),
+    async edit({ page }) {
+      await switchTo(page, 'design');
+      await open(page, 'plans');
+      await chooseFromMenu(page, NAME, '编辑');
+    },
+  }),
 };
 
 it.each(Object.keys(places))('sends every save of an editor back to the %s', async (kind) => {

@@ -1,5 +1,4 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import type { Locator, Page } from 'playwright-core';
@@ -8,13 +7,18 @@ import { resultCodes } from '@protocol';
 import { Faults } from '@service/faults';
 import type { ServiceCore } from '@service/part';
 import { Refusal } from '@service/refusal';
+import { addTeam } from '@service/teams/testing';
 import {
   accessibilityFaults,
+  button,
   chooseFromMenu,
+  cloudTree,
   desktopForTest,
   itemNamed,
   namesOnScreen,
   openDrive,
+  recordingBrowser,
+  switchTo,
   webBrowserForTest,
   writeTree,
   type TestDesktop,
@@ -237,20 +241,30 @@ it('says which of a thousand items failed, and shows what the service has left',
   expect(cloudPaths(drive)).toEqual(locked);
 });
 
-it('makes a document by the browser, where an appeal can be sent too', async () => {
+it('makes documents by the browser, also in a team, where an appeal can be sent too', async () => {
   const desktop = await desktopForTest();
-  const [opened, BROWSER] = ['opened', 'browser.sh'].map((name) => join(desktop.dataFolder, name));
-  await writeFile(BROWSER, `#!/bin/sh\necho "$1" > "${opened}"\n`, { mode: 0o755 });
-  const client = await desktop.start({ environment: { BROWSER, DISPLAY: '' } });
+  const { service, user } = desktop;
+  const plans = addTeam(service, 'design', user).addFolder('plans');
+  const { environment, nextAddress } = await recordingBrowser(desktop);
+  const client = await desktop.start({ environment });
   const browser = await webBrowserForTest(desktop, client.environment);
   const page = await client.window('app');
+  const make = async (kind: string) => {
+    await button(page, '新建').click();
+    await page.getByRole('menuitem', { name: kind }).click();
+    // The service of this test goes by its number.
+    await browser.open((await nextAddress()).replaceAll('zyvo.localhost', '127.0.0.1'));
+  };
   await page.getByText('暂无文件').waitFor();
-  await page.getByRole('button', { name: '新建' }).click();
-  await page.getByRole('menuitem', { name: '在线表格' }).click();
-  const read = () => readFile(opened, 'utf8').catch(() => '');
-  await expect.poll(read).toContain('create');
-  // The service of this test goes by its number.
-  await browser.open((await read()).replaceAll('zyvo.localhost', '127.0.0.1'));
+  await make('在线表格');
+  expect(cloudPaths(desktop)).toEqual(['新建表格.xlsx']);
+
+  await switchTo(page, 'design');
+  await itemNamed(page, 'plans').getByTitle('plans').click();
+  await page.getByText('暂无文件').waitFor();
+  await make('在线文档');
+  await expect.poll(() => namesOnScreen(page)).toEqual(['新建文档.docx']);
+  expect(Object.keys(cloudTree(service, plans))).toEqual(['新建文档.docx']);
   expect(cloudPaths(desktop)).toEqual(['新建表格.xlsx']);
 
   const form = await browser.open(`${desktop.service.address}/appeal?filename=a%26b.txt`);

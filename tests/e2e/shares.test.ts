@@ -5,6 +5,7 @@ import jsQR from 'jsqr';
 import type { Locator } from 'playwright-core';
 import sharp from 'sharp';
 import { expect, it } from 'vitest';
+import { manage } from '@service/manage';
 import { picture, video } from '@service/seed/contents';
 import {
   accessibilityFaults,
@@ -12,6 +13,7 @@ import {
   askForOperation,
   button,
   chooseFromMenu,
+  cloudTree,
   fillDrive,
   goTo,
   namedService,
@@ -130,6 +132,46 @@ it('shares with a password; a browser and a second client use the link until it 
     expect((await web.goto(dead))!.status()).toBe(404);
   }
   await web.getByText('分享链接不存在或已被取消').waitFor();
+});
+
+it('saves a shared film before it plays where the service wants that, and then plays the copy', async () => {
+  const drive = await openDrive({
+    ...(await namedService()),
+    fill: async (it) => fillDrive(it, { 'film.mp4': await video() }),
+  });
+  const { service, user, dataFolder } = drive;
+  await manage(service.store, ['films', 'saved']);
+  const { folders, files } = service.store;
+  const file_id = files.inFolder(folders.byKey(user.mainFolder)!.id, 'film.mp4')!.key;
+  const file_list = [{ file_id, pdir_key: user.mainFolder }];
+  const { share_key } = await user.command('ZyvoShareAddV2', { file_list });
+  const own = await service.addUser('noah');
+  const link = `zyvo://playVideo?shareKey=${share_key}&fileId=${file_id}&pDirKey=${user.mainFolder}`;
+  const noahsDesktop = { account: 'noah', dataFolder: join(dataFolder, 'noah') };
+  const client = await drive.start({ ...noahsDesktop, args: [link] });
+  const noah = await client.window('app');
+  const dialog = noah.getByRole('dialog', { name: '保存到' });
+  await button(dialog, '新建文件夹').click();
+  await noah.keyboard.type('films');
+  await noah.keyboard.press('Enter');
+  await dialog.getByText('films').click();
+  await button(dialog, '确定').click();
+  await noah.getByText('转存成功').waitFor();
+  const plays = async () => {
+    const player = await client.player();
+    await player.waitForFunction(() => document.querySelector('video')?.duration);
+    await player.close();
+  };
+  await plays();
+  const names = Object.keys(cloudTree(service, own.mainFolder));
+  expect(names).toEqual(['films', 'films/film.mp4']);
+  await expect.poll(() => namesOnScreen(noah)).toEqual(['film.mp4']);
+
+  await (
+    await drive.start({ ...noahsDesktop, args: [link] })
+  ).ended;
+  await plays();
+  expect(Object.keys(cloudTree(service, own.mainFolder))).toEqual(names);
 });
 
 it('pages the links, changes a password, tells of an ended one, and cancels many', async () => {

@@ -1,7 +1,7 @@
+import { zvAnnouncement } from '@features/account';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { request } from '@shared/requests/request';
 import { zvConfirm } from '@shared/ui/dialogs';
-import { frameParts } from './frameParts';
 import type { WindowStore } from '@core/store';
 
 const OVER_QUOTA = 1;
@@ -9,8 +9,7 @@ const FROZEN = 2;
 const RESET = 3;
 
 /** Shows the terms to a user without free space who has not agreed to them yet. */
-export async function checkTerms({ state, getters }: WindowStore): Promise<void> {
-  if (!frameParts.announce) return;
+export async function checkTerms({ state }: WindowStore): Promise<void> {
   const answer = await diskServices('PERSON')
     .fetchAnnounce()
     .catch(() => undefined);
@@ -18,12 +17,9 @@ export async function checkTerms({ state, getters }: WindowStore): Promise<void>
   if (!agreement || Number(agreement.value) === 1) return;
   const { total_space: total, used_space: used, space_clean_info: cleaning } = state.userInfo;
   if ((total ?? 0) - (used ?? 0) > 0 || cleaning?.user_status === FROZEN) return;
-  frameParts.announce({
+  zvAnnouncement.info({
     title: '关于超额存储管理规则',
     content: '您需要阅读并接受公告内容后再继续使用Zyvo',
-    hideCancelBtn: true,
-    isVip: Boolean(getters['userInfo/vip']),
-    spaceNotEnougth: true,
     ok: () => {},
   });
 }

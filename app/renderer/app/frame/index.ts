@@ -1,5 +1,4 @@
 /** The frame of the main window. */
-export { frameParts, registerFrameParts, type FrameParts } from './frameParts';
 export { layoutModule, type LayoutState } from './layoutModule';
 export type { ModuleRecord } from './moduleMenus';
 export { navModule, type NavState } from './navModule';

@@ -9,8 +9,8 @@ const TIME_TO_CREATE = 4000;
 /** Opens the service's page that makes an online document in the open folder of the drive or a team. */
 export function createDocument(type: 'mdoc' | 'mxls' | 'doc' | 'xls', place: Place): void {
   const { userInfo } = store.state;
-  if (store.getters['userInfo/spaceNotEnough']) return zvToast.error('存储空间已满');
   const { mod, team } = place;
+  if (!team && store.getters['userInfo/spaceNotEnough']) return zvToast.error('存储空间已满');
   const folder = ['disk', 'teamFile'].includes(mod) ? place.folder : undefined;
   const query = new URLSearchParams({
     type,

@@ -135,7 +135,7 @@ it('pauses and cancels very many tasks, also those not yet queued, and finds eac
   expect(await statesInNextRun()).toEqual({ wait: 2098 });
 
   await store.dispatch('manager/pauseAll');
-  await expect.poll(() => zvDownload.taskQueue.getPauseCount()).toBe(2098);
+  await expect.poll(() => tasks.filter((task) => task.isPause()).length).toBe(2098);
   tasks[5]!.start();
   await expect.poll(() => tasks[5]!.isPause()).toBe(false);
   await store.dispatch('manager/cancelTask', tasks[5]!);
@@ -252,6 +252,7 @@ it.each([
 ] as const)('has a restored download shown by %s', async (event, context) => {
   const [first] = zvDownload.submitDownload('/to', [new FileNode({ file_id: 'f' })], context);
   first!.pause();
+  await expect.poll(() => first!.isPause()).toBe(true);
   const task = restoreDownload(first!.toRecord())!;
   const emit = vi.spyOn(emitter, 'emit');
   onTestFinished(() => emit.mockRestore());

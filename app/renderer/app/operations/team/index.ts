@@ -3,9 +3,9 @@ import { create } from '../create';
 import { createDocument } from '../createDocument';
 import { download } from '../download';
 import { explore } from '../explore';
-import { onlineEdit } from '../localEdit';
+import { editLocally } from '../localEdit/editLocally';
 import { move, moveTo } from '../move';
-import { listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+import { firstOf, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { previewInTeam } from '../preview';
 import { remove } from '../remove';
 import { rename, submitRename } from '../rename';
@@ -36,7 +36,10 @@ export const teamOperator = {
   explore,
   share: (nodes: Nodes, place: OperatorOptions) =>
     teamShareDialog.show({ place, fileNodes: listOf(nodes) }),
-  edit: onlineEdit,
+  edit(nodes: Nodes, place: OperatorOptions) {
+    const document = firstOf(nodes);
+    if (document) editLocally(document, place);
+  },
   preview: previewInTeam,
   restore,
 };

@@ -37,10 +37,6 @@ export class zvTaskQueue extends TaskQueue {
     return this.tally_.counts.error;
   }
 
-  getPauseCount(): number {
-    return this.tally_.counts.pause;
-  }
-
   getDoneCount(): number {
     return this.tally_.counts.done;
   }

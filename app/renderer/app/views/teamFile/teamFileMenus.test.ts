@@ -5,8 +5,8 @@ import { menuItems, toolbarItems } from './teamFileMenus';
 
 const folder = (auth_level: number) =>
   new FileNode({ dir_key: `folder ${auth_level}`, zyvo_team_dir_info: { auth_level } });
-const fileIn = (parent: FileNode) => {
-  const file = new FileNode({ file_id: 'file', filename: 'a.txt' });
+const fileIn = (parent: FileNode, filename = 'a.jpg') => {
+  const file = new FileNode({ file_id: 'file', filename });
   parent.addNode(file);
   return file;
 };
@@ -25,4 +25,11 @@ it.each([
   const buttons = toolbarItems(selected, () => {});
   expect(buttons.map(({ name }) => name).sort()).toEqual(names.sort());
   expect(buttons.filter(({ more }) => !more)).toHaveLength(Math.min(names.length, 3));
+});
+
+it('offers to edit a document to those who may replace it', () => {
+  const mayEdit = (level: number, name: string) =>
+    menuItems([fileIn(folder(level), name)], () => {}).some(({ method }) => method === 'edit');
+  expect([mayEdit(40, 'a.docx'), mayEdit(40, 'a.txt')]).toEqual([true, true]);
+  expect([mayEdit(50, 'a.docx'), mayEdit(40, 'a.jpg')]).toEqual([false, false]);
 });
