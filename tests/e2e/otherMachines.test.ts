@@ -122,3 +122,56 @@ it('shows what another member does in the open folder and in its recent records,
     await records.getByText(name).waitFor();
   }
 });
+
+it('leaves a name that is being typed in its field, whatever another machine does with the item', async () => {
+  const { page, service, user } = await openDrive({
+    async fill({ user }) {
+      for (const dir_name of ['gone', 'next', 'other']) {
+        await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name });
+      }
+    },
+  });
+  const { folders } = service.store;
+  const top = folders.byKey(user.mainFolder)!.id;
+  const keyOf = (name: string) => folders.inFolder(top, name)!.key;
+  const field = page.getByRole('textbox', { name: '重命名' });
+  const beginNaming = async (name: string) => {
+    await itemNamed(page, name).click(beside);
+    await page.keyboard.press('F2');
+    await field.waitFor();
+  };
+
+  await beginNaming('gone');
+  await page.keyboard.type('fres');
+  await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: keyOf('gone') }] });
+  await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: 'news' });
+  await comeBack(page);
+  await itemNamed(page, 'news').waitFor();
+  await page.keyboard.type('h');
+  expect(await field.inputValue()).toBe('fresh');
+  await page.keyboard.press('Enter');
+  await page.getByText('文件夹不存在或已被删除').waitFor();
+  await field.waitFor({ state: 'detached' });
+  await expect.poll(() => namesOnScreen(page)).toEqual(['news', 'next', 'other']);
+
+  // Neither a new place of the item nor what comes ahead of it takes the field out of view.
+  await beginNaming('next');
+  await page.keyboard.type('mi');
+  const moved = { dir_key: keyOf('next'), dst_dir_name: 'zoo', pdir_key: user.mainFolder };
+  await user.command('DiskDirAttrModify', moved);
+  const names = Array.from({ length: 100 }, (_, index) => `a${index + 100}`);
+  for (const dir_name of names)
+    await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name });
+  await comeBack(page);
+  await page.getByText('共103项').filter({ visible: true }).waitFor();
+  await page.keyboard.type('ne');
+  expect(await field.inputValue()).toBe('mine');
+  const list = (await page.getByRole('listbox').boundingBox())!;
+  const { y } = (await field.boundingBox())!;
+  expect(y).toBeGreaterThanOrEqual(list.y);
+  expect(y).toBeLessThan(list.y + list.height);
+  await page.keyboard.press('Escape');
+  await field.waitFor({ state: 'detached' });
+  await page.keyboard.press('End');
+  await itemNamed(page, 'zoo').waitFor();
+});

@@ -10,23 +10,18 @@ export function refreshView(mod?: string): void {
 }
 
 const { folderGone, fileGone, folderNameTaken, fileNameTaken } = resultCodes;
-const otherwiseElsewhere = new Set<number | undefined>([
-  folderGone,
-  fileGone,
-  folderNameTaken,
-  fileNameTaken,
-]);
+const gone = new Set<number | undefined>([folderGone, fileGone]);
+const taken = new Set<number | undefined>([folderNameTaken, fileNameTaken]);
+const codeOf = (failure: unknown) => (Object(failure) as Partial<SdkError>).ret;
 
 /** The item was deleted elsewhere. */
-export function isGone(failure: unknown): boolean {
-  const { ret } = Object(failure) as Partial<SdkError>;
-  return ret === folderGone || ret === fileGone;
+export function saysGone(failure: unknown): boolean {
+  return gone.has(codeOf(failure));
 }
 
 /** What an operation found to be gone was deleted elsewhere, and what has the wanted name may be new. */
 export function refreshIfOutdated(failure: unknown, mod?: string): void {
-  const { ret } = Object(failure) as Partial<SdkError>;
-  if (otherwiseElsewhere.has(ret)) refreshView(mod);
+  if (saysGone(failure) || taken.has(codeOf(failure))) refreshView(mod);
 }
 
 /** An item has changed in `mod`. The view of its space's folders may hold it too, behind the shown one. */

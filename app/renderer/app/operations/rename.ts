@@ -5,7 +5,7 @@ import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import { zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
-import { isGone, refreshFolderOf, refreshIfOutdated } from './refreshView';
+import { refreshFolderOf, refreshIfOutdated, saysGone } from './refreshView';
 
 const logger = namespace('operator');
 
@@ -59,8 +59,8 @@ export async function submitRename(nodes: Nodes, options: OperatorOptions): Prom
     if (!isLatest()) return zvToast.error(failureText(error, '重命名失败'));
     renames.delete(key);
     node.setName(lastName);
-    // A user who has moved on is not called back.
-    if (node.isSelected() && !isGone(error)) node.refuseName(newName);
+    // A user who has moved on is not called back, nor to what is no longer there.
+    if (node.isSelected() && !saysGone(error)) node.refuseName(newName);
     refreshIfOutdated(error, mod);
     return zvToast.error(failureText(error, '重命名失败'));
   }

@@ -1,4 +1,4 @@
-import { shallowReactive } from 'vue';
+import { shallowReactive, watch } from 'vue';
 import type { SdkError, SdkReadbale } from '@bridge';
 import type { ItemHolder, ListItem } from '@shared/model/listItem';
 import { PageChain, type ListingPage, type Page, type PagePlace } from './pageChain';
@@ -19,6 +19,7 @@ export interface ListingSource<Item, Holder> {
  * - A second answer takes the place of what the first one brought. Items that are known stay the same.
  * - No item is skipped or shown twice, whatever comes, goes or is renamed between two pages.
  * - What was added, renamed or removed here is not undone by an answer that was on its way.
+ * - An item stays as it is while its name is being typed, whatever has become of it elsewhere.
  * - A list that is listed anew changes only once as much has come as the user had.
  * - A failure is told once, and scrolling asks again only after a pause.
  *
@@ -111,6 +112,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   /** Nothing that is still awaited will change the list. */
   stop(): void {
     this.endWait();
+    this.run?.forgetNaming?.();
     this.run = undefined;
     this.hasFailed = false;
   }
@@ -165,6 +167,7 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
     if (isShown) {
       shown.show(chain.ids(), run.arrived.splice(0));
       holder.setLoadDone(then === 'end');
+      if (shown.named) run.forgetNaming ??= this.loadAfterNaming(holder, shown.named);
     }
     if (run.awaited === page || !chain.has(run.awaited!)) this.endWait();
     if (then === 'end') this.hasFailed = false;
@@ -176,6 +179,17 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
       if (++run.unwished <= MOST_UNWISHED_PAGES) void this.ask(run);
       else this.hasFailed = true;
     }
+  }
+
+  /** What the service says of the item counts again. A new name goes its own way, as any change made here. */
+  private loadAfterNaming(holder: Holder, item: Item): () => void {
+    const name = item.getName();
+    return watch(
+      () => item.isRenaming!(),
+      (isRenaming) => {
+        if (!isRenaming && item.getName() === name) void this.load(holder);
+      },
+    );
   }
 
   private fail(run: Run<Item, Holder>, page: Page, error: SdkError): void {
@@ -223,6 +237,8 @@ interface Run<Item extends ListItem, Holder> {
   unwished: number;
   pausedUntil: number;
   hasTold: boolean;
+  /** No longer waits for the end of a naming. */
+  forgetNaming?: () => void;
 }
 
 const MOST_UNWISHED_PAGES = 100;

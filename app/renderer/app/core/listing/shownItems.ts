@@ -5,7 +5,7 @@ interface Entry<Item> {
   item: Item;
   /** The item past its reactivity: each page reads all of them, and there may be 100,000. */
   record: Item;
-  /** The name that the service gave. None for an item that the user has added or renamed. */
+  /** The name that the service gave. None for an item that the user has added, renamed or begun to rename. */
   listedName: string | undefined;
   /** The latest round of `show` whose pages held it. */
   round: number;
@@ -13,9 +13,12 @@ interface Entry<Item> {
 
 /**
  * Brings the service's answers and the user's own changes together. An answer may be older than a
- * change: what was added, renamed or removed here stays so until the list is loaded anew.
+ * change: what was added, renamed or removed here stays so until the list is loaded anew. An item whose
+ * name is being typed stays where it is, too, even if the service has it no more.
  */
 export class ShownItems<Item extends ListItem> {
+  /** The service's word on this one waits until its name is typed. */
+  named: Item | undefined;
   private byId = new Map<string, Entry<Item>>();
   private entries: Entry<Item>[] = [];
   /** The holder's list that the entries stand for; after any change it hands out another. */
@@ -98,9 +101,10 @@ export class ShownItems<Item extends ListItem> {
     let ahead: Entry<Item> | undefined;
     for (const entry of this.entries) {
       const isListed = entry.round === this.round;
-      if (!isListed && (isOwn(entry) || entry.record.isRenaming?.())) {
+      if (!isListed && isOwn(entry)) {
         if (!followers.has(ahead)) followers.set(ahead, []);
         followers.get(ahead)!.push(entry);
+        if (entry.record.isRenaming?.()) this.named = entry.item;
       } else if (isListed) ahead = entry;
       else this.byId.delete(entry.record.getId());
     }
@@ -116,7 +120,8 @@ export class ShownItems<Item extends ListItem> {
 
 /** Notices a rename. Asked only where it matters, since looking at every item takes a frame. */
 function isOwn(entry: Entry<ListItem>): boolean {
-  if (entry.listedName !== entry.record.getName()) entry.listedName = undefined;
+  const { record, listedName } = entry;
+  if (listedName !== record.getName() || record.isRenaming?.()) entry.listedName = undefined;
   return entry.listedName === undefined;
 }
 

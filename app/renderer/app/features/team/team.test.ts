@@ -108,6 +108,23 @@ it('follows what others do with the groups', () => {
   expect(uins(node)).toEqual([1, 2, 3]);
 });
 
+it('keeps who is being renamed as they are until that is done', () => {
+  const node = new TeamNode(team(8));
+  node.formatMemberGroupInfo({
+    member_group_info_list: [{ member_group_id: 5, member_group_name: 'a' }],
+    team_member_info_list: [member(1, 5), member(2)],
+  });
+  const edited = [node.getMember(1)!, node.getGroups()[0]!];
+  const held = () => [uins(node), node.getGroups().map((group) => group.getName())];
+  for (const entry of edited) entry.setRenaming(true);
+  const news = { member_group_info_list: [], team_member_info_list: [member(2)] };
+  node.updateMembers(news);
+  expect(held()).toEqual([[1, 2], ['a']]);
+  for (const entry of edited) entry.setRenaming(false);
+  node.updateMembers(news);
+  expect(held()).toEqual([[2], []]);
+});
+
 it.each([
   ['', '文件名不能为空'],
   ['名'.repeat(255), ''],

@@ -96,12 +96,13 @@ export class TeamNode extends FileNode {
   }
   /**
    * Adds who has come, and takes away who is gone, and so with groups. Whoever stays is the same object
-   * as before, with the name, level and groups of now.
+   * as before, with the name, level and groups of now. News of one whose name is being typed comes later.
    */
   updateMembers(answer: MemberAnswer): void {
     this.updateGroups(answer.member_group_info_list);
     const records = new Map(answer.team_member_info_list?.map((each) => [each.member_uin, each]));
     for (const member of this.getMembers()) {
+      if (member.isRenaming()) continue;
       const record = records.get(member.getUin());
       if (!record) this.removeMember(member);
       else {
@@ -176,6 +177,7 @@ export class TeamNode extends FileNode {
     if (!records) return;
     const names = new Map(records.map((each) => [each.member_group_id, each.member_group_name]));
     for (const group of this.getGroups()) {
+      if (group.isRenaming()) continue;
       if (names.has(group.getId())) group.setName(names.get(group.getId()) ?? '');
       else if (group.getId() !== ALL_MEMBERS && !group.isTempcreate()) this.removeGroup(group);
     }

@@ -150,6 +150,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     layout,
     rowHeight: () => toValue(options.rowHeight),
     firstRow: visible.firstRow,
+    edited: () => editingNode.value,
   });
   const visibleItems = computed(() => {
     return visible.rows.value.flatMap((row) => {

@@ -13,7 +13,13 @@ it('follows items that move together, but none that moves alone', async () => {
     startOf: (row: number) => row,
     rowCount: () => items.value.length,
   } as RowLayout;
-  keepPlace(shallowRef(box), { nodes: () => items.value, layout, rowHeight: () => 10, firstRow });
+  keepPlace(shallowRef(box), {
+    nodes: () => items.value,
+    layout,
+    rowHeight: () => 10,
+    firstRow,
+    edited: () => undefined,
+  });
   const scrollTo = async (row: number) => {
     box.scrollTop = row * 10;
     firstRow.value = row;

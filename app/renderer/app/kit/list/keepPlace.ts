@@ -1,7 +1,10 @@
 import { watch, type Ref } from 'vue';
 import type { RowLayout } from './rowLayout';
 
-/** What comes or goes above the visible part moves nothing that the user looks at. */
+/**
+ * What comes or goes above the visible part moves nothing that the user looks at, least of all the item
+ * whose name is being typed.
+ */
 export function keepPlace<Item>(
   scrollBox: Readonly<Ref<HTMLElement | null>>,
   options: {
@@ -9,15 +12,22 @@ export function keepPlace<Item>(
     layout: RowLayout;
     rowHeight: () => number;
     firstRow: Readonly<Ref<number>>;
+    edited: () => Item | undefined;
   },
 ): void {
-  const { nodes, layout, rowHeight, firstRow } = options;
-  const anchorsFrom = (items: readonly Item[], start: number): Anchor<Item>[] =>
-    items.slice(start, start + MOST_ANCHORS).map((item, offset) => ({
+  const { nodes, layout, rowHeight, firstRow, edited } = options;
+  const anchorsFrom = (items: readonly Item[], start: number, count: number): Anchor<Item>[] =>
+    items.slice(start, start + count).map((item, offset) => ({
       item,
       next: items[start + offset + 1],
       row: layout.rowOf(start + offset),
     }));
+  function editedAnchor(items: readonly Item[]): Anchor<Item>[] {
+    const item = edited();
+    const anchors = item ? anchorsFrom(items, items.indexOf(item), 1) : [];
+    const rowsInView = (scrollBox.value?.clientHeight ?? 0) / rowHeight();
+    return anchors.filter(({ row }) => row >= firstRow.value && row < firstRow.value + rowsInView);
+  }
   /** From the first visible item on. At the top there are none: what is new shall be seen there. */
   let anchors: Anchor<Item>[] = [];
   let scrollTop = 0;
@@ -25,18 +35,20 @@ export function keepPlace<Item>(
   // Before the rows change: near the end of a list that gets shorter the browser scrolls, too.
   watch(nodes, () => (scrollTop = scrollBox.value?.scrollTop ?? 0));
   watch(
-    [nodes, firstRow, () => layout.rowCount(), rowHeight],
+    [nodes, firstRow, () => layout.rowCount(), rowHeight, edited],
     ([items], [itemsBefore]) => {
       // One that moved alone, as after a rename, leads nowhere.
       const anchor =
-        items !== itemsBefore && anchors.find(({ item, next }) => isPair(items, item, next));
+        items !== itemsBefore &&
+        anchors.find(({ item, next }) => item === edited() || isPair(items, item, next));
       let place = layout.startOf(firstRow.value);
       if (anchor) {
         place = items.indexOf(anchor.item);
         const shift = layout.rowOf(place) - anchor.row;
         if (shift !== 0) scrollBox.value!.scrollTop = scrollTop + shift * rowHeight();
       }
-      anchors = anchor || firstRow.value > 0 ? anchorsFrom(items, place) : [];
+      anchors = anchor || firstRow.value > 0 ? anchorsFrom(items, place, MOST_ANCHORS) : [];
+      anchors.unshift(...editedAnchor(items));
     },
     { flush: 'post' },
   );

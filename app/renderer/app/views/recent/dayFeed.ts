@@ -58,6 +58,9 @@ export class DayFeed extends ItemCollection<FeedNode> implements ListItem {
     return false;
   }
   setSelected(): void {}
+  isRenaming(): boolean {
+    return this.getKidFeeds().some((feed) => feed.isRenaming());
+  }
 
   private async page({ cursor, wished }: PagePlace): Promise<ListingPage<FeedNode>> {
     if (!cursor) return this.firstPage();

@@ -89,6 +89,10 @@ export class FeedNode implements ListItem {
     return this.parent;
   }
 
+  isRenaming(): boolean {
+    return this.getKidFiles().some((file) => file.isRenaming());
+  }
+
   isGroup(): boolean {
     return this.kids.length > 1;
   }

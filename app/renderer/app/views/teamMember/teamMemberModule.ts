@@ -104,6 +104,7 @@ export const teamMemberModule = defineModule({
     async confirmRenameGroup({ state: { curTeamNode: team } }, group: TeamGroup) {
       const groupName = group.getTempname();
       if (!team || !groupName) return;
+      if (groupName === group.getName()) return endRenaming(group);
       const request = serviceOf(team).renameGroup({ groupId: group.getId(), groupName });
       if (await tellOutcome(request, '重命名成功')) group.setName(groupName);
       endRenaming(group);
@@ -154,6 +155,7 @@ export const teamMemberModule = defineModule({
     async confirmRenameMember({ state: { curTeamNode: team } }, member: TeamMember) {
       if (!team || !isNameFit(member)) return;
       const name = member.getTempname();
+      if (name === member.getName()) return endRenaming(member);
       const request = serviceOf(team).modifyMember({ uin: member.getUin(), name });
       if (await tellOutcome(request, '重命名成功')) member.setName(name);
       endRenaming(member);
@@ -256,7 +258,9 @@ function isNameFit(entry: TeamGroup | TeamMember): boolean {
   return !fault;
 }
 
-function endRenaming(entry: TeamGroup | TeamMember): void {
+/** What others have done to it meanwhile shows now. */
+export function endRenaming(entry: TeamGroup | TeamMember): void {
   entry.setRenaming(false);
   entry.setTempname('');
+  void store.dispatch('team/catchUpMembers');
 }
