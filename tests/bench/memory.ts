@@ -1,50 +1,55 @@
 import { mkdtempSync } from 'node:fs';
-import { readFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { seedAccount } from '@service/seed';
 import { TEST_PASSWORD } from '@service/testing';
-import { switchTo, processesOf, startDesktop } from '../e2e/harness';
+import { startDesktop, switchTo } from '../e2e/harness';
 import type { Figure } from './index';
+import { memoryOfTree } from './memory/processTree';
 import { createBareBrowser } from './startup/bareBrowser';
 
 const ROUNDS = 10;
-const REST = 10_000;
+const REST = 30_000;
 
-/** What the signed-in client takes at rest, and whether going through its views makes it grow. */
-export async function measure(): Promise<Figure[]> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'memory-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder });
+export const cases = { idle: measureIdle, rounds: measureRounds };
+
+/** What the signed-in client takes at rest. */
+async function measureIdle(): Promise<Figure[]> {
   const bare = await createBareBrowser();
   try {
     const browser = await bare.start();
     await delay(REST);
-    const least = await memoryOf(bare.dataFolder);
+    const least = memoryOfTree(browser.pid);
     await browser.close();
+    return await withClient(async (pid) => {
+      const idle = memoryOfTree(pid);
+      return [
+        {
+          name: 'memory of the idle client / bare browser',
+          figure: idle / least,
+          aim: 1.4,
+          better: 'lower',
+          note: `${Math.round(idle)} MB, ${Math.round(least)} MB`,
+        },
+      ];
+    });
+  } finally {
+    await bare.remove();
+  }
+}
 
-    const client = await desktop.start({ account: 'lin' });
-    const page = await client.window('app');
-    await page.getByRole('heading', { name: '注册成功' }).waitFor();
-    await page.keyboard.press('Enter');
-    await delay(REST);
-    const idle = await memoryOf(desktop.dataFolder);
-
+/** Whether going through its views makes it grow. */
+function measureRounds(): Promise<Figure[]> {
+  return withClient(async (pid, page) => {
     const after: number[] = [];
     for (let round = 0; round < ROUNDS; round++) {
       await visitEveryView(page);
-      after.push(await restingMemory(page, desktop.dataFolder));
+      await clearHeap(page);
+      after.push(memoryOfTree(pid));
     }
     return [
-      {
-        name: 'memory of the idle client / bare browser',
-        figure: idle / least,
-        aim: 1.4,
-        better: 'lower',
-        note: `${Math.round(idle)} MB, ${Math.round(least)} MB`,
-      },
       {
         name: 'memory after the tenth round through all views / after the second',
         figure: after[ROUNDS - 1]! / after[1]!,
@@ -53,9 +58,24 @@ export async function measure(): Promise<Figure[]> {
         note: `${after.map(Math.round).join(' ')} MB`,
       },
     ];
+  });
+}
+
+async function withClient(
+  measure: (pid: number, page: Page) => Promise<Figure[]>,
+): Promise<Figure[]> {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'memory-'));
+  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
+  const desktop = await startDesktop({ dataFolder });
+  try {
+    const client = await desktop.start({ account: 'lin' });
+    const page = await client.window('app');
+    await page.getByRole('heading', { name: '注册成功' }).waitFor();
+    await page.keyboard.press('Enter');
+    await delay(REST);
+    return await measure(client.process.pid!, page);
   } finally {
     await desktop.remove();
-    await bare.remove();
   }
 }
 
@@ -74,19 +94,9 @@ async function visitMenu(page: Page): Promise<void> {
   }
 }
 
-async function restingMemory(page: Page, dataFolder: string): Promise<number> {
+async function clearHeap(page: Page): Promise<void> {
   const session = await page.context().newCDPSession(page);
   await session.send('HeapProfiler.collectGarbage');
   await session.detach();
   await delay(3000);
-  return memoryOf(dataFolder);
-}
-
-/** Megabytes of all processes over a data folder; what several share counts once. */
-async function memoryOf(dataFolder: string): Promise<number> {
-  const sizes = (await processesOf(dataFolder)).map(async (pid) => {
-    const rollup = await readFile(`/proc/${pid}/smaps_rollup`, 'utf8').catch(() => '');
-    return Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1] ?? 0) / 1024;
-  });
-  return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
 }
