@@ -19,9 +19,9 @@ export const cases = {
 
 function download(load: Load, aim: number): AsyncGenerator<Figure> {
   return withClient(async function* (desktop, page) {
-    const { folder, item } = makeLoad(desktop, load);
-    await sendItem(desktop, page, item, load.files);
-    const ours = await fetchItem(desktop, page, basename(item), load.files);
+    const { folder, item, files } = makeLoad(desktop, load);
+    await sendItem(desktop, page, item, files);
+    const ours = await fetchItem(desktop, page, basename(item), files);
     const result = await againstPeers(ours, aim, folder, 'down');
     yield { name: `download ${load.name}, times SFTP`, ...result };
   });

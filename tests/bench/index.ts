@@ -42,6 +42,12 @@ const wanted = names.filter(
 );
 for (const [wish] of wishes) if (!names.includes(wish)) unknown(wish, names);
 
+// A case that failed may leave work behind, whose failure is nothing to the next.
+process.on('unhandledRejection', (error) => {
+  console.error(error);
+  process.exitCode = 1;
+});
+
 if (wanted.length === 1) await run(wanted[0]);
 else {
   // In processes of their own: none meets the memory, or the end, of another.

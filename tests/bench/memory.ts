@@ -13,69 +13,48 @@ import { createBareBrowser } from './startup/bareBrowser';
 const ROUNDS = 10;
 const REST = 30_000;
 
-export const cases = { idle: measureIdle, rounds: measureRounds };
-
-/** What the signed-in client takes at rest. */
-async function measureIdle(): Promise<Figure[]> {
+/** What the signed-in client takes at rest, and whether going through its views makes it grow. */
+export async function* measure(): AsyncGenerator<Figure> {
+  const dataFolder = mkdtempSync(join(tmpdir(), 'memory-'));
+  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
+  const desktop = await startDesktop({ dataFolder });
   const bare = await createBareBrowser();
   try {
     const browser = await bare.start();
     await delay(REST);
     const least = memoryOfTree(browser.pid);
     await browser.close();
-    return await withClient(async (pid) => {
-      const idle = memoryOfTree(pid);
-      return [
-        {
-          name: 'memory of the idle client / bare browser',
-          figure: idle / least,
-          aim: 1.4,
-          better: 'lower',
-          note: `${Math.round(idle)} MB, ${Math.round(least)} MB`,
-        },
-      ];
-    });
-  } finally {
-    await bare.remove();
-  }
-}
 
-/** Whether going through its views makes it grow. */
-function measureRounds(): Promise<Figure[]> {
-  return withClient(async (pid, page) => {
-    const after: number[] = [];
-    for (let round = 0; round < ROUNDS; round++) {
-      await visitEveryView(page);
-      await clearHeap(page);
-      after.push(memoryOfTree(pid));
-    }
-    return [
-      {
-        name: 'memory after the tenth round through all views / after the second',
-        figure: after[ROUNDS - 1]! / after[1]!,
-        aim: 1.1,
-        better: 'lower',
-        note: `${after.map(Math.round).join(' ')} MB`,
-      },
-    ];
-  });
-}
-
-async function withClient(
-  measure: (pid: number, page: Page) => Promise<Figure[]>,
-): Promise<Figure[]> {
-  const dataFolder = mkdtempSync(join(tmpdir(), 'memory-'));
-  await seedAccount(dataFolder, 'lin', TEST_PASSWORD, '林一');
-  const desktop = await startDesktop({ dataFolder });
-  try {
     const client = await desktop.start({ account: 'lin' });
     const page = await client.window('app');
     await page.getByRole('heading', { name: '注册成功' }).waitFor();
     await page.keyboard.press('Enter');
     await delay(REST);
-    return await measure(client.process.pid!, page);
+    const idle = memoryOfTree(client.process.pid!);
+    yield {
+      name: 'memory of the idle client / bare browser',
+      figure: idle / least,
+      aim: 1.4,
+      better: 'lower',
+      note: `${Math.round(idle)} MB, ${Math.round(least)} MB`,
+    };
+
+    const after: number[] = [];
+    for (let round = 0; round < ROUNDS; round++) {
+      await visitEveryView(page);
+      await clearHeap(page);
+      after.push(memoryOfTree(client.process.pid!));
+    }
+    yield {
+      name: 'memory after the tenth round through all views / after the second',
+      figure: after[ROUNDS - 1]! / after[1]!,
+      aim: 1.1,
+      better: 'lower',
+      note: `${after.map(Math.round).join(' ')} MB`,
+    };
   } finally {
     await desktop.remove();
+    await bare.remove();
   }
 }
 

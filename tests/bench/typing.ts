@@ -9,24 +9,20 @@ const KEYS = 100;
 /** Fifty characters. */
 const words = (line: number) => `${line} 会议记录与下周计划 notes of the meeting`.padEnd(50, '。');
 
-const richText = Array.from({ length: LINES }, (_, line) => {
-  const text = words(line);
-  return [`<p>${text}</p>`, `<p><strong>${text}</strong></p>`, `<ul><li>${text}</li></ul>`][
-    line % 3
-  ];
-}).join('');
-const markdown = Array.from({ length: LINES }, (_, line) => {
-  const text = words(line);
-  return [`${text}\n`, `**${text}**\n`, `- ${text}\n`][line % 3];
-}).join('\n');
+/** The lines take turns in these forms. */
+const write = (forms: string[]) =>
+  Array.from({ length: LINES }, (_, line) => forms[line % forms.length]!.replace('%', words(line)));
+const richText = ['<p>%</p>', '<p><strong>%</strong></p>', '<ul><li>%</li></ul>'];
+const markdown = ['%\n\n', '**%**\n\n', '- %\n\n'];
+const picture = '![](http://pictures.invalid/a.png)\n\n';
 
 export const cases = {
-  richText: () => measure('rich text', richText, NoteType.richText, '.ql-editor p'),
+  richText: () => measure('rich text', NoteType.richText, write(richText), '.ql-editor p'),
   markdown: () =>
     measure(
       'Markdown with its preview',
-      `![](http://pictures.invalid/a.png)\n\n${markdown}`,
       NoteType.markdown,
+      [picture, ...write(markdown)],
       '.CodeMirror-line',
     ),
 };
@@ -34,13 +30,13 @@ export const cases = {
 /** From a key until the frame that shows it is drawn, in the built client. */
 async function measure(
   editor: string,
-  text: string,
   type: number,
+  lines: string[],
   line: string,
 ): Promise<Figure[]> {
   const desktop = await startDesktop();
   try {
-    await addNote(desktop.user, 'long', text, type);
+    await addNote(desktop.user, 'long', lines.join(''), type);
     const page = await (await desktop.start()).window('app');
     await page.getByText('笔记', { exact: true }).click();
     const isPreviewed = type === NoteType.markdown;

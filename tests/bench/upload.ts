@@ -19,9 +19,9 @@ export const cases = {
 
 function drop(load: Load, aim: number): AsyncGenerator<Figure> {
   return withClient(async function* (desktop, page) {
-    const { folder, item } = makeLoad(desktop, load);
+    const { folder, item, files } = makeLoad(desktop, load);
     await watchBlocking(page);
-    const ours = await sendItem(desktop, page, item, load.files);
+    const ours = await sendItem(desktop, page, item, files);
     const blocked = (await takeBlocks(page)).reduce((sum, time) => sum + time, 0);
     yield {
       name: `the page is blocked during the drop of ${load.name}`,

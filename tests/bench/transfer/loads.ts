@@ -5,17 +5,15 @@ import { writeTree } from '@tests/e2e/harness';
 
 export interface Load {
   name: string;
-  files: number;
   /** What is sent of the folder, if not all of it. */
   only?: string;
-  make(folder: string, files: number): void;
+  make(folder: string): void;
 }
 
 export const smallFiles: Load = {
   name: '2,000 files of 20 KB',
-  files: 2000,
-  make(folder, files) {
-    for (let index = 0; index < files; index += 1) {
+  make(folder) {
+    for (let index = 0; index < 2000; index += 1) {
       writeTree(folder, { [`${index}.dat`]: randomBytes(20_000) });
     }
   },
@@ -23,9 +21,8 @@ export const smallFiles: Load = {
 
 export const deepTree: Load = {
   name: '1,500 files in 258 folders',
-  files: 1500,
-  make(folder, files) {
-    for (let index = 0; index < files; index += 1) {
+  make(folder) {
+    for (let index = 0; index < 1500; index += 1) {
       const steps = [1, 6, 36].map((step) => Math.floor(index / step) % 6);
       const path = [...steps.slice(0, index % 7 === 0 ? 2 : 3), `${index}.js`].join('/');
       writeTree(folder, { [path]: randomBytes(500 + ((index * 7919) % 20_000)) });
@@ -35,7 +32,6 @@ export const deepTree: Load = {
 
 export const largeFile: Load = {
   name: 'one file of 2 GiB',
-  files: 1,
   only: 'large',
   make(folder) {
     mkdirSync(folder);

@@ -47,10 +47,10 @@ export async function* withClient(
 }
 
 /** Makes the load in the user's home; answers its folder, and what of it is to be sent. */
-export function makeLoad({ home }: TestDesktop, { make, files, only = '' }: Load) {
+export function makeLoad({ home }: TestDesktop, { make, only = '' }: Load) {
   const folder = join(home, 'load');
-  make(folder, files);
-  return { folder, item: join(folder, only) };
+  make(folder);
+  return { folder, item: join(folder, only), files: countFilesIn(folder) };
 }
 
 /** Milliseconds from the drop until the service has all of it. */
