@@ -28,7 +28,7 @@ export async function* measure(): AsyncGenerator<Figure> {
     const client = await desktop.start({ account: 'lin' });
     const page = await client.window('app');
     await page.getByRole('heading', { name: '注册成功' }).waitFor();
-    await page.keyboard.press('Enter');
+    await page.keyboard.press('Escape');
     await delay(REST);
     const idle = memoryOfTree(client.process.pid!);
     yield {
