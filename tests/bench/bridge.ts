@@ -15,17 +15,12 @@ export async function measure(): Promise<Figure[]> {
     const { mainFolder: folder } = await desktop.service.signInUser('mira');
     const page = await (await desktop.start()).window('app');
     await page.getByRole('button', { name: '缩略图' }).waitFor();
-    const session = await page.context().newCDPSession(page);
-    await session.send('Performance.enable');
     const { milliseconds, blocked, questions } = await transferInPage(page, { paths, folder });
-    const { metrics } = await session.send('Performance.getMetrics');
-    const busy = metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
     const perSecond = (amount: number): number => (amount * 1000) / milliseconds;
     const note = [
       'ms a second',
       `${Math.round(perSecond(COUNT))} files a second`,
       `${questions} calls waited`,
-      `all work of the page ${Math.round(perSecond(busy))} ms a second`,
     ].join(', ');
     const name = 'the bridge blocks the page during 2,000 small uploads';
     return [{ name, figure: perSecond(blocked), aim: 50, better: 'lower', note }];

@@ -1,38 +1,35 @@
-import { spawn } from 'node:child_process';
-import { once } from 'node:events';
 import { rmSync } from 'node:fs';
-import { loadavg } from 'node:os';
+import { setTimeout as delay } from 'node:timers/promises';
 import { openSession, startTestService, type TestUser } from '../../service/testing';
 import { forgedZip } from '../samples/archives';
 import type { Figure } from './index';
+import { startOwnService } from './transfer/ownService';
 
 const FILES = 100_000;
 const LONGEST_WAIT = 200;
 const ENTRIES = 60_000;
 
 /** How long others wait while one account handles very many files, with the service in its own process. */
-export async function measure(isWanted: (name: string) => boolean): Promise<Figure[]> {
-  return [
-    ...(isWanted('trees') ? [...(await measureTree(1)), ...(await measureTree(10_000))] : []),
-    ...(isWanted('archives') ? await measureArchive() : []),
-  ];
-}
+export const cases = {
+  folder: () => measureTree(1),
+  tree: () => measureTree(10_000),
+  archives: measureArchive,
+};
 
-async function measureTree(folders: number): Promise<Figure[]> {
+async function* measureTree(folders: number): AsyncGenerator<Figure> {
   const { dir_list, ...place } = await prepare(folders);
-  return withProgram(place, async (user, other) => {
-    const figures = await measureWorks(other, `${FILES} in ${folders}`, {
+  yield* withService(place, async function* (user, other) {
+    yield* measureWorks(other, `${FILES} in ${folders}`, {
       copy: () => user.command('DiskDirFileBatchCopy', { dir_list, dst_pdir_key: user.mainFolder }),
       deletion: () => user.command('DiskDirFileBatchDelete', { dir_list }),
       'emptying the bin': () => user.command('DiskRecycleClear', {}),
     });
     const { file_total: left } = await user.command('DiskUserInfoGet', {});
     if (left !== FILES) throw new Error(`The copy should be left, but there are ${left} files`);
-    return figures;
   });
 }
 
-async function measureArchive(): Promise<Figure[]> {
+async function* measureArchive(): AsyncGenerator<Figure> {
   const service = await startTestService();
   const entries = Array.from({ length: ENTRIES }, (_, number) => ({
     name: `folder ${number % 12}/文件 ${(number * 7919) % ENTRIES}.txt`,
@@ -42,7 +39,7 @@ async function measureArchive(): Promise<Figure[]> {
   const file_id = service.addFile(mainFolder, 'many.zip', forgedZip(entries)).key;
   const { dataFolder, address } = service;
   await service.close();
-  return withProgram({ dataFolder, address }, (user, other) => {
+  yield* withService({ dataFolder, address }, (user, other) => {
     const finish = async ({ task_id }: { task_id?: string }) => {
       const ask = () =>
         user.command('FilePreviewCompressedFileProgressQuery', { file_id, task_id });
@@ -58,43 +55,38 @@ async function measureArchive(): Promise<Figure[]> {
   });
 }
 
-async function withProgram(
+async function* withService(
   { dataFolder, address }: { dataFolder: string; address: string },
-  use: (user: TestUser, other: TestUser) => Promise<Figure[]>,
-): Promise<Figure[]> {
-  const program = spawn(process.execPath, ['--import', 'tsx', 'service/index.ts'], {
-    env: { ...process.env, ZYVO_SERVICE: address, ZYVO_SERVICE_DATA: dataFolder },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
+  use: (user: TestUser, other: TestUser) => AsyncIterable<Figure>,
+): AsyncGenerator<Figure> {
+  const service = await startOwnService(address, dataFolder);
   try {
-    await once(program.stdout, 'data', { signal: AbortSignal.timeout(60_000) });
     const user = await openSession(address, 'sign-in', 'busy');
-    return await use(user, await openSession(address, 'register', 'other'));
+    yield* use(user, await openSession(address, 'register', 'other'));
   } finally {
-    if (program.kill()) await once(program, 'exit');
+    await service.stop();
     rmSync(dataFolder, { recursive: true, force: true });
   }
 }
 
-async function measureWorks(
+async function* measureWorks(
   other: TestUser,
   amount: string,
   works: Record<string, () => Promise<unknown>>,
-): Promise<Figure[]> {
-  const figures: Figure[] = [];
+): AsyncGenerator<Figure> {
+  const least = await longestWait(other, delay(3000));
   for (const [name, work] of Object.entries(works)) {
     const start = performance.now();
     const figure = await longestWait(other, work());
     const seconds = ((performance.now() - start) / 1000).toFixed(1);
-    figures.push({
+    yield {
       name: `others' longest wait, ms: ${name}, ${amount}`,
       figure,
       aim: LONGEST_WAIT,
       better: 'lower',
-      note: `it took ${seconds} s, load ${loadavg()[0].toFixed(0)}`,
-    });
+      note: `it took ${seconds} s; while nobody works ${least.toFixed(0)} ms`,
+    };
   }
-  return figures;
 }
 
 async function prepare(folders: number) {

@@ -8,7 +8,7 @@ const LONG_SIDE = 6000;
 const GLANCE = 1000;
 
 /** The picture viewer of the built client on photos of 24 megapixels, one of each EXIF orientation. */
-export async function measure(): Promise<Figure[]> {
+export async function* measure(): AsyncGenerator<Figure> {
   const desktop = await startDesktop();
   try {
     for (const orientation of ORIENTATIONS) {
@@ -19,17 +19,13 @@ export async function measure(): Promise<Figure[]> {
     await page.getByRole('option').first().waitFor();
     const [first] = await namesOnScreen(page);
     await page.getByText(first!, { exact: true }).click();
-    const previews = await walk(page, 750);
+    yield* figures('photos of 24 MP', await walk(page, 750));
     for (let left = ORIENTATIONS.length; left > 0; left--) {
       await page.getByRole('button', { name: '查看原图' }).click();
       await shows(page, LONG_SIDE);
       await page.keyboard.press('ArrowLeft');
     }
-    const originals = await walk(page, LONG_SIDE);
-    return [
-      ...figures('photos of 24 MP', previews),
-      ...figures('the same in full size', originals),
-    ];
+    yield* figures('the same in full size', await walk(page, LONG_SIDE));
   } finally {
     await desktop.remove();
   }

@@ -11,7 +11,7 @@ const stems = ['季度报告', 'Holiday', '会议记录（草稿）', 'invoice',
 const endings = ['zip', 'jpg', 'mp3', 'js', 'docx', 'png', 'json'];
 
 /** From Enter in the search box of the built client until the first hits are drawn. */
-export async function measure(): Promise<Figure[]> {
+export async function* measure(): AsyncGenerator<Figure> {
   const desktop = await startDesktop();
   try {
     fillDrive(desktop);
@@ -19,21 +19,21 @@ export async function measure(): Promise<Figure[]> {
     await page.getByRole('option').first().waitFor();
     await timeToFirstHit(page, 'holiday 1.');
     const cases = { 'a few hits': '4711', '20,000 hits': '报告', 'every file a hit': '.' };
-    const figures: Figure[] = [];
     for (const [name, keyword] of Object.entries(cases)) {
       const times: number[] = [];
       while (times.length < ROUNDS) times.push(await timeToFirstHit(page, keyword));
       times.sort((a, b) => a - b);
-      figures.push({
+      yield {
         name: `search by name in 100,000 files, ${name} (ms)`,
         figure: times[Math.floor(ROUNDS / 2)]!,
         aim: 300,
         better: 'lower',
         note: `median of ${ROUNDS}, longest ${Math.round(times.at(-1)!)}`,
-      });
+      };
     }
     await timeToFirstHit(page, MARK);
-    return [...figures, ...(await measureManyHits(page))];
+    await listAllHits(page);
+    yield* measureList(page, 'search with 3,000 hits listed', MANY_HITS, '.flow-list');
   } finally {
     await desktop.remove();
   }
@@ -57,26 +57,27 @@ function fillDrive({ service, user }: TestDesktop): void {
   });
 }
 
-/** The hits on the page, paged on to their end. */
-async function measureManyHits(page: Page): Promise<Figure[]> {
-  await page.evaluate(async (wanted) => {
+/** Pages on to the end of the hits. */
+async function listAllHits(page: Page): Promise<void> {
+  const height = await page.evaluate(() => {
+    const block = document.querySelector<HTMLElement>('.flow-block')!;
+    return block.offsetHeight / block.childElementCount;
+  });
+  const reaches = (wanted: number) => {
     const list = document.querySelector('.flow-list')!;
-    const rowHeight =
-      list.querySelector<HTMLElement>('.flow-block')!.offsetHeight /
-      list.querySelector('.flow-block')!.childElementCount;
-    while (list.scrollHeight < wanted * rowHeight) {
-      list.scrollTop = list.scrollHeight;
-      await new Promise(requestAnimationFrame);
-    }
-    list.scrollTop = 0;
-  }, MANY_HITS);
-  return measureList(page, 'search with 3,000 hits listed', MANY_HITS, '.flow-list');
+    const isThere = list.scrollHeight >= wanted;
+    list.scrollTop = isThere ? 0 : list.scrollHeight;
+    return isThere;
+  };
+  await page.waitForFunction(reaches, MANY_HITS * height, { timeout: 5 * 60_000 });
 }
 
 async function timeToFirstHit(page: Page, keyword: string): Promise<number> {
   const field = page.getByPlaceholder('搜索全部');
   await field.fill('');
   await field.press('Enter');
+  // The last search's hits would pass for this one's.
+  await page.locator('.flow-row').first().waitFor({ state: 'detached' });
   await field.fill(keyword);
   const timing = await page.evaluateHandle(() => ({
     elapsed: new Promise<number>((resolve) => {

@@ -1,19 +1,19 @@
-import { fork, spawn } from 'node:child_process';
+import { fork } from 'node:child_process';
 import { hash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { readFileSync, rmSync } from 'node:fs';
-import { loadavg } from 'node:os';
 import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { openSession, post, startTestService, type TestUser } from '../../service/testing';
-import type { Figure } from './index';
 import { startWebHost } from '../samples/webHost';
+import type { Figure } from './index';
+import { startOwnService } from './transfer/ownService';
 
 const LONGEST_WAIT = 200;
 /** An upload only has to go on. */
 const LONGEST_BLOCK = 1000;
 const LARGEST_SERVICE = 1500;
-/** Each siege lasts so long, whatever is still under way then. */
+/** Each siege lasts so long at most, whatever is still under way then. */
 const DURATION = 8000;
 const NOTES = 30;
 const NOTE_LENGTH = 4 << 20;
@@ -39,7 +39,7 @@ interface Targets {
 type Siege = (targets: Targets, user: TestUser) => Promise<unknown>[];
 
 const sieges: Record<string, Siege> = {
-  nobody: () => [],
+  nobody: () => [delay(DURATION)],
   pages: ({ link }) => times(40, () => fetch(link)),
   folders: ({ folder }) => times(300, () => fetch(folder)),
   archives: ({ album }) => times(200, () => fetch(`${album}?download=`)),
@@ -58,30 +58,21 @@ const sieges: Record<string, Siege> = {
 };
 
 /** What a user notices while a stranger, or another account, asks for as much as they can. */
-export async function measure(isWanted: (name: string) => boolean): Promise<Figure[]> {
+export const cases = Object.fromEntries(
+  Object.keys(sieges).map((name) => [name, () => measureSiege(name)]),
+);
+
+async function measureSiege(name: string): Promise<Figure[]> {
   const web = await startWebHost({}, (_, response) => void response.write('slow'));
   const { dataFolder, ...targets } = await prepare(web.address);
-  const program = spawn(process.execPath, ['--import', 'tsx', 'service/index.ts'], {
-    env: {
-      ...process.env,
-      ZYVO_SERVICE: targets.address,
-      ZYVO_SERVICE_DATA: dataFolder,
-      ZYVO_OUTSIDE_HOSTS: web.name,
-    },
-    stdio: ['ignore', 'pipe', 'inherit'],
-  });
+  const service = await startOwnService(targets.address, dataFolder, web.name);
   try {
-    await once(program.stdout, 'data', { signal: AbortSignal.timeout(60_000) });
     const user = await openSession(targets.address, 'register', 'other');
     // The first file of all takes longer.
     await upload(user, () => {});
-    const figures: Figure[] = [];
-    for (const name of Object.keys(sieges).filter(isWanted)) {
-      figures.push(...(await measureSiege(name, targets, user, program.pid!)));
-    }
-    return figures;
+    return await besieged(name, targets, user, service.pid);
   } finally {
-    if (program.kill('SIGKILL')) await once(program, 'exit');
+    await service.stop();
     web.close();
     rmSync(dataFolder, { recursive: true, force: true });
   }
@@ -161,7 +152,7 @@ function magnet(tracker: string, number: number): string {
   return `magnet:?xt=urn:btih:${hash('sha1', `${number}`)}&tr=${encodeURIComponent(tracker)}`;
 }
 
-async function measureSiege(
+async function besieged(
   name: string,
   targets: Targets,
   user: TestUser,
@@ -170,11 +161,13 @@ async function measureSiege(
   const attacker = fork(fileURLToPath(import.meta.url), [BESIEGE, name, JSON.stringify(targets)]);
   await once(attacker, 'message');
   const end = performance.now() + DURATION;
+  // The calm afterwards would hide what happened before.
+  const lasts = () => attacker.exitCode === null && performance.now() < end;
   const lists: number[] = [];
   const blocks: number[] = [];
   const sizes: number[] = [];
   const keepListing = async () => {
-    while (performance.now() < end) {
+    while (lasts()) {
       const start = performance.now();
       await user.command('DiskDirBatchList', { dir_list: [{ dir_key: user.mainFolder }] });
       lists.push(performance.now() - start);
@@ -183,22 +176,20 @@ async function measureSiege(
     }
   };
   const keepUploading = async () => {
-    while (performance.now() < end) await upload(user, (wait) => blocks.push(wait));
+    while (lasts()) await upload(user, (wait) => blocks.push(wait));
   };
-  await Promise.all([keepListing(), keepUploading()]);
-  attacker.kill('SIGKILL');
-  const load = loadavg()[0].toFixed(0);
+  await Promise.all([keepListing(), keepUploading()]).finally(() => attacker.kill('SIGKILL'));
   const figure = (what: string, values: number[], part: number, aim: number): Figure => ({
     name: `${name}: ${what}`,
     figure: values.sort((a, b) => a - b)[Math.ceil(values.length * part) - 1],
     aim,
     better: 'lower',
-    note: `${values.length} times, at most ${values.at(-1)!.toFixed(0)}, load ${load}`,
+    note: `${values.length} times, at most ${values.at(-1)!.toFixed(0)}`,
   });
   return [
     figure('19 of 20 lists of another come within, ms', lists, 0.95, LONGEST_WAIT),
     figure('and blocks of an upload within, ms', blocks, 0.95, LONGEST_BLOCK),
-    figure('memory of the service, MB', sizes, 1, LARGEST_SERVICE),
+    figure('memory of the service without its readers, MB', sizes, 1, LARGEST_SERVICE),
   ];
 }
 

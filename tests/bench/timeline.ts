@@ -9,7 +9,7 @@ const NAME = 'timeline of 20,000 pictures';
 const HOUR = 3_600_000;
 
 /** The timeline in the built client, listed page by page, each picture with an address of its own. */
-export async function measure(): Promise<Figure[]> {
+export async function* measure(): AsyncGenerator<Figure> {
   const desktop = await startDesktop();
   try {
     await fillDrive(desktop);
@@ -19,24 +19,20 @@ export async function measure(): Promise<Figure[]> {
     await page.locator('.timeline [role=option]').first().waitFor();
 
     await jumpToEndUntil(page, PICTURES - 1000);
-    const paging = await glide(page, session, 60);
+    yield droppedFrames('paging', await glide(page, session, 60));
     await jumpToEndUntil(page, PICTURES);
     const memoryBefore = await usedMemory(session);
-    const listed = await glide(page, session, -60);
+    yield droppedFrames('all listed', await glide(page, session, -60));
     await leafToTop(page);
     const memoryAfter = await usedMemory(session);
-    return [
-      droppedFrames('paging', paging),
-      droppedFrames('all listed', listed),
-      {
-        name: `${NAME}: memory after / before scrolling`,
-        figure: memoryAfter / memoryBefore,
-        aim: 1.1,
-        better: 'lower',
-        note: `${megabytes(memoryBefore)} and ${megabytes(memoryAfter)} MB of script and elements`,
-      },
-      ...(await measureList(page, NAME, PICTURES)),
-    ];
+    yield {
+      name: `${NAME}: memory after / before scrolling`,
+      figure: memoryAfter / memoryBefore,
+      aim: 1.1,
+      better: 'lower',
+      note: `${megabytes(memoryBefore)} and ${megabytes(memoryAfter)} MB of script and elements`,
+    };
+    yield* measureList(page, NAME, PICTURES);
   } finally {
     await desktop.remove();
   }
@@ -60,13 +56,13 @@ async function fillDrive({ service }: TestDesktop): Promise<void> {
 
 /** Each time the end comes near, the next page is asked for. */
 async function jumpToEndUntil(page: Page, count: number): Promise<void> {
-  await page.evaluate(async (wanted) => {
+  const reaches = (wanted: number) => {
     const list = document.querySelector('.timeline')!;
-    while (Number(list.querySelector('[role=option]')?.ariaSetSize) < wanted) {
-      list.scrollTop = list.scrollHeight;
-      await new Promise(requestAnimationFrame);
-    }
-  }, count);
+    if (Number(list.querySelector('[role=option]')?.ariaSetSize) >= wanted) return true;
+    list.scrollTop = list.scrollHeight;
+    return false;
+  };
+  await page.waitForFunction(reaches, count, { timeout: 10 * 60_000 });
 }
 
 /**

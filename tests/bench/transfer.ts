@@ -1,39 +1,57 @@
 import { randomBytes } from 'node:crypto';
 import { closeSync, mkdirSync, mkdtempSync, openSync, rmSync, writeSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { DiskFileUploadMsgRsp, DownloadItem } from '@protocol';
 import { openSession, type TestUser } from '@service/testing';
 import { freePort } from '../e2e/harness/freePort';
 import type { Figure } from './index';
 import type { TaskReport } from './transfer/clientTask';
-import { cookieOf, curlDownload, curlUpload, time } from './transfer/otherTools';
-import { buildPrograms, ClientProgram, startService } from './transfer/programs';
+import { run, timeToDisk } from './transfer/onDisk';
+import { cookieOf, curlDownloads, prepareUploads } from './transfer/otherTools';
+import { serviceAtRest, startOwnService } from './transfer/ownService';
+import { buildPrograms, ClientProgram } from './transfer/programs';
 
 const MEBIBYTE = 1 << 20;
-const LARGE_SIZE = 2048 * MEBIBYTE;
-const SMALL_SIZE = 20_000;
-const SMALL_COUNT = 2_000;
-/** Starting `curl` takes the same time for every file, so some of them tell about all. */
-const CURL_COUNT = 100;
+const ROUNDS = 3;
+
+/** The least that is to be reached of the other tools' speed. */
+type Aims = Record<'hash' | 'upload' | 'download', number>;
+
+export const cases = {
+  large: () =>
+    measure('one file of 2 GiB', 1, 2048 * MEBIBYTE, { hash: 0.9, upload: 0.8, download: 0.8 }),
+  // Each download is on the disk before it takes its place. For `curl` the disk is asked only once.
+  small: () =>
+    measure('2,000 files of 20 KB', 2000, 20_000, { hash: 1, upload: 0.8, download: 0.5 }),
+};
 
 /**
- * One large file and many small ones, hashed, sent and fetched by the client's services, and by
- * `sha1sum` and `curl` on the same disk and over the same road of the same service.
+ * Files hashed, sent and fetched by the client's services, and by `sha1sum` and `curl` on the same
+ * disk and over the same road of the same service. Both sides end with checked files on the disk.
  */
-export async function measure(): Promise<Figure[]> {
+async function* measure(
+  what: string,
+  count: number,
+  size: number,
+  aims: Aims,
+): AsyncGenerator<Figure> {
   await buildPrograms();
   const folder = mkdtempSync(join(tmpdir(), 'transfer-bench-'));
   const address = `http://127.0.0.1:${await freePort()}`;
-  const service = await startService(address, join(folder, 'service'));
+  const data = join(folder, 'service');
+  const service = await startOwnService(address, data);
   const user = await openSession(address, 'register', 'client');
   const client = new ClientProgram(user.tickets.uin, join(folder, 'client'));
   try {
     const other = await openSession(address, 'register', 'other');
-    return await new TransferBench(folder, user, client, other).measure();
+    const files = Array.from({ length: count }, (_, index) =>
+      makeFile(join(folder, 'sent', `${index}.dat`), size),
+    );
+    yield* new TransferBench(folder, data, user, client, other).measure(what, files, aims);
   } finally {
     client.close();
-    service.kill('SIGKILL');
+    await service.stop();
     rmSync(folder, { recursive: true, force: true });
   }
 }
@@ -45,84 +63,86 @@ interface LocalFile {
 }
 
 class TransferBench {
-  private readonly figures: Figure[] = [];
   private longestBlock = 0;
   private memory = 0;
 
   constructor(
     private readonly folder: string,
+    private readonly data: string,
     private readonly user: TestUser,
     private readonly client: ClientProgram,
     private readonly other: TestUser,
   ) {}
 
-  async measure(): Promise<Figure[]> {
-    mkdirSync(join(this.folder, 'small'));
-    const small = Array.from({ length: SMALL_COUNT }, (_, index) =>
-      makeFile(join(this.folder, 'small', `${index}.dat`), SMALL_SIZE),
-    );
-    const large = [makeFile(join(this.folder, 'large'), LARGE_SIZE)];
-    await this.warmUp(small);
-    await this.compareHashing('hash one file of 2 GiB', 0.9, large);
-    await this.compareHashing('hash 2,000 files of 20 KB', 1, small);
-    await this.compareUploads('upload one file of 2 GiB', 0.8, large);
-    await this.compareUploads('upload 2,000 files of 20 KB', 1, small);
-    await this.compareDownloads('download one file of 2 GiB', 0.8, large);
-    await this.compareDownloads('download 2,000 files of 20 KB', 1, small);
-    const note = 'ms, the longest while all of this ran';
-    const loop = { name: 'transfers block the event loop', figure: this.longestBlock, aim: 50 };
-    const memory = { name: 'memory while transferring', figure: this.memory / 1e6, aim: 300 };
-    this.figures.push(
-      { ...loop, better: 'lower', note },
-      { ...memory, better: 'lower', note: 'MB' },
-    );
-    return this.figures;
+  async *measure(what: string, files: LocalFile[], aims: Aims): AsyncGenerator<Figure> {
+    await this.warmUp();
+    yield this.compare(`hash ${what}`, aims.hash, ...(await this.compareHashing(files)));
+    yield this.compare(`upload ${what}`, aims.upload, ...(await this.compareUploads(files)));
+    yield this.compare(`download ${what}`, aims.download, ...(await this.compareDownloads(files)));
+    yield {
+      name: '  these block the event loop',
+      figure: this.longestBlock,
+      aim: 50,
+      better: 'lower',
+      note: 'ms, the longest',
+    };
+    yield {
+      name: '  memory meanwhile',
+      figure: this.memory / 1e6,
+      aim: 300,
+      better: 'lower',
+      note: 'MB',
+    };
   }
 
   /**
    * The first work of a kind also starts its worker programs, and its code is compiled on the way: a
    * client that runs for days has that behind it.
    */
-  private async warmUp(small: LocalFile[]): Promise<void> {
-    for (let round = 0; round < 5; round += 1) await this.hash(small);
-    const files = Array.from({ length: 8 }, (_, index) =>
-      makeFile(join(this.folder, `first${index}`), 5 * MEBIBYTE),
+  private async warmUp(): Promise<void> {
+    const files = Array.from({ length: 500 }, (_, index) =>
+      makeFile(join(this.folder, 'first', `first${index}`), index < 8 ? 5 * MEBIBYTE : 20_000),
     );
-    await this.hash(files);
+    for (let round = 0; round < 10; round += 1) await this.hash(files);
     await this.upload(files);
     await this.download(files);
   }
 
-  private async compareHashing(name: string, aim: number, files: LocalFile[]): Promise<void> {
+  /** The best of some rounds in turn, all from the system's memory. */
+  private async compareHashing(files: LocalFile[]): Promise<[number, number]> {
     const paths = files.map(({ path }) => path);
-    time('sha1sum', paths);
-    const theirs = time('sha1sum', paths);
-    this.compare(name, aim, await this.hash(files), theirs, 'sha1sum');
+    const [ours, theirs]: number[][] = [[], []];
+    for (let round = 0; round < ROUNDS; round += 1) {
+      const started = performance.now();
+      await run('sha1sum', paths);
+      theirs.push(performance.now() - started);
+      ours.push(await this.hash(files));
+    }
+    return [Math.min(...ours), Math.min(...theirs)];
   }
 
-  private async compareUploads(name: string, aim: number, files: LocalFile[]): Promise<void> {
+  private async compareUploads(files: LocalFile[]): Promise<[number, number]> {
     const ours = await this.upload(files);
-    const chosen = files.slice(0, CURL_COUNT);
-    const answers = await announce(this.other, chosen);
+    await serviceAtRest(this.data);
+    const answers = await announce(this.other, files);
     const { uin } = this.other.tickets;
-    const times = chosen.map(({ path, size }, index) =>
-      curlUpload(path, size, uin, answers[index]),
-    );
-    this.compare(name, aim, ours, sum(times) * (files.length / chosen.length), 'curl');
+    const send = await prepareUploads(files, uin, answers);
+    const theirs = await timeToDisk(send);
+    const { file_total: arrived } = await this.other.command('DiskUserInfoGet', {});
+    if (arrived !== files.length) throw new Error(`Of curl's files ${arrived} have arrived`);
+    return [ours, theirs];
   }
 
-  private async compareDownloads(name: string, aim: number, files: LocalFile[]): Promise<void> {
+  private async compareDownloads(files: LocalFile[]): Promise<[number, number]> {
     const ours = await this.download(files);
-    const chosen = await this.find(files.slice(0, CURL_COUNT));
-    const times = chosen.map((item, index) =>
-      curlDownload(item, join(this.folder, 'fetched', `${index}.curl`)),
-    );
-    this.compare(name, aim, ours, sum(times) * (files.length / chosen.length), 'curl');
+    const items = await this.find(files);
+    const target = join(this.folder, 'curl');
+    return [ours, await timeToDisk(() => curlDownloads(items, target))];
   }
 
-  private compare(name: string, aim: number, ours: number, theirs: number, tool: string): void {
-    const note = `${Math.round(ours)} ms, ${tool} ${Math.round(theirs)} ms`;
-    this.figures.push({ name, figure: theirs / ours, aim, better: 'higher', note });
+  private compare(name: string, aim: number, ours: number, theirs: number): Figure {
+    const note = `${Math.round(ours)} ms against ${Math.round(theirs)} ms`;
+    return { name, figure: theirs / ours, aim, better: 'higher', note };
   }
 
   private async hash(files: LocalFile[]): Promise<number> {
@@ -148,7 +168,7 @@ class TransferBench {
       };
       return { path, info };
     });
-    return this.note(await this.client.ask({ type: 'upload', wishes }));
+    return timeToDisk(async () => this.note(await this.client.ask({ type: 'upload', wishes })));
   }
 
   private async download(files: LocalFile[]): Promise<number> {
@@ -169,7 +189,7 @@ class TransferBench {
       };
       return { folder, info };
     });
-    return this.note(await this.client.ask({ type: 'download', wishes }));
+    return timeToDisk(async () => this.note(await this.client.ask({ type: 'download', wishes })));
   }
 
   private async find(files: LocalFile[]): Promise<DownloadItem[]> {
@@ -201,6 +221,7 @@ async function announce(user: TestUser, files: LocalFile[]): Promise<DiskFileUpl
 }
 
 function makeFile(path: string, size: number): LocalFile {
+  mkdirSync(dirname(path), { recursive: true });
   const block = randomBytes(Math.min(size, MEBIBYTE));
   const file = openSync(path, 'w');
   for (let written = 0; written < size; written += block.length) {
@@ -209,8 +230,4 @@ function makeFile(path: string, size: number): LocalFile {
   }
   closeSync(file);
   return { path, size, digests: [] };
-}
-
-function sum(numbers: number[]): number {
-  return numbers.reduce((total, number) => total + number, 0);
 }

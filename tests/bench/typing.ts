@@ -9,27 +9,40 @@ const KEYS = 100;
 /** Fifty characters. */
 const words = (line: number) => `${line} 会议记录与下周计划 notes of the meeting`.padEnd(50, '。');
 
-const richLine = (text: string, line: number) =>
-  [`<p>${text}</p>`, `<p><strong>${text}</strong></p>`, `<ul><li>${text}</li></ul>`][line % 3];
-const markdownLine = (text: string, line: number) =>
-  [`${text}\n`, `**${text}**\n`, `- ${text}\n`][line % 3];
+/** The lines take turns in these forms. */
+const write = (forms: string[]) =>
+  Array.from({ length: LINES }, (_, line) => forms[line % forms.length]!.replace('%', words(line)));
+const richText = ['<p>%</p>', '<p><strong>%</strong></p>', '<ul><li>%</li></ul>'];
+const markdown = ['%\n\n', '**%**\n\n', '- %\n\n'];
+const picture = '![](http://pictures.invalid/a.png)\n\n';
+
+export const cases = {
+  richText: () => measure('rich text', NoteType.richText, write(richText), '.ql-editor p'),
+  markdown: () =>
+    measure(
+      'Markdown with its preview',
+      NoteType.markdown,
+      [picture, ...write(markdown)],
+      '.CodeMirror-line',
+    ),
+};
 
 /** From a key until the frame that shows it is drawn, in the built client. */
-export async function measure(): Promise<Figure[]> {
+async function measure(
+  editor: string,
+  type: number,
+  lines: string[],
+  line: string,
+): Promise<Figure[]> {
   const desktop = await startDesktop();
   try {
-    const lines = Array.from({ length: LINES }, (_, line) => words(line));
-    const markdown = `![](http://pictures.invalid/a.png)\n\n${lines.map(markdownLine).join('\n')}`;
-    await addNote(desktop.user, 'Markdown', markdown, NoteType.markdown);
-    await addNote(desktop.user, 'rich text', lines.map(richLine).join(''));
+    await addNote(desktop.user, 'long', lines.join(''), type);
     const page = await (await desktop.start()).window('app');
     await page.getByText('笔记', { exact: true }).click();
-    await page.locator('.ql-editor p').nth(4).click();
-    const richText = await timeKeys(page, 'rich text');
-    await page.getByRole('option', { name: 'Markdown' }).click();
-    await page.frameLocator('#markdown').getByText(words(0)).first().waitFor();
-    await page.locator('.CodeMirror-line').nth(4).click();
-    return [richText, await timeKeys(page, 'Markdown with its preview')];
+    const isPreviewed = type === NoteType.markdown;
+    if (isPreviewed) await page.frameLocator('#markdown').getByText(words(0)).first().waitFor();
+    await page.locator(line).nth(4).click();
+    return [await timeKeys(page, editor)];
   } finally {
     await desktop.remove();
   }

@@ -1,5 +1,6 @@
-import type { CDPSession, Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import type { Figure } from '../index';
+import { processorTime } from '../pages/processorTime';
 
 const FRAMES = 120;
 /** At 60 frames a second. More work than that in a frame, and one is dropped. */
@@ -7,51 +8,41 @@ export const FRAME_TIME = 1000 / 60;
 const SELECT_ALL_TIME = 100;
 
 /** Scrolls through the list on the page, which holds that many entries, and selects them all. */
-export async function measureList(
+export async function* measureList(
   page: Page,
   name: string,
   entries: number,
   box?: string,
-): Promise<Figure[]> {
-  return [
-    {
-      name: `${name}: a frame while scrolling`,
-      figure: await measureScrolling(page, box),
-      aim: FRAME_TIME,
-      better: 'lower',
-      note: 'ms of the processor',
-    },
-    {
-      name: `${name}: select all`,
-      figure: await measureSelectAll(page, entries),
-      aim: SELECT_ALL_TIME,
-      better: 'lower',
-      note: 'ms until it is drawn',
-    },
-  ];
+): AsyncGenerator<Figure> {
+  yield {
+    name: `${name}: a frame while scrolling`,
+    figure: await measureScrolling(page, box),
+    aim: FRAME_TIME,
+    better: 'lower',
+    note: 'mean ms of the processor',
+  };
+  yield {
+    name: `${name}: select all`,
+    figure: await measureSelectAll(page, entries),
+    aim: SELECT_ALL_TIME,
+    better: 'lower',
+    note: 'ms until it is drawn',
+  };
 }
 
 /** Two seconds of scrolling that ends at half a screen a frame. */
 export async function measureScrolling(page: Page, box = '[role=listbox]'): Promise<number> {
-  const session = await page.context().newCDPSession(page);
-  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const before = await readProcessorTime(session);
-  await page.evaluate(
-    async ({ count, selector }) => {
-      const list = document.querySelector<HTMLElement>(selector)!;
-      for (let step = 0; step < count; step += 1) {
-        list.scrollTop += 3 * step;
-        await new Promise(requestAnimationFrame);
-      }
-    },
-    { count: FRAMES, selector: box },
+  const scroll = async ({ count, selector }: { count: number; selector: string }) => {
+    const list = document.querySelector<HTMLElement>(selector)!;
+    for (let step = 0; step < count; step += 1) {
+      list.scrollTop += 3 * step;
+      await new Promise(requestAnimationFrame);
+    }
+  };
+  const time = await processorTime(page, () =>
+    page.evaluate(scroll, { count: FRAMES, selector: box }),
   );
-  return ((await readProcessorTime(session)) - before) / FRAMES;
-}
-
-async function readProcessorTime(session: CDPSession): Promise<number> {
-  const { metrics } = await session.send('Performance.getMetrics');
-  return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+  return time / FRAMES;
 }
 
 function measureSelectAll(page: Page, entries: number): Promise<number> {

@@ -9,10 +9,9 @@ import { findBrowser } from '@shell/chromium/findBrowser';
 import { freePort } from '../../e2e/harness';
 import { DebuggedBrowser } from '../../e2e/harness/debuggedBrowser';
 
-/** A browser that shows one small page in a window of its own, over a data folder that it knows. */
+/** A browser that shows one small page in a window of its own. */
 export interface BareBrowser {
-  readonly dataFolder: string;
-  start(): Promise<{ page: Page; close(): Promise<void> }>;
+  start(): Promise<{ page: Page; pid: number; close(): Promise<void> }>;
   remove(): Promise<void>;
 }
 
@@ -27,7 +26,6 @@ export async function createBareBrowser(): Promise<BareBrowser> {
   await new Promise<void>((resolve) => pages.listen(0, '127.0.0.1', resolve));
   const address = `http://127.0.0.1:${(pages.address() as AddressInfo).port}/bare/`;
   return {
-    dataFolder,
     async start() {
       const port = await freePort();
       const options = [
@@ -41,6 +39,7 @@ export async function createBareBrowser(): Promise<BareBrowser> {
       const child = spawn(findBrowser(process.env), options);
       const browser = new DebuggedBrowser(port);
       return {
+        pid: child.pid!,
         page: await browser.window('bare', () => child.exitCode !== null),
         async close() {
           await browser.close();

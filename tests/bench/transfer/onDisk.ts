@@ -1,15 +1,22 @@
-import { readdirSync } from 'node:fs';
-import { appendFile } from 'node:fs/promises';
-import { Turns } from '@base/turns';
+import { execFile } from 'node:child_process';
+import { tmpdir } from 'node:os';
+import { promisify } from 'node:util';
 
-/** At any depth, without the temporary files of downloads. */
-export function filesIn(folder: string): string[] {
-  return readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((entry) => entry.isFile() && !/\.zv(dl|cfg)$/.test(entry.name))
-    .map((entry) => `${entry.parentPath}/${entry.name}`);
+export const run = promisify(execFile);
+
+/**
+ * Milliseconds until the work is done and all of it lies on the disk, whoever does it. What was
+ * written before is there already, and doesn't count.
+ */
+export async function timeToDisk(work: () => Promise<unknown>): Promise<number> {
+  await flush();
+  const started = performance.now();
+  await work();
+  await flush();
+  return performance.now() - started;
 }
 
-export async function flushAll(paths: string[]): Promise<void> {
-  const turns = new Turns(4);
-  await Promise.all(paths.map((path) => turns.run(() => appendFile(path, '', { flush: true }))));
+/** Everything that benchmarks write lies below this folder. */
+function flush(): Promise<unknown> {
+  return run('sync', ['--file-system', tmpdir()]);
 }

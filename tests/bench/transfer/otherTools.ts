@@ -1,38 +1,64 @@
-import { spawnSync } from 'node:child_process';
-import { writeFileSync } from 'node:fs';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { DiskFileUploadMsgRsp, DownloadItem } from '@protocol';
+import { run } from './onDisk';
 
-/** Milliseconds that the program takes. */
-export function time(program: string, args: string[]): number {
-  const started = performance.now();
-  const { status } = spawnSync(program, args, { stdio: ['ignore', 'ignore', 'inherit'] });
-  if (status !== 0) throw new Error(`${program} ended with ${status}`);
-  return performance.now() - started;
+/** As many as the client sends or fetches side by side. */
+const together = ['--parallel', '--parallel-immediate', '--parallel-max', '8'];
+/** Counts for one request only. */
+const common = 'fail\nsilent';
+
+/** Answers the work of sending announced files by one `curl`, the blocks of each in their order. */
+export async function prepareUploads(
+  files: { path: string; size: number }[],
+  uin: number,
+  answers: DiskFileUploadMsgRsp[],
+): Promise<() => Promise<unknown>> {
+  const requests: string[] = [];
+  for (const [index, { path, size }] of files.entries()) {
+    const { check_key, server_port, block_size } = answers[index]!;
+    const blocks = Math.ceil(size / block_size!);
+    if (blocks > 1) await run('split', ['-b', `${block_size}`, '-a', '5', '-d', path, `${path}.`]);
+    for (let block = 0; block < blocks; block += 1) {
+      const query = `check_key=${check_key}&uin=${uin}&offset=${block * block_size!}`;
+      const part = blocks > 1 ? `${path}.${String(block).padStart(5, '0')}` : path;
+      requests.push(
+        [
+          `url = "http://127.0.0.1:${server_port}/upload?${query}"`,
+          `upload-file = "${part}"`,
+          'request = "POST"',
+          'header = "Content-Type: application/octet-stream"',
+          'header = "Expect:"',
+          'output = "/dev/null"',
+          common,
+        ].join('\n'),
+      );
+    }
+  }
+  return curl(files[0]!.path, requests, files.length > 1);
 }
 
-/** One `curl` for the file: its blocks go one after another over one kept connection. */
-export function curlUpload(path: string, size: number, uin: number, answer: DiskFileUploadMsgRsp) {
-  const { check_key, server_port, block_size } = answer;
-  const blocks = Math.ceil(size / block_size!);
-  if (blocks > 1) time('split', ['-b', `${block_size}`, '-a', '5', '-d', path, `${path}.`]);
-  const requests = Array.from({ length: blocks }, (_, block) => {
-    const query = `check_key=${check_key}&uin=${uin}&offset=${block * block_size!}`;
-    const part = blocks > 1 ? `${path}.${String(block).padStart(5, '0')}` : path;
-    return [
-      `url = "http://127.0.0.1:${server_port}/upload?${query}"`,
-      `upload-file = "${part}"`,
-      'request = "POST"',
-      'header = "Content-Type: application/octet-stream"',
-      'header = "Expect:"',
-      'output = "/dev/null"',
-    ].join('\n');
-  });
-  writeFileSync(`${path}.curl`, requests.join('\nnext\n'));
-  return time('curl', ['-s', '-K', `${path}.curl`]);
+/** The copies are checked, as the client's are. */
+export async function curlDownloads(items: DownloadItem[], folder: string): Promise<void> {
+  mkdirSync(folder);
+  const targets = items.map((_, index) => join(folder, String(index)));
+  const requests = items.map((item, index) =>
+    [
+      `url = "${item.https_download_url!}"`,
+      `cookie = "${cookieOf(item)}"`,
+      `output = "${targets[index]!}"`,
+      common,
+    ].join('\n'),
+  );
+  await curl(folder, requests, items.length > 1)();
+  const { stdout } = await run('sha1sum', targets);
+  const isWhole = items.every(({ file_sha }) => stdout.includes(file_sha!));
+  if (!isWhole) throw new Error('curl has fetched something else');
 }
 
-export function curlDownload(item: DownloadItem, target: string): number {
-  return time('curl', ['-s', '-f', '-b', cookieOf(item), '-o', target, item.https_download_url!]);
+function curl(name: string, requests: string[], isParallel: boolean): () => Promise<unknown> {
+  writeFileSync(`${name}.curl`, requests.join('\nnext\n'));
+  return () => run('curl', [...(isParallel ? together : []), '-K', `${name}.curl`]);
 }
 
 export function cookieOf({ cookie_name, cookie_value }: DownloadItem): string {

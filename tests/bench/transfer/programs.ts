@@ -1,10 +1,7 @@
 import { fork, type ChildProcess } from 'node:child_process';
-import { get } from 'node:http';
 import { dirname, join, resolve } from 'node:path';
-import { setTimeout as delay } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
-import { manyFileThreads } from '@base/diskFlush';
 import { alias } from '@build/aliases';
 import { programs } from '../../../build/entries';
 import type { ClientTask, TaskReport } from './clientTask';
@@ -43,20 +40,6 @@ export async function buildPrograms(): Promise<void> {
   });
 }
 
-export async function startService(
-  address: string,
-  data: string,
-  program = programPath('service'),
-): Promise<ChildProcess> {
-  const environment = { ZYVO_SERVICE: address, ZYVO_SERVICE_DATA: data, ...manyFileThreads };
-  const service = start(program, environment);
-  for (let tries = 0; !(await answers(address)); tries += 1) {
-    if (tries === 100) throw new Error('The service does not answer');
-    await delay(100);
-  }
-  return service;
-}
-
 /** The client's transfer services; they report time, memory and blocks of the event loop. */
 export class ClientProgram {
   private readonly process: ChildProcess;
@@ -65,7 +48,11 @@ export class ClientProgram {
     private readonly uin: number,
     data: string,
   ) {
-    this.process = start(programPath('client'), { ZYVO_DATA: data });
+    this.process = fork(programPath('client'), {
+      execArgv: [],
+      env: { ...process.env, ZYVO_DATA: data },
+      stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
+    });
   }
 
   ask(task: Omit<ClientTask, 'uin'>): Promise<TaskReport> {
@@ -84,21 +71,4 @@ export class ClientProgram {
   close(): void {
     this.process.kill('SIGKILL');
   }
-}
-
-function start(program: string, environment: NodeJS.ProcessEnv): ChildProcess {
-  return fork(program, {
-    execArgv: [],
-    env: { ...process.env, ...environment },
-    stdio: ['ignore', 'ignore', 'inherit', 'ipc'],
-  });
-}
-
-function answers(address: string): Promise<boolean> {
-  return new Promise((resolve) => {
-    get(address, (response) => {
-      response.resume();
-      resolve(true);
-    }).on('error', () => resolve(false));
-  });
 }

@@ -1,19 +1,16 @@
-import { execFile, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
-import { promisify } from 'node:util';
 import { freePort } from '@tests/e2e/harness/freePort';
-import { filesIn, flushAll } from './onDisk';
+import { run, timeToDisk } from './onDisk';
 
-const run = promisify(execFile);
-
-/** Milliseconds that `rclone copy` takes to or from a server of its own, until the copies lie on the disk. */
+/** Milliseconds that `rclone copy` takes to or from a server of its own. */
 export async function rcloneCopy(
   folder: string,
   protocol: 'webdav' | 'sftp',
-  way: 'up' | 'down' = 'up',
+  way: 'up' | 'down',
 ): Promise<number> {
   const home = mkdtempSync(join(tmpdir(), 'rclone-bench-'));
   const options = { env: { ...process.env, HOME: home } };
@@ -34,10 +31,7 @@ export async function rcloneCopy(
     }
     const limits = protocol === 'sftp' ? ['--transfers', '2'] : [];
     const ends = way === 'up' ? [folder, `${remote}copy`] : [remote, copies];
-    const started = performance.now();
-    await run('rclone', ['copy', ...ends, ...limits], options);
-    await flushAll(filesIn(copies));
-    return performance.now() - started;
+    return await timeToDisk(() => run('rclone', ['copy', ...ends, ...limits], options));
   } finally {
     server.kill('SIGKILL');
     rmSync(home, { recursive: true, force: true, maxRetries: 5 });

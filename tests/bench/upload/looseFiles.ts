@@ -3,76 +3,69 @@ import { setTimeout as delay } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { dropPaths, openTransferList, writeTree, type TestDesktop } from '../../e2e/harness';
 import type { Figure } from '../index';
+import { countFiles, waitForFiles } from '../transfer/ownClient';
 import { takeBlocks, watchBlocking } from './blocks';
-import { countFiles, waitForFiles } from './drop';
 import { scrollDuring } from './scrolling';
 
-/** Of a drop, the browser itself hands over about 2,000 files a second while its window stands still. */
 const COUNT = 30_000;
 const SAMPLE = 500;
 const patiently = { timeout: 10 * 60_000 };
 
 /** Every file is a task of its own, with a row in the list and a record. */
-export async function looseFiles(desktop: TestDesktop, page: Page): Promise<Figure[]> {
+export async function* looseFiles(desktop: TestDesktop, page: Page): AsyncGenerator<Figure> {
   const names = Array.from({ length: COUNT }, (_, index) => `loose/${index}`);
   writeTree(desktop.home, Object.fromEntries(names.map((name) => [name, name])));
   const paths = names.map((name) => join(desktop.home, name));
   const moreFiles = (count: number) => waitForFiles(desktop, countFiles(desktop) + count);
-  const longestBlock = async () => Math.max(0, ...(await takeBlocks(page)));
   const listed = async () => {
     await openTransferList(page);
     const tab = page.getByRole('button', { name: /^全部任务 \d{5}/ });
     await tab.waitFor(patiently);
   };
+  const limit = { aim: 100, better: 'lower' } as const;
 
-  await takeBlocks(page);
-  let blockOfBrowser = 0;
+  await watchBlocking(page);
+  // Before that the browser looks at each file, which takes it seconds.
+  await page.evaluate(
+    `addEventListener('drop', () => (window.heard = performance.now()), { capture: true, once: true })`,
+  );
   const queued = await timeOf(async () => {
     await dropPaths(page, paths);
-    await page.evaluate('new Promise((resolve) => setTimeout(resolve, 100))');
-    blockOfBrowser = await longestBlock();
     await moreFiles(1);
   });
   await moreFiles(SAMPLE);
-  const blockOfDrop = await longestBlock();
+  const heard = await page.evaluate<number>('heard');
+  yield {
+    name: 'drop 30,000 loose files: longest block once the page hears of them',
+    figure: Math.max(0, ...(await takeBlocks(page, heard))),
+    note: `ms; the first file arrived after ${queued} ms`,
+    ...limit,
+  };
+
   await listed();
   await page.locator('.task-list').hover();
-  const slowestScroll = await scrollDuring(page, moreFiles(SAMPLE));
+  yield {
+    name: '  from the wheel to the frame in the running list',
+    figure: await scrollDuring(page, moreFiles(SAMPLE)),
+    note: 'ms',
+    ...limit,
+  };
 
   const recorded = await timeOf(async () => {
     while ((await countRecords(page)) < COUNT) await delay(1000);
   });
   await page.reload();
-  await watchBlocking(page);
   const restored = await timeOf(listed);
   await moreFiles(SAMPLE);
-  const limit = { aim: 100, better: 'lower' } as const;
-  return [
-    {
-      name: 'drop 30,000 loose files: longest block of the page',
-      figure: Math.max(blockOfBrowser, blockOfDrop),
-      note: `ms; the first file arrived after ${queued} ms`,
-      ...limit,
-    },
-    {
-      name: '  the same once the browser has handed the files over',
-      figure: blockOfDrop,
-      note: 'ms',
-      ...limit,
-    },
-    {
-      name: '  from the wheel to the frame in the running list',
-      figure: slowestScroll,
-      note: 'ms',
-      ...limit,
-    },
-    {
-      name: '  longest block while they are restored',
-      figure: await longestBlock(),
-      note: `ms; listed after ${restored} ms; the last record took ${recorded} ms more`,
-      ...limit,
-    },
-  ];
+  const began = await page.evaluate<number>(
+    `performance.getEntriesByType('resource').find(({ name }) => name.includes('taskmanager')).startTime`,
+  );
+  yield {
+    name: '  longest block while they are restored',
+    figure: Math.max(0, ...(await takeBlocks(page, began))),
+    note: `ms; listed after ${restored} ms; the last record took ${recorded} ms more`,
+    ...limit,
+  };
 }
 
 /** A row holds the record of one task or those of many. */
