@@ -85,6 +85,19 @@ it('reports clicks beside the items, but not the one that ends a rectangle', () 
   expect(selectCallback).toHaveBeenLastCalledWith(false);
 });
 
+it('leaves the selection to a menu that a click beside it closes', () => {
+  const menu = document.createElement('div');
+  menu.className = 'zv-menu';
+  page.append(menu);
+  document.addEventListener('mousedown', () => menu.remove(), { capture: true, once: true });
+  mouse('mousedown', 10, 10, page);
+  mouse('click', 10, 10, page);
+  expect(selectCallback).not.toHaveBeenCalled();
+  mouse('mousedown', 10, 10, page);
+  mouse('click', 10, 10, page);
+  expect(selectCallback).toHaveBeenCalledWith(false);
+});
+
 it('follows the content that scrolls under the rectangle', () => {
   const start = { press: { x: 200, y: 100 }, scroll: { x: 0, y: 0 }, box };
   const pointer = { x: 260, y: 400 };

@@ -50,6 +50,7 @@ const START_DISTANCE = 20;
 class SelectBox {
   private readonly page: HTMLElement;
   private endBand: (() => void) | undefined;
+  private closesMenu = false;
 
   constructor(
     private readonly container: HTMLElement,
@@ -59,17 +60,26 @@ class SelectBox {
   }
 
   listen(): void {
+    // Before the menu hears of it and goes.
+    window.addEventListener('mousedown', this.seeMenu, { capture: true });
     this.page.addEventListener('mousedown', this.press);
     this.page.addEventListener('click', this.click);
   }
 
   dispose(): void {
+    window.removeEventListener('mousedown', this.seeMenu, { capture: true });
     this.page.removeEventListener('mousedown', this.press);
     this.page.removeEventListener('click', this.click);
     this.endBand?.();
   }
 
+  private readonly seeMenu = (): void => {
+    this.closesMenu = document.querySelector('.zv-menu') !== null;
+  };
+
   private readonly click = (event: MouseEvent): void => {
+    const { closesMenu } = this;
+    this.closesMenu = false;
     const isOnItem = event
       .composedPath()
       .some(
@@ -78,7 +88,8 @@ class SelectBox {
           element.hasAttribute(ITEM_ATTRIBUTE) &&
           this.container.contains(element),
       );
-    if (!isOnItem) this.binding.selectCallback(false);
+    // A click beside an open menu only closes that: hundreds may be selected for it.
+    if (!isOnItem && !closesMenu) this.binding.selectCallback(false);
   };
 
   private readonly press = (event: MouseEvent): void => {
