@@ -74,7 +74,8 @@ class SelectBox {
   }
 
   private readonly seeMenu = (): void => {
-    this.closesMenu = document.querySelector('.zv-menu') !== null;
+    const menus = document.querySelectorAll('[role="menu"]');
+    this.closesMenu = [...menus].some((menu) => menu.checkVisibility());
   };
 
   private readonly click = (event: MouseEvent): void => {
@@ -88,8 +89,9 @@ class SelectBox {
           element.hasAttribute(ITEM_ATTRIBUTE) &&
           this.container.contains(element),
       );
-    // A click beside an open menu only closes that: hundreds may be selected for it.
-    if (!isOnItem && !closesMenu) this.binding.selectCallback(false);
+    // Between the items a click beside an open menu only closes that: hundreds may be selected for it.
+    const isForMenu = closesMenu && this.container.contains(event.target as Node);
+    if (!isOnItem && !isForMenu) this.binding.selectCallback(false);
   };
 
   private readonly press = (event: MouseEvent): void => {
