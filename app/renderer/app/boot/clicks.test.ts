@@ -9,7 +9,13 @@ it.each([
   ['one part of a button, then another', '#icon', '#button', 50, ['button', 'page']],
   ['a text that is selected beyond its edge', '#name', '#page', 50, []],
   ['a word of a text, then another', '#word', '#text', 50, ['text', 'page']],
-  ['a check box, then its label', '#check', '#label', 50, ['label', 'check', 'label', 'page', 'page']],
+  [
+    'a check box, then its label',
+    '#check',
+    '#label',
+    50,
+    ['label', 'check', 'label', 'page', 'page'],
+  ],
 ])('takes a click for %s', (_, pressed, target, way, heard) => {
   document.body.innerHTML = `<div id="page">
     <div id="list"><p id="row"></p></div>
