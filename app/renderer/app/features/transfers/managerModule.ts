@@ -33,6 +33,7 @@ import {
   type WindowTask,
 } from './listedTask';
 import { restoreTasks } from './restoreTasks';
+import { hasFailedBy, resumingAfterOutage } from './resumeAfterOutage';
 import { sayTransfers } from './sayTransfers';
 import { badgeOf, doneCountOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
@@ -130,7 +131,11 @@ const managerModule = defineModule({
       state.uploadTaskQueue = markRaw(zvUploader.taskQueue);
       state.wishQueue = markRaw(zvUploader.wishQueue);
       state.downloadTaskQueue = markRaw(zvDownload.taskQueue);
-      for (const queue of queuesOf(state)) queue.$on('refresh', () => redraw(state));
+      const resumeLater = resumingAfterOutage(() => errorTasksOf(state));
+      for (const queue of queuesOf(state)) {
+        queue.$on('refresh', () => redraw(state));
+        queue.$on('statechange', resumeLater);
+      }
       state.uploadTaskQueue.$on('statechange', showSpaceAtRest);
       state.offlineTaskQueue.$on('refresh', () => redraw(state));
       state.offlineTaskQueue.$on('arrived', (task) => showArrivals(task.getPdirKey()));
@@ -184,7 +189,7 @@ const managerModule = defineModule({
       for (const group of tasks.filter(isSafeboxGroup)) adoptGroup(state, group as ListedParent);
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The user has signed in again since.
-      for (const task of open) if (hasLostSession(task)) task.restart();
+      for (const task of open) if (hasFailedBy(task, isLostSession)) task.restart();
       state.isRestored = true;
     },
     /** Resolves when records and service know what became of the tasks. */
@@ -254,7 +259,7 @@ const managerModule = defineModule({
       state.safeboxTaskNode?.changeState(TaskState.PAUSE);
     },
     retryError({ state, rootState }) {
-      for (const task of queuesOf(state).flatMap((queue) => queue.getErrorTasks())) task.restart();
+      for (const task of errorTasksOf(state)) task.restart();
       for (const task of state.offlineTaskQueue.getErrorTasks()) task.changeState(TaskState.IDLE);
       resumeGroup(state, rootState);
     },
@@ -291,10 +296,12 @@ const managerModule = defineModule({
   },
 });
 
-function hasLostSession(task: zvTask): boolean {
-  if (!task.isFail()) return false;
-  const isOwn = task.getErrorInfo().ret === resultCodes.sessionEnded;
-  return isOwn || task.getSubTasks().some(hasLostSession);
+function isLostSession(error: unknown): boolean {
+  return (error as { ret?: unknown }).ret === resultCodes.sessionEnded;
+}
+
+function errorTasksOf(state: State): zvTask[] {
+  return queuesOf(state).flatMap((queue) => queue.getErrorTasks());
 }
 
 function current(state: State): State {
