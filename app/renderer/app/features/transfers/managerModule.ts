@@ -33,7 +33,6 @@ import {
   type WindowTask,
 } from './listedTask';
 import { restoreTasks } from './restoreTasks';
-import { hasFailedBy, resumingAfterOutage } from './resumeAfterOutage';
 import { sayTransfers } from './sayTransfers';
 import { badgeOf, doneCountOf, managerStateOf, queuesOf } from './summary';
 import { TaskRootNode } from './taskRootNode';
@@ -131,11 +130,7 @@ const managerModule = defineModule({
       state.uploadTaskQueue = markRaw(zvUploader.taskQueue);
       state.wishQueue = markRaw(zvUploader.wishQueue);
       state.downloadTaskQueue = markRaw(zvDownload.taskQueue);
-      const resumeLater = resumingAfterOutage(() => errorTasksOf(state));
-      for (const queue of queuesOf(state)) {
-        queue.$on('refresh', () => redraw(state));
-        queue.$on('statechange', resumeLater);
-      }
+      for (const queue of queuesOf(state)) queue.$on('refresh', () => redraw(state));
       state.uploadTaskQueue.$on('statechange', showSpaceAtRest);
       state.offlineTaskQueue.$on('refresh', () => redraw(state));
       state.offlineTaskQueue.$on('arrived', (task) => showArrivals(task.getPdirKey()));
@@ -189,7 +184,7 @@ const managerModule = defineModule({
       for (const group of tasks.filter(isSafeboxGroup)) adoptGroup(state, group as ListedParent);
       for (const queue of queuesOf(state)) queue.updateTaskstate();
       // The user has signed in again since.
-      for (const task of open) if (hasFailedBy(task, isLostSession)) task.restart();
+      for (const task of open) if (hasLostSession(task)) task.restart();
       state.isRestored = true;
     },
     /** Resolves when records and service know what became of the tasks. */
@@ -259,7 +254,7 @@ const managerModule = defineModule({
       state.safeboxTaskNode?.changeState(TaskState.PAUSE);
     },
     retryError({ state, rootState }) {
-      for (const task of errorTasksOf(state)) task.restart();
+      for (const task of queuesOf(state).flatMap((queue) => queue.getErrorTasks())) task.restart();
       for (const task of state.offlineTaskQueue.getErrorTasks()) task.changeState(TaskState.IDLE);
       resumeGroup(state, rootState);
     },
@@ -296,12 +291,10 @@ const managerModule = defineModule({
   },
 });
 
-function isLostSession(error: unknown): boolean {
-  return (error as { ret?: unknown }).ret === resultCodes.sessionEnded;
-}
-
-function errorTasksOf(state: State): zvTask[] {
-  return queuesOf(state).flatMap((queue) => queue.getErrorTasks());
+function hasLostSession(task: zvTask): boolean {
+  if (!task.isFail()) return false;
+  const isOwn = task.getErrorInfo().ret === resultCodes.sessionEnded;
+  return isOwn || task.getSubTasks().some(hasLostSession);
 }
 
 function current(state: State): State {
