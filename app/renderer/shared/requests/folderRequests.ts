@@ -53,6 +53,11 @@ export function folderRequests(service: BaseService) {
       return service.send('LibDirPathGet', { dir_key: dirKey });
     },
 
+    /** The same as the service has it now, with what the user may do in each of a team's folders. */
+    fetchCurrentPath({ dirKey }: { dirKey: string }): Promise<LibDirPathGetMsgRsp> {
+      return service.send('LibDirPathGet', { dir_key: dirKey });
+    },
+
     /** Answers the new folder's item, or with `isNew` false that of the folder with this name. */
     createDir(options: {
       pdirKey?: string;
