@@ -30,7 +30,8 @@ export async function showCreator(
   const pdirKey = searchParams.get('pdirKey') ?? '';
   try {
     const file = await makeDocument(core, actor, ending, pdirKey, name);
-    answerRedirect(response, `/trans?${new URLSearchParams({ fileId: file.key, pdirKey })}`);
+    const query = new URLSearchParams({ fileId: file.key, pdirKey, isNew: '1' });
+    answerRedirect(response, `/trans?${query}`);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;
     answerNotice(response, 409, `新建失败：${error.message}`);

@@ -52,5 +52,8 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
   const { id } = service.store.folders.byKey(folder!)!;
   expect(service.store.folders.size(id).files).toBe(1);
   const file = service.store.files.inFolder(id, '新建表格.xlsx')!;
-  expect(made.headers.get('location')).toBe(`/trans?fileId=${file.key}&pdirKey=${folder}`);
+  const next = made.headers.get('location')!;
+  expect(next).toContain(`/trans?fileId=${file.key}&pdirKey=${folder}`);
+  const page = await fetch(service.address + next, { headers: { cookie } });
+  expect(await page.text()).toContain('请在客户端中编辑');
 });

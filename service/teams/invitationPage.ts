@@ -36,7 +36,7 @@ export async function showTeamInvitation(visit: Visit): Promise<void> {
     lead: `${accounts.byUin(uin)!.nickname}，${isMember ? '你已加入团队' : '你的申请已提交'}`,
     isDone: true,
     next: html`<p class="box block">
-      ${isMember ? '重新打开客户端，即可进入团队空间' : '管理员同意后，你就能在客户端进入团队空间'}
+      ${isMember ? '打开客户端，即可进入团队空间' : '管理员同意后，你就能在客户端进入团队空间'}
     </p>`,
   });
 }

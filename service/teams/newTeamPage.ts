@@ -32,7 +32,7 @@ export const newTeamRoutes: Routes = {
       lead: '团队已创建',
       detail: `${store.teams.count(team.space)} 位成员`,
       isDone: true,
-      next: html`<p class="box block">重新打开客户端，即可邀请成员并分配文件夹权限</p>`,
+      next: html`<p class="box block">回到客户端，即可邀请成员并分配文件夹权限</p>`,
     });
   }),
 };

@@ -36,5 +36,6 @@ async function open(core: ServiceCore, visit: Visit, fileId?: string) {
   const file = findFile({ store, rights, caller }, 'read', fileId);
   if (!file) return showNotice(visit, 404, '文件不存在，或你没有查看权限');
   const watermark = store.teams.watermark(file.space, uin);
-  await showDocument(core, uin, { ...visit, watermark }, file);
+  const state = visit.url.searchParams.has('isNew') ? '已新建，请在客户端中编辑' : undefined;
+  await showDocument(core, uin, { ...visit, watermark, state }, file);
 }

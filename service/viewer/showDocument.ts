@@ -30,6 +30,8 @@ export interface Visit {
   isOnlyShown?: boolean;
   /** Drawn all over the page. */
   watermark?: string;
+  /** Beside the name, in place of "只读". */
+  state?: string;
 }
 
 type Document = Pick<DriveFile, 'name' | 'sha'>;
@@ -95,7 +97,7 @@ function filePage(visit: Visit, name: string, body: Markup, content: string): Ma
   const download = html`<a href="${content}" download="${name}">下载</a>`;
   const bar = html`<header class="bar">
     <h1>${shownName(name)}</h1>
-    <span>只读</span>
+    <span>${visit.state ?? '只读'}</span>
     ${visit.isOnlyShown ? '' : download}
   </header>`;
   return html`${visit.isFramed ? '' : bar}

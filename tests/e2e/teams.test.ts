@@ -218,6 +218,7 @@ it('brings top folders back to their place, and follows the rights that others c
   await button(leasPage, '打开').click();
   const path = leasPage.getByRole('navigation', { name: '路径' });
   await path.getByText('island').waitFor();
+  await expect.poll(() => button(leasPage, '上传').isEnabled()).toBe(true);
   await path.getByText('全部').click();
   await shows(leasPage, ['island', 'plans']);
 

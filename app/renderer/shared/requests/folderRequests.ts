@@ -53,7 +53,7 @@ export function folderRequests(service: BaseService) {
       return service.send('LibDirPathGet', { dir_key: dirKey });
     },
 
-    /** The same as the service has it now: this computer may still know the names of before. */
+    /** The same as the service has it now: this computer may still know the names, or a team's rights, of before. */
     fetchCurrentDirPath: ({ dirKey }: { dirKey: string }): Promise<LibDirPathGetMsgRsp> =>
       service.send('LibDirPathGet', { dir_key: dirKey }),
 

@@ -104,7 +104,7 @@ export class TreeTask extends FolderTask {
     queueMicrotask(() => this.hasPreload_ && this.isRunning() && this.giveUp_(child));
   }
 
-  /** Once the folder was deleted elsewhere no file can follow, and a retry makes all of it anew. */
+  /** No file can follow any more, and a retry begins with all of it anew. */
   private giveUp_(child: zvTask): void {
     this.hasPreload_ = false;
     this.getChoices();
@@ -160,9 +160,11 @@ export class TreeTask extends FolderTask {
   }
 }
 
+/** The file's folder was deleted elsewhere, or others have taken it from the user. */
 function hasNoFolder(task: zvTask): boolean {
-  const isGone = task.isFail() && task.getErrorInfo().ret === resultCodes.folderGone;
-  return isGone && task instanceof FileTask;
+  const { folderGone, notAllowed } = resultCodes;
+  if (!task.isFail() || !(task instanceof FileTask)) return false;
+  return [folderGone, notAllowed].some((code) => code === task.getErrorInfo().ret);
 }
 
 /** A task for each node that the user didn't skip, in their order. */

@@ -390,16 +390,19 @@ describe('a folder', () => {
     expect(task.getFileNode().getPdirKey()).toBe('again');
   });
 
-  it('fails at once when it was deleted elsewhere, and is made anew by a retry', async () => {
+  it.each([
+    ['was deleted elsewhere', 1019],
+    ['takes nothing from the user any more', 400006],
+  ])('fails at once when it %s, and is made anew by a retry', async (_case, code) => {
     const { tree, asked, service, knowsAll, restore } = world(
       Object.fromEntries(['a', 'b', 'c', 'd', 'e', 'f', 'x'].map((name) => [`/T/${name}`, name])),
     );
     service.answer.mockImplementation(() =>
-      asked.length < 3 ? Promise.resolve({ file_exist: true }) : Promise.reject(refusal(1019)),
+      asked.length < 3 ? Promise.resolve({ file_exist: true }) : Promise.reject(refusal(code)),
     );
     const task = run(await tree([], ['x']));
     await reaches(task, 'error');
-    expect(task.getErrorInfo().ret).toBe(1019);
+    expect(task.getErrorInfo().ret).toBe(code);
     expect(asked.length).toBeLessThan(7);
     const restored = run(await restore(task.toRecord()));
     expect(restored.getState()).toBe('error');

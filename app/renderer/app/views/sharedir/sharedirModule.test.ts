@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import type { ShareDirAllListMsgReq } from '@protocol';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -68,6 +68,16 @@ it('leaves a group that has been disbanded meanwhile, and no other', async () =>
   groups.shift();
   await store.dispatch('sharedir/loadShareDirList');
   expect(store.getters['sharedir/inRootNode']).toBe(true);
+});
+
+it('knows who is in a group by now when it is opened, and when it is listed anew', async () => {
+  const becomes = async (user_count: number, act: () => Promise<unknown>) => {
+    groups = groups.map((each) => ({ ...each, user_count }));
+    await act();
+    await vi.waitFor(() => expect(state().curShareDirNode!.getUserCount()).toBe(user_count));
+  };
+  await becomes(2, () => open('trip'));
+  await becomes(3, () => store.dispatch('sharedir/refresh'));
 });
 
 it('makes one group of a name that is handed over twice', async () => {

@@ -117,7 +117,10 @@ export const sharedirModule = defineModule({
       if (folder) await openDirNode(context, folder);
     },
     refresh(context): Promise<void> {
-      if (context.state.curShareDirNode) return view.actions.refresh(context);
+      if (context.state.curShareDirNode) {
+        void loadShareDirList(context, false);
+        return view.actions.refresh(context);
+      }
       leaveFolder(context.state.rootNode);
       return loadShareDirList(context);
     },
@@ -176,8 +179,12 @@ async function loadShareDirList({ state }: Context, isAsked = true): Promise<voi
   await returnRoot({ state });
 }
 
-function openDirNode(context: Context, folder: FileNode): Promise<void> {
-  return groupOf(folder) ? view.actions.openDirNode(context, folder) : returnRoot(context);
+async function openDirNode(context: Context, folder: FileNode): Promise<void> {
+  const group = groupOf(folder);
+  if (!group) return returnRoot(context);
+  await view.actions.openDirNode(context, folder);
+  // Members may have come and gone since the groups were listed.
+  if (folder === group) void loadShareDirList(context, false);
 }
 
 async function returnRoot({ state }: Context): Promise<void> {

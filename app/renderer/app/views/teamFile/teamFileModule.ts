@@ -3,12 +3,13 @@ import { here } from '@core/place';
 import { store, type AddressedView } from '@core/store';
 import { defineModule } from '@core/defineModule';
 import type { FileLocation } from '@core/viewContracts';
-import { spaceInTeam, type TeamNode } from '@features/team';
+import { spaceInTeam, teamOf, type TeamNode } from '@features/team';
 import { importIntoTeam } from '@operations/team/importIntoTeam';
 import { chooseFilesDialog } from '@features/chooseFiles';
 import { newDriveRoot } from '@features/upload/destinations';
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
+import { driveOf } from '@shared/requests/diskServices';
 import { placeOf, type Space } from '@shared/spaces';
 import { zvInputBox, zvLimit, zvToast } from '@shared/ui';
 import { folderOptions, folderView, setRoot, type FolderViewState } from '../recipe';
@@ -60,7 +61,10 @@ const view = folderView<TeamFileState>({
       : []),
     ...(mayCreate(state) ? [{ name: '新建文件夹', method: 'createFolder' }] : []),
   ],
-  opened: (state, folder) => showInSidebar(state, folder),
+  opened(state, folder) {
+    showInSidebar(state, folder);
+    void learnLevel(folder);
+  },
   pathFailed: () => own.dispatch('returnRoot'),
 });
 
@@ -110,6 +114,7 @@ export const teamFileModule = defineModule({
     async refresh(context): Promise<void> {
       const folder = context.state.curNode;
       if (folder && !isInRoot(context.state)) {
+        void learnLevel(folder);
         void this.dispatch('loadDirBaseInfo', folder);
         void this.dispatch('refreshLoadDirRecordList', folder);
       }
@@ -242,6 +247,16 @@ function mayUpload(state: TeamFileState): boolean {
 
 function mayCreate(state: TeamFileState): boolean {
   return state.curNode?.mayHoldNewFolder() ?? false;
+}
+
+/** Others change what the user may do in a folder, and no listing of the folder itself tells it. */
+async function learnLevel(folder: FileNode): Promise<void> {
+  if (folder.isRoot()) return;
+  const dirKey = folder.getId();
+  const drive = driveOf(teamOf(folder)!.getTeamUin());
+  const answer = await drive.fetchCurrentDirPath({ dirKey }).catch(() => undefined);
+  const record = answer?.items?.find((item) => item.dir_key === dirKey);
+  if (record?.zyvo_team_dir_info) folder.setTeamInfo(record.zyvo_team_dir_info);
 }
 
 function showInSidebar(state: TeamFileState, folder: FileNode): void {
