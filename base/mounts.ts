@@ -37,7 +37,7 @@ export function isWithin(path: string, folder: string): boolean {
 
 let current: { mounts: Mount[]; until: number } | undefined;
 
-function currentMounts(): Mount[] {
+export function currentMounts(): Mount[] {
   if (!current || Date.now() >= current.until) {
     current = { mounts: readMounts(readTable()), until: Date.now() + FRESH };
   }

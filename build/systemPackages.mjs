@@ -14,7 +14,7 @@ export const systemPackages = {
     { name: 'libglib2.0-bin', use: "finding a file's application", programs: ['gio'] },
     { name: 'dbus-bin', use: 'showing a file in its folder', programs: ['dbus-send'] },
     { name: 'procps', use: 'finding programs left behind', programs: ['ps'] },
-    { name: 'xclip', use: 'copying and pasting local files', programs: ['xclip'] },
+    { name: 'xclip', use: 'pasting local files', programs: ['xclip'] },
     { name: 'ffmpeg', use: 'covers and lengths of videos', programs: ['ffmpeg', 'ffprobe'] },
     { name: 'aria2', use: 'offline downloads of torrents', programs: ['aria2c'] },
     { name: 'tesseract-ocr', use: 'reading text in pictures', programs: ['tesseract'] },

@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
 import { commandNumbers, decodeAnswer, encodeRequest } from '@protocol';
 import { RelqSDKJSObject } from '@native/core/network/relqSDKJSObject';
+import { freePort } from '@tests/e2e/harness/freePort';
 import { openDatabase } from './store/database';
 import { openSession, startTestService, type TestUser } from './testing';
 
@@ -176,12 +177,4 @@ async function startProgram(): Promise<{ program: ChildProcess; address: string 
     program.once('exit', (code) => reject(new Error(`The service ended with ${code}`)));
   });
   return { program, address };
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await new Promise((resolve) => server.once('listening', resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
 }

@@ -1,5 +1,6 @@
 import { DATA_IS_NEWER, FOLDER_IS_IN_USE } from '@base/serviceEnds';
 import { readSettings } from '@base/settings';
+import { isLocalName } from '@base/settings/localAddress';
 import { claimFolder, FolderInUse } from './claimFolder';
 import { startService, type ServiceOptions } from './service';
 import { NewerDatabase } from './store/migrations';
@@ -8,12 +9,11 @@ import { NewerDatabase } from './store/migrations';
 export async function runService(options: Partial<ServiceOptions> = {}): Promise<void> {
   const { serviceAddress, serviceData, trustedSites, mailServer, outsideHosts } = readSettings();
   const { hostname, port, protocol, origin } = new URL(serviceAddress);
-  const isThisMachine = hostname === 'localhost' || hostname.endsWith('.localhost');
   const start = async () => {
     const claim = claimFolder(serviceData);
     const service = await startService({
       dataFolder: serviceData,
-      host: isThisMachine ? '127.0.0.1' : hostname,
+      host: isLocalName(hostname) ? '127.0.0.1' : hostname,
       port: Number(port) || (protocol === 'https:' ? 443 : 80),
       address: origin,
       partnerSites: trustedSites.split(',').filter(Boolean),

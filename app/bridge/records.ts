@@ -9,6 +9,7 @@ import type {
   UploadRsp,
 } from '@protocol';
 
+export type { SmallFileFacts } from '@protocol/enclosedContent';
 export type { VideoPlayRequest } from '@protocol/frames/playerRecords';
 
 /** The failure of every call that reaches the core SDK or the network service. */
@@ -125,14 +126,6 @@ export interface UploadInfo {
   blockSize: number;
   uploadEx?: unknown;
   [field: string]: unknown;
-}
-
-export interface SmallFileFacts {
-  sha1: string;
-  md5: string;
-  size: number;
-  /** It begins like one, whatever its name. */
-  isVideo: boolean;
 }
 
 /** Empty for a file that is no film. */

@@ -1,5 +1,5 @@
 import { chooseService, chosenService, OWN_SERVICE } from '@base/client/chosenService';
-import { readSettings, servicePortFile } from '@base/settings';
+import { ownServiceAddress, readSettings, servicePortFile } from '@base/settings';
 import { isWebAddress } from '@base/webAddresses';
 import { leaveOthersPort } from './ownPort';
 
@@ -12,8 +12,7 @@ export function findService(
   origin: string | undefined,
   environment = process.env,
 ): string {
-  const own = () =>
-    readSettings({ ...environment, ZYVO_SERVICE: '', ZYVO_SETTINGS: '' }).serviceAddress;
+  const own = () => ownServiceAddress(applicationData);
   const { serviceAddress: set } = readSettings({ ...environment, ZYVO_SERVICE: '' });
   const named = environment.ZYVO_SERVICE || (set === own() ? '' : set);
   const address = named || chosenService(applicationData) || origin || OWN_SERVICE;

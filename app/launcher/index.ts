@@ -7,6 +7,7 @@ import { readManifest } from '@base/client/manifest';
 import { manyFileThreads } from '@base/diskFlush';
 import { DATA_IS_NEWER } from '@base/serviceEnds';
 import { readSettings } from '@base/settings';
+import { isLocalName } from '@base/settings/localAddress';
 import { isWebAddress } from '@base/webAddresses';
 import { clientCommand } from './clientCommand';
 import { RunningClient } from './runningClient';
@@ -41,7 +42,7 @@ if (!isWebAddress(address)) {
 const { hostname, port, origin: serviceAddress } = new URL(address);
 // For all that is started from here.
 process.env.ZYVO_SERVICE = serviceAddress;
-const isHere = hostname === 'localhost' || hostname.endsWith('.localhost');
+const isHere = isLocalName(hostname);
 // Another user's service that was named is that user's to start, with that user's data.
 if (isHere && !isOthersPort(Number(port) || 80)) {
   keeper = new ServiceKeeper(Number(port) || 80, startService, giveWay);

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
+import { localFolder } from '@base/client/localFolder';
 import { instanceSocket, tellRunningInstance } from '@base/client/runningInstance';
 import { answers } from './answers';
 
@@ -13,7 +14,7 @@ export class RunningClient {
   private readonly folder_: string;
 
   constructor(applicationData: string) {
-    this.folder_ = join(applicationData, 'Morvane/ZyvoApp/shell');
+    this.folder_ = join(localFolder(applicationData), 'shell');
   }
 
   /** Hands this start over. Answers false when there is no client to take it. */

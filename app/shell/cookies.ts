@@ -1,3 +1,4 @@
+import { isLocalName } from '@base/settings/localAddress';
 import type { Cookie, Cookies } from './api';
 import type { Session } from './chromium/connection';
 
@@ -49,7 +50,7 @@ function fits(cookie: BrowserCookie, address: string): boolean {
   const { hostname, pathname, protocol } = new URL(address);
   const domain = cookie.domain.replace(/^\./, '');
   const isSubDomain = cookie.domain.startsWith('.') && hostname.endsWith(`.${domain}`);
-  const isSecure = protocol === 'https:' || /(^|\.)localhost$/.test(hostname);
+  const isSecure = protocol === 'https:' || isLocalName(hostname);
   return (
     (hostname === domain || isSubDomain) &&
     pathname.startsWith(cookie.path) &&

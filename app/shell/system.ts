@@ -23,19 +23,19 @@ export class DesktopSystem implements System {
     if (protocol !== 'http:' && protocol !== 'https:') {
       throw new Error(`Only web addresses can be opened, not "${protocol}"`);
     }
-    const problem = await this.open(href);
+    const problem = await open(href);
     if (problem) throw new Error(problem);
   }
 
   openPath(path: string): Promise<string> {
-    return this.open(pathToFileURL(path).href);
+    return open(pathToFileURL(path).href);
   }
 
   showItemInFolder(path: string): void {
-    if (process.platform === 'darwin') return void this.run('open', ['-R', path]);
-    if (process.platform === 'win32') return void this.run('explorer.exe', ['/select,', path]);
+    if (process.platform === 'darwin') return void run('open', ['-R', path]);
+    if (process.platform === 'win32') return void run('explorer.exe', ['/select,', path]);
     const items = `array:string:${pathToFileURL(path).href}`;
-    void this.run('dbus-send', [
+    void run('dbus-send', [
       '--session',
       '--print-reply',
       '--dest=org.freedesktop.FileManager1',
@@ -45,27 +45,27 @@ export class DesktopSystem implements System {
       'string:',
     ]).then((problem) => (problem ? this.openPath(dirname(path)) : ''));
   }
+}
 
-  /** Hands an address to the system's own opener; no command interpreter reads it on the way. */
-  private open(address: string): Promise<string> {
-    if (process.platform === 'win32')
-      return this.run('rundll32.exe', ['url.dll,FileProtocolHandler', address]);
-    return this.run(process.platform === 'darwin' ? 'open' : 'xdg-open', [address]);
-  }
+/** Hands an address to the system's own opener; no command interpreter reads it on the way. */
+function open(address: string): Promise<string> {
+  if (process.platform === 'win32')
+    return run('rundll32.exe', ['url.dll,FileProtocolHandler', address]);
+  return run(process.platform === 'darwin' ? 'open' : 'xdg-open', [address]);
+}
 
-  /** Answers an error text; empty when the program worked or is still running well. */
-  private run(program: string, args: string[]): Promise<string> {
-    return new Promise((resolve) => {
-      const child = spawn(program, args, {
-        stdio: 'ignore',
-        detached: true,
-        env: othersEnvironment(),
-      });
-      child.unref();
-      const timer = setTimeout(() => resolve(''), START_TAKES_AT_MOST);
-      timer.unref();
-      child.on('error', (error) => resolve(error.message));
-      child.on('exit', (code) => resolve(code ? `${program} ended with code ${code}` : ''));
+/** Answers an error text; empty when the program worked or is still running well. */
+function run(program: string, args: string[]): Promise<string> {
+  return new Promise((resolve) => {
+    const child = spawn(program, args, {
+      stdio: 'ignore',
+      detached: true,
+      env: othersEnvironment(),
     });
-  }
+    child.unref();
+    const timer = setTimeout(() => resolve(''), START_TAKES_AT_MOST);
+    timer.unref();
+    child.on('error', (error) => resolve(error.message));
+    child.on('exit', (code) => resolve(code ? `${program} ended with code ${code}` : ''));
+  });
 }

@@ -1,10 +1,10 @@
 import { mkdtempSync, rmSync } from 'node:fs';
-import { createServer, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { vi } from 'vitest';
 import type { Proxy } from '@base/http';
+import { freePort } from '@tests/e2e/harness/freePort';
 import { createShell, type Shell, type ShellOptions } from './index';
 
 export interface TestShell {
@@ -51,12 +51,4 @@ export async function openTestShell(
       rmSync(dataFolder, { recursive: true, force: true, maxRetries: 10 });
     },
   };
-}
-
-async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1');
-  await new Promise((resolve) => server.once('listening', resolve));
-  const { port } = server.address() as AddressInfo;
-  await new Promise((resolve) => server.close(resolve));
-  return port;
 }

@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { localFolder } from './localFolder';
 
 /** Stands for the service that the client starts on this machine. */
 export const OWN_SERVICE = 'local';
@@ -22,5 +23,5 @@ export function chooseService(applicationData: string, address: string): void {
 }
 
 function fileIn(applicationData: string): string {
-  return join(applicationData, 'Morvane/ZyvoApp/service');
+  return join(localFolder(applicationData), 'service');
 }

@@ -1,5 +1,5 @@
-import { join } from 'node:path';
 import { readSettings } from '../settings';
+import { APP_NAME, localFolder } from './localFolder';
 import { readManifest, type Manifest } from './manifest';
 import { execPath } from './runtimeModules';
 import { sprintf } from '../text';
@@ -16,7 +16,7 @@ export interface PlatformFacts {
  * it too, so what they must not see ends with an underscore.
  */
 export class Enviroment {
-  readonly appName = 'ZyvoApp';
+  readonly appName = APP_NAME;
   readonly name_: string;
   readonly version_: string;
   readonly buildVersion_ = 1;
@@ -54,9 +54,7 @@ export class Enviroment {
   }
 
   get localPath(): string {
-    return this.systemPlatform_ === 'darwin'
-      ? join(this.applicationData_, this.appName)
-      : join(this.applicationData_, 'Morvane', this.appName);
+    return localFolder(this.applicationData_, this.systemPlatform_);
   }
 
   get downloadPath(): string {

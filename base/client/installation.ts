@@ -3,6 +3,7 @@ import { chmod, copyFile, mkdir, readdir, rename, rm, writeFile } from 'node:fs/
 import { basename, dirname, join, resolve } from 'node:path';
 import { shellQuoted } from '../text';
 import { execPath } from './runtimeModules';
+import { isBelow } from './versions';
 
 /** Which version the starter opens. It is replaced as a whole, so a crash leaves the old or the new. */
 interface InstallationState {
@@ -93,8 +94,7 @@ export class Installation {
   takeFailure(running: string): string | undefined {
     const state = this.readState_();
     const failed = state?.broken.at(-1);
-    if (!state || !failed || failed === state.told || byVersion(failed, running) <= 0)
-      return undefined;
+    if (!state || !failed || failed === state.told || !isBelow(running, failed)) return undefined;
     this.note_({ ...state, told: failed });
     return failed;
   }
@@ -138,9 +138,10 @@ export class Installation {
 
   /** The next newer version that is still here. */
   versionAfter(version: string): string | undefined {
-    return readdirSync(this.versionFolder(''))
-      .filter((name) => /^\d/.test(name) && byVersion(name, version) > 0)
-      .sort(byVersion)[0];
+    const newer = readdirSync(this.versionFolder('')).filter(
+      (name) => /^\d/.test(name) && isBelow(version, name),
+    );
+    return newer.find((name) => !newer.some((other) => isBelow(other, name)));
   }
 
   versionFolder(version: string): string {
@@ -179,10 +180,6 @@ export class Installation {
     writeFileSync(`${path}.new`, JSON.stringify(state, null, 2), { flush: true });
     renameSync(`${path}.new`, path);
   }
-}
-
-function byVersion(one: string, other: string): number {
-  return one.localeCompare(other, 'en', { numeric: true });
 }
 
 /** The program and first arguments that open the client, in whichever way it is there. */

@@ -127,7 +127,7 @@ export function readSettings(environment: NodeJS.ProcessEnv = process.env): Sett
   const applicationData =
     environment.ZYVO_DATA || environment.XDG_CONFIG_HOME || join(homedir(), '.config');
   const settings: Settings = {
-    serviceAddress: `http://zyvo.localhost:${readServicePort(applicationData)}`,
+    serviceAddress: ownServiceAddress(applicationData),
     debugService: '',
     pagesOrigin: '',
     applicationData,
@@ -196,6 +196,11 @@ export function pagesOriginOf(serviceAddress: string): string {
 /** Names the port of the user's own service where the usual one belongs to somebody else's. */
 export function servicePortFile(applicationData: string): string {
   return join(applicationData, 'ZyvoService', 'port');
+}
+
+/** Of the service that a client starts on this machine. */
+export function ownServiceAddress(applicationData: string): string {
+  return `http://zyvo.localhost:${readServicePort(applicationData)}`;
 }
 
 function readServicePort(applicationData: string): number {

@@ -6,21 +6,23 @@ type FoundAll = (
   addresses: { address: string; family: number }[],
 ) => void;
 
-/** Whether the name or address means this machine, to which no proxy leads back. */
-export function isThisMachine(host: string): boolean {
-  return /^(localhost|.*\.localhost|127\.[\d.]+|\[?::1\]?)$/.test(host);
+/** Names that mean this machine everywhere, but are not known to every system's resolver. */
+export function isLocalName(host: string): boolean {
+  return /(^|\.)localhost$/.test(host);
 }
 
-/**
- * A `lookup` for Node's http and net modules. Names below "localhost" mean this machine
- * everywhere, but not every system's resolver knows them.
- */
+/** Whether the name or address means this machine, to which no proxy leads back. */
+export function isThisMachine(host: string): boolean {
+  return isLocalName(host) || /^(127\.[\d.]+|\[?::1\]?)$/.test(host);
+}
+
+/** A `lookup` for Node's http and net modules. */
 export function lookupAddress(
   hostname: string,
   options: LookupOptions,
   callback: Found | FoundAll,
 ): void {
-  if (hostname !== 'localhost' && !hostname.endsWith('.localhost')) {
+  if (!isLocalName(hostname)) {
     lookup(hostname, options, callback as never);
     return;
   }

@@ -18,6 +18,8 @@ const CONNECT_TAKES_AT_MOST = 3000;
 const HEAD_LENGTH = 32;
 /** In words of four bytes. */
 const LONGEST_PROPERTY = 16_384;
+const CREATE_WINDOW = 1;
+const [EVENT_MASK, PROPERTY_CHANGE, INPUT_ONLY] = [1 << 11, 1 << 22, 2];
 
 /** A small client of the X window system: requests, their replies and events. */
 export class XConnection {
@@ -87,6 +89,15 @@ export class XConnection {
   async read(window: number, property: number): Promise<Buffer | undefined> {
     const reply = await this.ask(20, 0, words(window, property, 0, 0, LONGEST_PROPERTY));
     return reply?.subarray(32, 32 + reply.readUInt32LE(16) * (reply.readUInt8(1) / 8));
+  }
+
+  /** A window that nobody sees, which hears of its properties. Others send their answers to it. */
+  makeReceiver(): number {
+    const window = this.screen.firstId + 1;
+    const size = (1 << 16) | 1;
+    const look = [size, INPUT_ONLY << 16, 0, EVENT_MASK, PROPERTY_CHANGE];
+    this.send(CREATE_WINDOW, 0, words(window, this.screen.root, 0, ...look));
+    return window;
   }
 
   close(): void {

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { enviroment } from '@base/client/enviroment';
-import { readSettings } from '@base/settings';
+import { ownServiceAddress, readSettings } from '@base/settings';
 import type { LoginType, NetProxyData, Session } from './records';
 
 /** What one service has given. No other gets to see any of it. */
@@ -87,17 +87,14 @@ export class Memory {
 }
 
 function turnTo(service: string, content: Content): Content {
-  const { service: former = ownService(), others = {}, proxy, ...remembered } = content;
+  // Earlier versions named none.
+  const own = () => ownServiceAddress(readSettings().applicationData);
+  const { service: former = own(), others = {}, proxy, ...remembered } = content;
   if (former === service) return { ...content, service };
-  const { [service]: own, ...rest } = others;
+  const { [service]: known, ...rest } = others;
   // The form may show the name; whoever signs in decides whether it is sent.
   const { last } = remembered;
-  return { last, ...own, service, others: { ...rest, [former]: remembered }, proxy };
-}
-
-/** Earlier versions named none. */
-function ownService(): string {
-  return readSettings({ ...process.env, ZYVO_SERVICE: '', ZYVO_SETTINGS: '' }).serviceAddress;
+  return { last, ...known, service, others: { ...rest, [former]: remembered }, proxy };
 }
 
 /** A file that is missing or damaged is as good as none: the user signs in again. */

@@ -4,7 +4,7 @@ import { readDetails, type DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
 import { TEAM_SPACE } from '../store/teams';
 import { knownPath } from './access';
-import type { CommandContext } from './command';
+import type { Actor, CommandContext } from './command';
 
 /** Keys of the folder in which items lie, and of that folder's parent. */
 export interface Place {
@@ -80,11 +80,11 @@ export function withUploader(
 }
 
 /** The folder's names from the top down, as far as the caller may know them. */
-export function pathText(context: CommandContext, folder: number | null): string | undefined {
-  const found = folder === null ? undefined : context.store.folders.byId(folder);
+export function pathText(actor: Actor, folder: number | null): string | undefined {
+  const found = folder === null ? undefined : actor.store.folders.byId(folder);
   return (
     found &&
-    knownPath(context, found)
+    knownPath(actor, found)
       .map(({ name }) => name)
       .join('/')
   );

@@ -1,7 +1,8 @@
 import { join } from 'node:path';
 import { resultCodes, type TaskInfo, type TorrentFile } from '@protocol';
-import { knownPath, requireFolder } from '../commands/access';
+import { requireFolder } from '../commands/access';
 import type { Actor, CommandContext } from '../commands/command';
+import { pathText } from '../commands/items';
 import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
 import { newKey } from '../store/keys';
@@ -145,9 +146,7 @@ function taskInfo(actor: Actor, task: TaskRecord<Order, Fetched>): TaskInfo {
     create_time: task.created,
     ...(task.status === 'failed' && { retcode: task.retcode, retmsg: task.retmsg }),
     ...(folder && {
-      dir_path: knownPath(actor, folder)
-        .map(({ name }) => name)
-        .join('/'),
+      dir_path: pathText(actor, folder.id),
       pdir_key: folder.key,
       file_id: result.fileKey,
     }),

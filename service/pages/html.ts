@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import type { ServerResponse } from 'node:http';
 import type { Readable } from 'node:stream';
+import { escapeMarkup } from '@base/escapeMarkup';
 import { pagesOriginOf } from '@base/settings';
 import { textFont } from '@base/textFont';
 import { answer, answerAround } from '../http/bodies';
@@ -161,7 +162,5 @@ export function shownName(name: string): string {
 const overrides = /[\u202d\u202e]/g;
 
 function escape(text: string): string {
-  return text
-    .replace(overrides, '\ufffd')
-    .replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`);
+  return escapeMarkup(text.replace(overrides, '\ufffd'));
 }

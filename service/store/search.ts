@@ -74,11 +74,15 @@ export class Search {
     return this.page(hits, query);
   }
 
-  /** The newest documents whose known text holds the keyword; one more, as by name. A long text can take a while. */
+  /**
+   * The newest documents whose known text holds the keyword; one more, as by name. A long text can take
+   * a while.
+   */
   *byDocumentText(query: Query): Steps<TextHit[]> {
     const documents = this.database
       .prepare<unknown[], HitPlace & { sha: string }>(
-        `${unseen} SELECT 0 AS quality, modified, 0 AS isFolder, files.id, sha FROM files JOIN content_texts USING (sha)
+        `${unseen} SELECT 0 AS quality, modified, 0 AS isFolder, files.id, sha
+         FROM files JOIN content_texts USING (sha)
          WHERE space = @space AND recycled IS NULL AND library = ${Library.documents}
            AND ${hasEnding} ${isSeen(query, 'folder')}
            AND (0, modified, 0, files.id) < (@quality, @modified, @isFolder, @id)

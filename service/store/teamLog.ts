@@ -103,7 +103,8 @@ export class TeamLog {
           .prepare(
             `UPDATE team_records SET modified = @now WHERE id = (
                SELECT max(id) FROM team_records WHERE space = @space AND uin = @uin
-                 AND member = @member AND batch = @batch AND place = @place AND type = @type AND action = @action
+                 AND member = @member AND batch = @batch AND place = @place
+                 AND type = @type AND action = @action
                  AND modified > @since)
              RETURNING id`,
           )

@@ -1,4 +1,5 @@
 import { isIP } from 'node:net';
+import { isLocalName } from '@base/settings/localAddress';
 import {
   resultCodes,
   type DiskFileUploadMsgReq,
@@ -231,7 +232,7 @@ function addressItem(context: CommandContext, keys: AccessKeys, path: string) {
 
 /** Numbers spare the client a look-up; other names it finds itself. */
 function addressOf(hostname: string): string {
-  if (hostname === 'localhost' || hostname.endsWith('.localhost')) return '127.0.0.1';
+  if (isLocalName(hostname)) return '127.0.0.1';
   return isIP(hostname) ? hostname : '';
 }
 

@@ -3,6 +3,7 @@ import { access, mkdir, rm, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { promisify } from 'node:util';
+import { escapeMarkup } from '@base/escapeMarkup';
 import { desktopCommand } from '@shell';
 
 const run = promisify(execFile);
@@ -81,8 +82,4 @@ ${parts.join('\n')}
 </dict>
 </plist>
 `;
-}
-
-function escapeMarkup(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }

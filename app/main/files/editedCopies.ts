@@ -6,9 +6,9 @@ const { localEditPath, localEditBackupPath } = enviroment;
 const backup = basename(localEditBackupPath);
 
 /**
- * Whether an unfinished upload may still need what lies at the path. Snapshots of edited files wait
- * in the backup folder of the local-edit folder. Where none could be made, the edited copy itself is
- * uploaded: until that is done, an empty file in the backup folder bears the name of its folder.
+ * Whether the cloud may still have to get what lies at the path. Snapshots of edited files wait in the
+ * backup folder of the local-edit folder. An edited copy is marked by an empty file there, which bears
+ * the name of its folder.
  */
 export function isNeededForUpload(path: string): boolean {
   const entry = entryOf(path);

@@ -16,7 +16,6 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { FolderPart, LocalFileRecord } from '@bridge';
 import { enviroment } from '../common';
-import { keepUntilUploaded, releaseUploaded } from './editedCopies';
 import { FileService } from './fileService';
 
 let folder: string;
@@ -197,11 +196,11 @@ it('trims a folder by age, but keeps what waits for its upload', async () => {
     writeFileSync(join(edits, path), Buffer.alloc(100));
     utimesSync(join(edits, path.split('/')[0]), index, index);
   });
-  keepUntilUploaded(join(edits, 'edited/doc'));
+  service.keepEditedCopies([join(edits, 'edited/doc')], []);
   expect(await service.getFolderSpace(edits)).toBe(500);
   await service.clearFolderSpace(edits, 150);
   expect(readdirSync(edits).sort()).toEqual(['backup', 'edited', 'new']);
-  releaseUploaded(join(edits, 'edited/doc'));
+  service.keepEditedCopies([], [join(edits, 'edited/doc')]);
   await service.clearFolderSpace(edits, 100);
   expect(readdirSync(edits).sort()).toEqual(['backup', 'new']);
   expect(readdirSync(join(edits, 'backup'))).toEqual(['u']);

@@ -18,7 +18,10 @@ export async function measure(path: string, failed: (error: unknown) => void): P
   }
 }
 
-/** Deletes the folder's entries, oldest first, until so many bytes are free. One that can't be deleted stays alone. */
+/**
+ * Deletes the folder's entries, oldest first, until so many bytes are free. One that can't be deleted
+ * keeps none of the others.
+ */
 export async function trim(
   folder: string,
   bytes: number,

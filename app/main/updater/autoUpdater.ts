@@ -9,8 +9,8 @@ import type { Application } from '@shell/api';
 import { logger } from '../common';
 import { feedFileName, isSigned, parseFeed, thisSystem, type UpdateInfo } from './feed';
 import type { Installation } from '@base/client/installation';
+import { isBelow } from '@base/client/versions';
 import { unpack } from './unpack';
-import { isBelow } from './versions';
 import { fetchText, openBody } from './webRequest';
 
 export interface AutoUpdaterParts {

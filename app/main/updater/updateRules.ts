@@ -1,5 +1,5 @@
+import { isBelow } from '@base/client/versions';
 import { logger } from '../common';
-import { isBelow } from './versions';
 
 /** For which installed versions and which users an update is offered, as the service writes it. */
 export interface UpdateRule {

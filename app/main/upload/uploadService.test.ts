@@ -1,14 +1,7 @@
-import { mkdirSync } from 'node:fs';
-import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { expect, it } from 'vitest';
 import type { TransferEvent, UploadInfo } from '@bridge';
 import type { UploadEngine } from '@native/sdk/upload';
-import { enviroment } from '../common';
-import { isNeededForUpload } from '../files/editedCopies';
 import { UploadService } from './uploadService';
-
-// Other tests clear the folder that all of them share.
-vi.hoisted(() => (process.env.ZYVO_DATA += '-uploads'));
 
 type Callbacks = Parameters<UploadEngine['setCallBack']>;
 
@@ -44,17 +37,6 @@ it('tells how hashing went, and always the same text when it failed', () => {
     { type: 'done', data: { file_sha: ['x', 'y'], file_size: 7 } },
     { type: 'fail', error: { ret: -8006, msg: '文件读取失败' } },
   ]);
-});
-
-it('marks an edited copy that is uploaded itself until it has arrived', () => {
-  const { service, calls, callbacks, take } = createService();
-  const path = join(enviroment.localEditPath, 'copy', 'doc');
-  mkdirSync(enviroment.localEditBackupPath, { recursive: true });
-  service.createEncrypt('1', path, take);
-  expect(isNeededForUpload(path)).toBe(true);
-  service.startUpload(service.createUpload('1', path, {} as UploadInfo, take));
-  callbacks[0](0, calls.at(-1)![1] as object, '');
-  expect(isNeededForUpload(path)).toBe(false);
 });
 
 it('ends every upload once, and starts nothing after its own end', () => {

@@ -8,13 +8,11 @@ import type {
 import type { UploadRsp } from '@protocol';
 import { loadUploadEngine, type UploadEngine, type UploadTask } from '@native/sdk/upload';
 import { enviroment, loggerService, path2norm } from '../common';
-import { keepUntilUploaded, releaseUploaded } from '../files/editedCopies';
 import { ProgressBatch } from './progressBatch';
 import { systemFacts } from './systemFacts';
 
 interface Upload {
   handle: string;
-  path: string;
   task: UploadTask;
   callback: TransferCallback;
 }
@@ -71,7 +69,6 @@ export class UploadService implements UploadBridge {
   createEncrypt(taskId: string, path: string, callback: TransferCallback): string {
     const handle = handleOf(taskId, path);
     this.encrypts_.set(handle, callback);
-    keepUntilUploaded(path);
     return handle;
   }
 
@@ -87,7 +84,6 @@ export class UploadService implements UploadBridge {
   }
 
   readSmallFiles(paths: string[]) {
-    paths.forEach(keepUntilUploaded);
     return this.engine_.readSmallFiles(paths.map(path2norm));
   }
 
@@ -114,7 +110,7 @@ export class UploadService implements UploadBridge {
       0,
       0,
     );
-    this.uploads_.set(handle, { handle, path, task, callback });
+    this.uploads_.set(handle, { handle, task, callback });
     return handle;
   }
 
@@ -162,7 +158,6 @@ export class UploadService implements UploadBridge {
     if (!upload) return;
     this.forget_(upload.handle);
     if (code === 0) {
-      releaseUploaded(upload.path);
       upload.callback({ type: 'done', data: { file: JSON.parse(message || '{}') as UploadRsp } });
       return;
     }

@@ -1,8 +1,8 @@
 import { words, XConnection, type XEvent } from '@base/x11/connection';
 
-const [CREATE_WINDOW, CHANGE_PROPERTY, SET_OWNER, SEND_EVENT] = [1, 18, 22, 25];
+const [CHANGE_PROPERTY, SET_OWNER, SEND_EVENT] = [18, 22, 25];
 const [PROPERTY_NOTIFY, SELECTION_CLEAR, SELECTION_REQUEST, SELECTION_NOTIFY] = [28, 29, 30, 31];
-const [EVENT_MASK, PROPERTY_CHANGE, INPUT_ONLY, APPEND] = [1 << 11, 1 << 22, 2, 2];
+const APPEND = 2;
 
 /** Texts by the names of their formats. */
 export type Formats = Readonly<Record<string, string>>;
@@ -16,10 +16,7 @@ export class ClipboardOwner {
 
   private constructor(private readonly x: XConnection) {
     x.onEvent = (event) => void this.receive(event);
-    this.window = x.screen.firstId + 1;
-    const size = (1 << 16) | 1;
-    const look = [size, INPUT_ONLY << 16, 0, EVENT_MASK, PROPERTY_CHANGE];
-    x.send(CREATE_WINDOW, 0, words(this.window, x.screen.root, 0, ...look));
+    this.window = x.makeReceiver();
   }
 
   /** Answers nothing where no such window system runs. */

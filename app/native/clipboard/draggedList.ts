@@ -1,8 +1,8 @@
 import { words, XConnection, type XEvent } from '@base/x11/connection';
 
-const [CREATE_WINDOW, GET_PROPERTY, CONVERT_SELECTION] = [1, 20, 24];
+const [GET_PROPERTY, CONVERT_SELECTION] = [20, 24];
 const [PROPERTY_NOTIFY, SELECTION_NOTIFY] = [28, 31];
-const [EVENT_MASK, PROPERTY_CHANGE, INPUT_ONLY, NEW_VALUE] = [1 << 11, 1 << 22, 2, 0];
+const NEW_VALUE = 0;
 const WHOLE_PROPERTY = 0x1fff_ffff;
 /** The other program may first have to gather it. */
 const LONGEST_READING = 30_000;
@@ -19,9 +19,7 @@ export async function readDraggedList(
   if (!x) return '';
   const names = [selection, 'text/uri-list', 'ZYVO_DRAGGED', 'INCR'];
   const [source, list, property, inParts] = await Promise.all(names.map((name) => x.atom(name)));
-  const window = x.screen.firstId + 1;
-  const size = (1 << 16) | 1;
-  const look = [size, INPUT_ONLY << 16, 0, EVENT_MASK, PROPERTY_CHANGE];
+  const window = x.makeReceiver();
 
   const reading = new Promise<string>((resolve) => {
     const parts: Buffer[] = [];
@@ -48,7 +46,6 @@ export async function readDraggedList(
     x.onEvent = (event) => void (turn = turn.then(() => hear(event)));
     setTimeout(resolve, LONGEST_READING, '').unref();
   });
-  x.send(CREATE_WINDOW, 0, words(window, x.screen.root, 0, ...look));
   x.send(CONVERT_SELECTION, 0, words(window, source!, list!, property!, 0));
   return reading.finally(() => x.close());
 }

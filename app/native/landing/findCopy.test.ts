@@ -11,18 +11,10 @@ vi.mock(import('./fileManagers'), async (original) => ({
   shownByNautilus: async () => system.shown,
 }));
 
-vi.mock(import('@base/mounts'), async (original) => ({
-  ...(await original()),
-  serverAnswers: async () => system.answers,
-}));
-
-vi.mock(import('node:fs/promises'), async (original) => {
-  const fs = await original();
-  const readFile = ((...args: Parameters<typeof fs.readFile>) =>
-    args[0] === '/proc/self/mounts'
-      ? Promise.resolve(system.mounts)
-      : fs.readFile(...args)) as typeof fs.readFile;
-  return { ...fs, readFile };
+vi.mock(import('@base/mounts'), async (original) => {
+  const mounts = await original();
+  const currentMounts = () => mounts.readMounts(system.mounts);
+  return { ...mounts, currentMounts, serverAnswers: async () => system.answers };
 });
 
 it.each<[string, string[], boolean]>([

@@ -5,7 +5,7 @@ import { basename, dirname, join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { localPath } from '@base/localPath';
-import { isWithin, readMounts, serverAnswers } from '@base/mounts';
+import { currentMounts, isWithin, serverAnswers } from '@base/mounts';
 import { shownByNautilus } from './fileManagers';
 
 const runProgram = promisify(execFile);
@@ -19,10 +19,10 @@ const NEVER_SEARCHED = /^(?:autofs|fuse\.(?:portal|gvfsd-fuse))$/;
 /** A copy of the file where people drop things: in or around what they see of their folders and disks. */
 export async function findNear(path: string): Promise<string | undefined> {
   const name = basename(path);
-  const [shown, marked, { disks, isNear }] = await Promise.all([
+  const { disks, isNear } = mounts(path);
+  const [shown, marked] = await Promise.all([
     shownByNautilus().then(whereServersAnswer),
     bookmarks(),
-    mounts(path),
   ]);
   const around = [homedir(), ...shown.flatMap(parentsOf), ...marked, ...disks].filter(isNear);
   const found = await findIn([...shown, ...around], name);
@@ -39,7 +39,7 @@ export async function searchDisks(
   const until = Date.now() + LONGEST_SEARCH;
   const isInTime = () => Date.now() < until && isWanted();
   const name = basename(path);
-  const { disks, servers, isNear } = await mounts(path);
+  const { disks, servers, isNear } = mounts(path);
   const searches = [
     searchOtherDisks(path, ['/tmp', homedir(), ...disks].filter(isNear), isNear, isInTime),
     ...servers.map((server) => searchServer(server, name, isInTime)),
@@ -137,9 +137,8 @@ async function bookmarks(): Promise<string[]> {
  * Disks that people use, and whether a folder is near: a server that is away would hold everything up, and
  * so would a look at a place that is mounted only when somebody looks.
  */
-async function mounts(own: string) {
-  const table = await readFile('/proc/self/mounts', 'utf8').catch(() => '');
-  const mounted = readMounts(table);
+function mounts(own: string) {
+  const mounted = currentMounts();
   const far = mounted.filter(({ isFar, place }) => isFar && !isWithin(own, place));
   const isNear = (path: string) => !far.some(({ place }) => isWithin(path, place));
   const isOfPeople = (place: string) => !OF_SYSTEM.test(place);

@@ -1,3 +1,4 @@
+import type { SmallFileFacts } from '@protocol/enclosedContent';
 import { xpUploadSDKJS } from '../upload';
 
 /** A running upload as the engine knows it; callers only hand it back. */
@@ -13,14 +14,6 @@ export interface VideoInfo {
   long_time?: number;
   latitude?: number;
   longitude?: number;
-}
-
-export interface SmallFileFacts {
-  sha1: string;
-  md5: string;
-  size: number;
-  /** It begins like one, whatever its name. */
-  isVideo: boolean;
 }
 
 /**

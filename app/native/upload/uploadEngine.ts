@@ -1,6 +1,6 @@
-import { LARGEST_ENCLOSED_CONTENT } from '@protocol';
+import { LARGEST_ENCLOSED_CONTENT, type SmallFileFacts } from '@protocol/enclosedContent';
 import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '@base/digest';
-import type { SmallFileFacts, UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
+import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
 import { smallContents, TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder, UploadProgress } from './messages';

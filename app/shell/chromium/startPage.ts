@@ -1,4 +1,5 @@
 import { createServer, type AddressInfo } from 'node:net';
+import { isLocalName } from '@base/settings/localAddress';
 
 const ANSWER = 'HTTP/1.1 200 OK\r\ncontent-type: text/html\r\nconnection: close\r\n\r\n';
 
@@ -12,7 +13,7 @@ export const BLANK_ADDRESS = 'data:text/html,';
  */
 export async function serveStartPage(origin: string): Promise<string> {
   const { hostname } = new URL(origin);
-  if (!/(^|\.)localhost$/.test(hostname)) return BLANK_ADDRESS;
+  if (!isLocalName(hostname)) return BLANK_ADDRESS;
   const server = createServer((socket) => {
     socket.on('error', () => {});
     socket.once('data', () => {

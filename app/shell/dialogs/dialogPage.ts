@@ -1,3 +1,4 @@
+import { escapeMarkup } from '@base/escapeMarkup';
 import { textFont } from '@base/textFont';
 import { callInPage } from '../page/pageScript';
 
@@ -11,10 +12,6 @@ export function dialogPage(
   const json = JSON.stringify(facts).replaceAll('<', '\\u003c');
   return `<!doctype html><html lang="zh-CN"><head><meta charset="utf-8"><title>${escapeMarkup(title)}</title>
 <style>${commonStyles}${styles}</style></head><body><script>${callInPage(build, json)}</script></body></html>`;
-}
-
-function escapeMarkup(text: string): string {
-  return text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`);
 }
 
 const commonStyles = `

@@ -1,5 +1,4 @@
-const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
-const escape = (text: string) => text.replace(/[&<>"]/g, (sign) => entities[sign]!);
+import { escapeMarkup } from '@base/escapeMarkup';
 
 const colours: Record<string, string> = { white: 'rgb(255, 255, 255)' };
 
@@ -112,9 +111,11 @@ class SvgElement {
   }
 
   toString(): string {
-    if (this.tagName === '#text') return escape(this.text);
-    const attributes = [...this.attributes].map(([name, value]) => ` ${name}="${escape(value)}"`);
-    const inner = escape(this.text) + this.childNodes.join('');
+    if (this.tagName === '#text') return escapeMarkup(this.text);
+    const attributes = [...this.attributes].map(
+      ([name, value]) => ` ${name}="${escapeMarkup(value)}"`,
+    );
+    const inner = escapeMarkup(this.text) + this.childNodes.join('');
     return `<${this.tagName}${attributes.join('')}>${inner}</${this.tagName}>`;
   }
 }
