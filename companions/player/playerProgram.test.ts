@@ -27,7 +27,11 @@ beforeEach(async () => {
   const program = new PlayerProgram({
     connection: connection as never,
     addressOf: (path) => relay.addressOf(path),
-    screen: { show: (video) => void shown.push(video), bringForward: () => {} },
+    screen: {
+      opened: Promise.resolve(),
+      show: (video) => void shown.push(video),
+      bringForward: () => {},
+    },
     helpAddress: '',
     end: () => {},
   });

@@ -6,6 +6,8 @@ import type { PlayerDesk, PlayerEvent, Quality, Video } from './messages';
 import type { Source, StreamFinder } from './streamRelay';
 
 export interface PlayerScreen {
+  /** Settles once the window is there. */
+  readonly opened: Promise<void>;
   /** Shows the video from its beginning. */
   show(video: Video): void;
   bringForward(): void;
@@ -91,7 +93,9 @@ export class PlayerProgram implements PlayerDesk, StreamFinder {
     switch (cmd) {
       case IPCMessageCommand.REQUEST_PLAY_VIDEO: {
         const isPlayed = this.play(data as VideoPlayRequest);
-        respond({ cmd, errcode: isPlayed ? 0 : 1, errmsg: isPlayed ? '' : '没有可播放的地址' });
+        if (!isPlayed) respond({ cmd, errcode: 1, errmsg: '没有可播放的地址' });
+        // Until then the client shows that the film is on its way.
+        else void this.parts.screen.opened.then(() => respond({ cmd, errcode: 0, errmsg: '' }));
         return;
       }
       case IPCMessageCommand.REQUEST_VIDEO_CLOSE:

@@ -5,6 +5,8 @@ import type { PlayerScreen } from './playerProgram';
 /** The player's one window. A video that comes before the page is there is read by the page itself. */
 export class PlayerWindow implements PlayerScreen {
   private window: ShellWindow | undefined;
+  private tellOpened = (): void => {};
+  readonly opened = new Promise<void>((resolve) => (this.tellOpened = resolve));
 
   constructor(private readonly shell: Shell) {}
 
@@ -30,6 +32,7 @@ export class PlayerWindow implements PlayerScreen {
     this.window = window;
     window.on('will-navigate', (event) => event.preventDefault());
     await window.loadPage('player/index.html');
+    this.tellOpened();
     // A page may play sound once its user has acted there. Opening the player was such an act.
     await window.evaluate("document.querySelector('video')?.play().catch(() => {})");
   }

@@ -234,11 +234,12 @@ it('leaves the keyboard in the text behind its buttons, and when a new group com
 });
 
 it('opens what is pressed though a save moves it meanwhile, and keeps the open note in sight', async () => {
+  const faults = new Faults();
   const names = Array.from({ length: 20 }, (_, place) => `Note ${place + 10}`);
   const fill = async ({ user }: TestDesktop) => {
     for (const name of names) await addNote(user, name, `<p>${name}</p>`);
   };
-  const { page } = await openDrive({ fill });
+  const { page } = await openDrive({ fill, intercept: faults.intercept });
   await goToNotes(page);
   const note = (name: string) => notes(page).filter({ hasText: name });
   const writeIn = async (name: string) => {
@@ -257,6 +258,21 @@ it('opens what is pressed though a save moves it meanwhile, and keeps the open n
   await expect.poll(() => notes(page).first().textContent(), patiently).toContain('Note 25!');
   await page.mouse.up();
   await page.getByRole('option', { name: 'Note 27', selected: true }).waitFor();
+
+  await writeIn('Note 26');
+  await note('Note 11').evaluate((item) => item.scrollIntoView());
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => notes(page).first().textContent(), patiently).toContain('Note 26!');
+  expect(await isInSight(note('Note 11'))).toBe(true);
+
+  const answer = faults.hold('NoteDetail');
+  await note('Note 11').click();
+  await page.locator('.note-editors').getByRole('status').waitFor();
+  await page.locator('.ql-editor').click({ force: true });
+  await page.keyboard.type('?');
+  answer();
+  await page.getByRole('option', { name: 'Note 11', selected: true }).waitFor();
+  expect(await notes(page).first().textContent()).not.toContain('?');
 });
 
 function isInSight(element: Locator): Promise<boolean> {

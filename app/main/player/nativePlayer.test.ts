@@ -38,11 +38,15 @@ it.each([
   expect(events).toEqual(expected);
 });
 
-it('plays the latest of the films asked for while the player starts', () => {
-  const play = (fileid: string) => void player.play({ fileid } as VideoPlayRequest);
-  play('first');
-  play('second');
+it('plays the latest of the films asked for while the player starts, and leaves nobody waiting', async () => {
+  const play = (fileid: string) => player.play({ fileid } as VideoPlayRequest);
+  const first = play('first');
+  const second = play('second');
   expect(channel.sent).toEqual([{ cmd: Command.REQUEST_PLAY_VIDEO, data: { fileid: 'second' } }]);
+  await first;
+  channel.emit('ready');
+  channel.emit('idle');
+  await second;
 });
 
 it('ends once, whether the user or the client closes it', async () => {

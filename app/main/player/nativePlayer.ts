@@ -6,6 +6,11 @@ import { isWebAddress } from '../links';
 
 type Channel = Pick<IPCService, 'on' | 'send' | 'clear' | 'destroy'>;
 
+interface Waiting {
+  settle(answer?: unknown): void;
+  refuse(error: Error): void;
+}
+
 interface PlayerRequest {
   cmd?: number;
   data?: { url?: unknown } | null;
@@ -21,7 +26,7 @@ interface PlayerRequest {
 export class NativePlayer extends EventEmitter {
   private isOpen_ = true;
   private hasStarted_ = false;
-  private readonly waiting_ = new Set<(error: Error) => void>();
+  private waiting_: Waiting | undefined;
 
   constructor(private readonly ipc_: Channel) {
     super();
@@ -44,8 +49,9 @@ export class NativePlayer extends EventEmitter {
   }
 
   /**
-   * Resolves with the player's answer; rejects when the player can't be started. While it starts,
-   * only the latest request waits.
+   * Resolves with the player's answer, which comes once its window is there; rejects when the player
+   * can't be started. Only the latest request waits: the one before it, and any at the player's end,
+   * resolves with nothing.
    */
   play(request: VideoPlayRequest): Promise<unknown> {
     logger.info('[player service] play');
@@ -61,13 +67,10 @@ export class NativePlayer extends EventEmitter {
   private send_(cmd: number, data: unknown): Promise<unknown> {
     logger.info('[player service] sending');
     this.ipc_.clear();
-    return new Promise((resolve, reject) => {
-      this.waiting_.add(reject);
-      const settle = (answer: unknown) => {
-        this.waiting_.delete(reject);
-        resolve(answer);
-      };
-      this.ipc_.send(IPCMessageType.VIDEO_PLAY, { cmd, data }, settle, reject);
+    this.waiting_?.settle();
+    return new Promise((settle, refuse) => {
+      this.waiting_ = { settle, refuse };
+      this.ipc_.send(IPCMessageType.VIDEO_PLAY, { cmd, data }, settle, refuse);
     });
   }
 
@@ -92,7 +95,7 @@ export class NativePlayer extends EventEmitter {
   private onExit_(): void {
     if (!this.hasStarted_) {
       const msg = '视频播放器无法启动';
-      for (const refuse of this.waiting_) refuse(Object.assign(new Error(msg), { msg }));
+      this.waiting_?.refuse(Object.assign(new Error(msg), { msg }));
     }
     this.end_();
   }
@@ -100,6 +103,7 @@ export class NativePlayer extends EventEmitter {
   private end_(): void {
     if (!this.isOpen_) return;
     this.isOpen_ = false;
+    this.waiting_?.settle();
     this.emit('close');
     logger.info('[player service] destroy');
     this.removeAllListeners();

@@ -306,7 +306,6 @@ export class DriveListings extends Invoker {
   private async sortedGroup_(groupId: number, params: LoadParams): Promise<NativeRecord[]> {
     const key = [groupId, params.sortField, params.sortReverse].join();
     if (params.start > 0 && this.shownGroup_?.key === key) return this.shownGroup_.files;
-    if (!params.start) await this.fetchLibFileListRecursivelyPromise(PICTURES, true);
     const { file_list: files } = await this.fetchGroupImage(groupId);
     if (params.sortField) files.sort(fileOrder(params));
     this.shownGroup_ = { key, files };

@@ -1,13 +1,19 @@
+import { networkInterfaces } from 'node:os';
 import { proxyFor, type Proxy } from '@base/http';
 import { HttpConnection, type Server } from './httpConnection';
 
 /** Shorter than servers keep a silent connection. */
 const LONGEST_REST = 4_000;
+/** The computer has slept when the clock leaps so far between two looks at it. */
+const ASLEEP = 10_000;
 
 /** Keeps connections between requests, so that small files need no new one each. */
 export class ConnectionPool {
   proxy?: Proxy;
   private readonly resting = new Map<string, { connection: HttpConnection; since: number }[]>();
+  private readonly opened = new Set<HttpConnection>();
+  private lastLook = Date.now();
+  private addresses = ownAddresses();
 
   async take(server: Server): Promise<HttpConnection> {
     const rested = this.resting.get(this.keyOf(server)) ?? [];
@@ -16,7 +22,25 @@ export class ConnectionPool {
       if (connection.isOpen && Date.now() - since < LONGEST_REST) return connection;
       connection.close();
     }
-    return HttpConnection.open(server, proxyFor(server.host, this.proxy));
+    const connection = await HttpConnection.open(server, proxyFor(server.host, this.proxy));
+    this.opened.add(connection);
+    return connection;
+  }
+
+  /**
+   * To be called every second or so. On a connection from before a sleep or from another network nothing
+   * may ever come, nor does anything say so: what waits there is to begin anew.
+   */
+  closeStranded(): void {
+    const [now, addresses] = [Date.now(), ownAddresses()];
+    const hasSlept = now - this.lastLook > ASLEEP;
+    const isLost = (address = '') => this.addresses.has(address) && !addresses.has(address);
+    for (const connection of this.opened) {
+      if (hasSlept || isLost(connection.localAddress)) connection.close();
+      if (!connection.isOpen) this.opened.delete(connection);
+    }
+    this.lastLook = now;
+    this.addresses = addresses;
   }
 
   giveBack(server: Server, connection: HttpConnection): void {
@@ -29,4 +53,10 @@ export class ConnectionPool {
   private keyOf(server: Server): string {
     return JSON.stringify([server, this.proxy]);
   }
+}
+
+function ownAddresses(): Set<string> {
+  return new Set(
+    Object.values(networkInterfaces()).flatMap((each) => each!.map((of) => of.address)),
+  );
 }

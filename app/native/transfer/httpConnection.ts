@@ -52,6 +52,10 @@ export class HttpConnection {
     return !this.isLost;
   }
 
+  get localAddress(): string | undefined {
+    return this.socket.localAddress;
+  }
+
   /**
    * Answers the head once the body has passed. `take` gets the body's parts, whose bytes are only
    * valid during the call; an error it throws ends the request.

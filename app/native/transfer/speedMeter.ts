@@ -1,12 +1,17 @@
 const WINDOW = 3_000;
+/** On a slow line the blocks of an upload arrive seconds apart: so many of them tell its speed. */
+const FEWEST = 8;
+/** After a longer silence the line counts as another one. */
+const LONGEST = 60_000;
 
-/** Bytes a second over the last few seconds. */
+/** Bytes a second over the last few seconds, or over the last few arrivals where these are rare. */
 export class SpeedMeter {
-  private readonly samples: { time: number; total: number }[];
+  private arrivals: { time: number; total: number }[];
   private total = 0;
+  private longestGap = Infinity;
 
   constructor(private readonly now: () => number = () => performance.now()) {
-    this.samples = [{ time: now(), total: 0 }];
+    this.arrivals = [{ time: now(), total: 0 }];
   }
 
   add(bytes: number): void {
@@ -15,10 +20,21 @@ export class SpeedMeter {
 
   read(): number {
     const now = this.now();
-    this.samples.push({ time: now, total: this.total });
-    while (this.samples.length > 2 && now - this.samples[1].time >= WINDOW) this.samples.shift();
-    const [oldest] = this.samples;
+    const last = this.arrivals.at(-1)!;
+    const silence = now - last.time;
+    if (this.total > last.total) this.arrive(now, silence);
+    else if (silence > Math.max(WINDOW, 2 * this.longestGap)) return 0;
+    const [oldest] = this.arrivals;
     const passed = now - oldest.time;
     return passed > 0 ? Math.round(((this.total - oldest.total) * 1000) / passed) : 0;
+  }
+
+  private arrive(time: number, silence: number): void {
+    if (silence > LONGEST) this.arrivals = [];
+    const { arrivals } = this;
+    arrivals.push({ time, total: this.total });
+    while (arrivals.length > FEWEST && time - arrivals[1].time >= WINDOW) arrivals.shift();
+    const gaps = arrivals.slice(1).map((arrival, index) => arrival.time - arrivals[index].time);
+    this.longestGap = Math.max(0, ...gaps);
   }
 }

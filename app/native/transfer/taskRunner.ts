@@ -21,6 +21,7 @@ export type TaskEvent<Progress> =
   | { trace: string };
 
 const REPORT_INTERVAL = 250;
+const LOOK_INTERVAL = 1_000;
 /** Every running task holds files, connections and buffers; the others wait for their turn. */
 const MOST_AT_ONCE = 16;
 
@@ -49,6 +50,8 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
     const progress = [...tasks].map(([id, task]) => ({ id, progress: progressOf(task) }));
     if (progress.length > 0) port.postMessage(progress);
   }, REPORT_INTERVAL);
+
+  setInterval(() => connections.closeStranded(), LOOK_INTERVAL);
 
   function startWaiting(): void {
     for (const [id, order] of waiting) {

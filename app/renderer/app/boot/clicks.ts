@@ -1,5 +1,6 @@
 /** How far a hand at rest moves the pointer, in pixels. */
 const AT_REST = 4;
+const TEXTS = 'textarea, [contenteditable=true], input:not([type=checkbox], [type=radio])';
 
 /**
  * Whoever presses something leaves a text, which saves or checks it; a list that is sorted anew, or a message
@@ -13,13 +14,16 @@ export function guardClicks(): void {
 }
 
 function giveBack(click: MouseEvent, press: MouseEvent | undefined): void {
-  const { target, detail } = click;
+  const target = click.target as Element;
   const pressed = press?.target as Element | undefined;
-  const isByKeyboard = detail === 0;
-  if (!pressed || isByKeyboard || target === pressed) return;
-  const way = Math.hypot(click.clientX - press!.clientX, click.clientY - press!.clientY);
-  if (way > AT_REST || !(target as Element).contains(pressed)) return;
+  const isByKeyboard = click.detail === 0;
+  if (!pressed || isByKeyboard || target === pressed || !target.contains(pressed)) return;
+  const isAtRest =
+    Math.hypot(click.clientX - press!.clientX, click.clientY - press!.clientY) <= AT_REST;
+  // Who selects a text may go beyond its edge, and means nothing that lies around it.
+  const isSelecting = !isAtRest && pressed.closest(TEXTS) !== null && !target.closest(TEXTS);
+  if (!isAtRest && !isSelecting) return;
   click.stopImmediatePropagation();
   click.preventDefault();
-  pressed.dispatchEvent(new MouseEvent('click', click));
+  if (isAtRest) pressed.dispatchEvent(new MouseEvent('click', click));
 }

@@ -53,6 +53,10 @@ export function folderRequests(service: BaseService) {
       return service.send('LibDirPathGet', { dir_key: dirKey });
     },
 
+    /** The same as the service has it now: this computer may still know the names of before. */
+    fetchCurrentDirPath: ({ dirKey }: { dirKey: string }): Promise<LibDirPathGetMsgRsp> =>
+      service.send('LibDirPathGet', { dir_key: dirKey }),
+
     /** Answers the new folder's item, or with `isNew` false that of the folder with this name. */
     createDir(options: {
       pdirKey?: string;

@@ -21,6 +21,9 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
       (answer) => renewing(answer).safe_rsp.dir_list[0]!,
     );
 
+  const path = async (dirKey: string) =>
+    renewing(await drive.fetchSafeBoxDirPath({ dirKey, ...proof() })).items ?? [];
+
   return {
     home: { alias: 'safebox', path: '/disk/safebox', name: '保险箱' },
     hasRecycleBin: false,
@@ -32,8 +35,8 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
     list: ({ dirKey }, loadParams) => list(dirKey, loadParams),
     listFolders: ({ dirKey }) => mapAnswers(list(dirKey, byName), (page) => page.dir_list ?? []),
     listAll: async (dirKey) => list(dirKey, { start: 0, count: Number.MAX_SAFE_INTEGER }),
-    path: async (dirKey) =>
-      renewing(await drive.fetchSafeBoxDirPath({ dirKey, ...proof() })).items ?? [],
+    path,
+    currentPath: path,
     async createDir({ dirKey }, dirName, merge) {
       const safeReq = { pdirKey: dirKey, dirName, isNew: !merge };
       return renewing(await drive.createSafeBoxDir({ safeReq, ...proof() })).safe_rsp;

@@ -26,6 +26,7 @@ export function teamSpace(teamUin: number, manager = ''): Space {
     listFolders: ({ dirKey }) =>
       mapAnswers(drive.fetchDirList({ dirKey }), (answer) => answer.dir_list ?? []),
     path: async (dirKey) => (await drive.fetchDirPath({ dirKey })).items ?? [],
+    currentPath: async (dirKey) => (await drive.fetchCurrentDirPath({ dirKey })).items ?? [],
     createDir: ({ dirKey, pdirKey }, dirName, merge) =>
       drive.createDir({ pdirKey: dirKey, ppdirKey: pdirKey, dirName, isNew: !merge }),
     rename(node, from, to) {

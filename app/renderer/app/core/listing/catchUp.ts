@@ -28,18 +28,20 @@ function askForMark(topFolder: string): Promise<string | undefined> {
 
 /**
  * The user comes to a view, or back to the window: lists anew what has changed elsewhere since it was
- * listed. Where nothing has, that costs one short question.
+ * listed, and answers whether it did. Where nothing has, that costs one short question.
  */
 export async function catchUp<Item extends ListItem, Holder extends ItemHolder<Item>>(
   listing: Listing<Item, Holder>,
   holder: Holder | undefined,
   topFolder: string | null | undefined,
-): Promise<void> {
-  if (!holder || !topFolder || listing.loading) return;
+): Promise<boolean> {
+  if (!holder || !topFolder || listing.loading) return false;
   const { beganAt } = listing;
   const mark = await askForMark(topFolder);
-  if (mark === undefined) return;
+  if (mark === undefined) return false;
   learnMark(topFolder, mark);
   const isWanted = !listing.loading && listing.beganAt === beganAt;
-  if (isWanted && marks.get(topFolder)!.since > beganAt) await listing.load(holder);
+  const hasChanged = isWanted && marks.get(topFolder)!.since > beganAt;
+  if (hasChanged) await listing.load(holder);
+  return hasChanged;
 }

@@ -20,14 +20,18 @@ export async function removeNotePermently(state: NoteState, note: NoteNode): Pro
   zvToast.ok('笔记已彻底删除');
 }
 
-export async function revertNote(state: NoteState, note: NoteNode): Promise<void> {
-  const { rsp_item_list } = await noteService.restoreRecycleNote({ note_ids: [note.getId()] });
-  if (!rsp_item_list?.some(({ retcode }) => !retcode)) throw new Error('笔记还原失败');
-  recount(state);
-  if (state.curGroupId < 0) removeLocalNote(state, note);
-  else void loadNotes(state, true);
-  note.setDeleted(false);
-  zvToast.ok('笔记已还原');
+/** A second press while the first is being carried out finds the note restored. */
+export function revertNote(state: NoteState, note: NoteNode): Promise<void> {
+  return inTurn(note, async () => {
+    if (!note.hasDeleted()) return;
+    const { rsp_item_list } = await noteService.restoreRecycleNote({ note_ids: [note.getId()] });
+    if (!rsp_item_list?.some(({ retcode }) => !retcode)) throw new Error('笔记还原失败');
+    recount(state);
+    if (state.curGroupId < 0) removeLocalNote(state, note);
+    else void loadNotes(state, true);
+    note.setDeleted(false);
+    zvToast.ok('笔记已还原');
+  });
 }
 
 export function moveNote(state: NoteState, note: NoteNode, groupId: number): Promise<void> {

@@ -46,6 +46,7 @@ export async function loadNotes(state: NoteState, keepsOpen = state.isFromOtherM
   const open = state.curEditNoteNode;
   const listed = notes.filter((note) => note === open || !state.emptied.has(note));
   state.noteList = isRecycled ? listed : sorted([...new Set([...ownNotes(state), ...listed])]);
+  if (state.opening && state.noteList.includes(state.opening)) return;
   const isListed = open !== null && state.noteList.includes(open);
   if (state.turns.opening !== opening && (isListed || !open)) return;
   const stays = isListed && (keepsOpen || isAheadOfService(open));

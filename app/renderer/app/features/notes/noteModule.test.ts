@@ -137,6 +137,11 @@ it('opens the note and the group that were chosen last, whatever answers first',
   void store.dispatch('zvnote/openNote', third);
   await settle();
   expect(open()).toBe(third);
+  service.delays = [900, 1, 1, 1, 1];
+  void store.dispatch('zvnote/openNote', second);
+  void store.dispatch('zvnote/catchUp');
+  await settle();
+  expect(open()).toBe(second);
   service.delays = [900, 1];
   void store.dispatch('zvnote/switchGroup', 1);
   void store.dispatch('zvnote/switchGroup', 101);

@@ -1,7 +1,7 @@
 import { defineModule } from '@core/defineModule';
 import { isShown } from '@core/place';
 import type { NoteNode } from '@shared/model/noteNode';
-import { zvContextmenu, zvToast } from '@shared/ui';
+import { showWhile, zvContextmenu, zvToast } from '@shared/ui';
 import { outlastOutage } from '@transfer/tasks';
 import { currentGroup, loadNoteGroup, shelves } from './counts';
 import * as filing from './filing';
@@ -99,12 +99,13 @@ export const noteModule = defineModule({
     removeNote: ({ state }, note: NoteNode) => filing.removeNote(state, note).catch(showFailure),
     removeNotePermently: ({ state }, note: NoteNode) =>
       filing.removeNotePermently(state, note).catch(showFailure),
-    revertNote: ({ state }, note: NoteNode) => filing.revertNote(state, note).catch(showFailure),
+    revertNote: ({ state }, note: NoteNode) =>
+      showWhile(filing.revertNote(state, note)).catch(showFailure),
 
     /** Answers whether the note was moved. */
     async moveNote({ state }, { note, groupId }: { note: NoteNode; groupId: number }) {
       try {
-        await filing.moveNote(state, note, groupId);
+        await showWhile(filing.moveNote(state, note, groupId));
       } catch {
         zvToast.error('移动分组失败，请重新尝试！');
         return false;
@@ -114,9 +115,10 @@ export const noteModule = defineModule({
     },
 
     /** Answers the new group's id, or nothing when it was refused. */
-    addGroup: ({ state }, name: string) => filing.addGroup(state, name).catch(showFailure),
+    addGroup: ({ state }, name: string) =>
+      showWhile(filing.addGroup(state, name)).catch(showFailure),
     renameGroup: ({ state }, { group, name }: { group: NoteGroup; name: string }) =>
-      filing.renameGroup(state, group, name).catch(showFailure),
+      showWhile(filing.renameGroup(state, group, name)).catch(showFailure),
     removeGroup: ({ state }, group: NoteGroup) =>
       filing.removeGroup(state, group).catch(showFailure),
 

@@ -29,6 +29,8 @@ export function noteState() {
     delNoteNum: 0,
     /** Its content is loaded. */
     curEditNoteNode: null as NoteNode | null,
+    /** It takes the open note's place as soon as its content is there. */
+    opening: null as NoteNode | null,
     isLoading: false,
     loadDone: false,
     loadFailed: false,

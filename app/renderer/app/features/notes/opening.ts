@@ -9,23 +9,28 @@ export async function openNote(state: NoteState, note: NoteNode | undefined): Pr
   const isLatest = takeTurn(state, 'opening');
   if (state.curEditNoteNode) void saveNote(state, state.curEditNoteNode);
   if (!note) return showNote(state, null);
+  state.opening = note === state.curEditNoteNode ? null : note;
   if (!isAheadOfService(note)) {
     try {
       const request = { noteId: note.getId(), isFromRecycle: note.hasDeleted() };
       const { item } = await noteService.fetchNoteDetail(request);
       if (isLatest()) takeContent(note, new NoteNode(item));
     } catch (failure) {
-      if (isLatest()) showFailure(failure);
-      return;
+      if (!isLatest()) return;
+      state.opening = null;
+      return showFailure(failure);
     }
   }
-  if (isLatest() && state.noteList.includes(note)) showNote(state, note);
+  if (!isLatest()) return;
+  if (state.noteList.includes(note)) showNote(state, note);
+  else state.opening = null;
 }
 
 /** The note that was open is saved, or dropped when it is empty. */
 export function showNote(state: NoteState, note: NoteNode | null): void {
   const left = state.curEditNoteNode;
   takeTurn(state, 'opening');
+  state.opening = null;
   left?.setSelected(false);
   note?.setSelected(true);
   if (note) nameGroupOf(state, note);

@@ -3,7 +3,9 @@ export { registerManager } from './managerModule';
 export type { ManagerState } from './summary';
 export {
   coverName,
+  isOfDrive,
   isOffline,
+  isOfTeam,
   isSafeboxGroup,
   wantsPassword,
   type ListedParent,

@@ -85,6 +85,25 @@ it('reports clicks beside the items, but not the one that ends a rectangle', () 
   expect(selectCallback).toHaveBeenLastCalledWith(false);
 });
 
+it.each([
+  ['leaves the selection to an open menu that a click between the items closes', true, false, 0],
+  ['clears it by a click elsewhere, whether a menu is open or not', true, true, 1],
+  ['clears it whatever menus are there unseen', false, false, 1],
+])('%s', (_case, isOpen, isElsewhere, cleared) => {
+  const menu = document.createElement('div');
+  menu.setAttribute('role', 'menu');
+  menu.checkVisibility = () => isOpen;
+  page.append(menu);
+  document.addEventListener('mousedown', () => menu.remove(), { capture: true, once: true });
+  const target = isElsewhere ? page : wrapper.element;
+  mouse('mousedown', 200, 340, target);
+  mouse('mouseup', 200, 340, target);
+  mouse('click', 200, 340, target);
+  expect(selectCallback).toHaveBeenCalledTimes(cleared);
+  mouse('click', 200, 340);
+  expect(selectCallback).toHaveBeenCalledTimes(cleared + 1);
+});
+
 it('follows the content that scrolls under the rectangle', () => {
   const start = { press: { x: 200, y: 100 }, scroll: { x: 0, y: 0 }, box };
   const pointer = { x: 260, y: 400 };

@@ -50,6 +50,7 @@ const START_DISTANCE = 20;
 class SelectBox {
   private readonly page: HTMLElement;
   private endBand: (() => void) | undefined;
+  private closesMenu = false;
 
   constructor(
     private readonly container: HTMLElement,
@@ -59,17 +60,27 @@ class SelectBox {
   }
 
   listen(): void {
+    // Before the menu hears of it and goes.
+    window.addEventListener('mousedown', this.seeMenu, { capture: true });
     this.page.addEventListener('mousedown', this.press);
     this.page.addEventListener('click', this.click);
   }
 
   dispose(): void {
+    window.removeEventListener('mousedown', this.seeMenu, { capture: true });
     this.page.removeEventListener('mousedown', this.press);
     this.page.removeEventListener('click', this.click);
     this.endBand?.();
   }
 
+  private readonly seeMenu = (): void => {
+    const menus = document.querySelectorAll('[role="menu"]');
+    this.closesMenu = [...menus].some((menu) => menu.checkVisibility());
+  };
+
   private readonly click = (event: MouseEvent): void => {
+    const { closesMenu } = this;
+    this.closesMenu = false;
     const isOnItem = event
       .composedPath()
       .some(
@@ -78,7 +89,9 @@ class SelectBox {
           element.hasAttribute(ITEM_ATTRIBUTE) &&
           this.container.contains(element),
       );
-    if (!isOnItem) this.binding.selectCallback(false);
+    // Between the items a click beside an open menu only closes that: hundreds may be selected for it.
+    const isForMenu = closesMenu && this.container.contains(event.target as Node);
+    if (!isOnItem && !isForMenu) this.binding.selectCallback(false);
   };
 
   private readonly press = (event: MouseEvent): void => {

@@ -8,7 +8,7 @@ import { diskOf } from '@shared/requests/diskOf';
 import { addressOf, downloadUrlService } from '@shared/requests/downloadUrlService';
 import { toFileItem } from '@shared/requests/itemRecords';
 import type { Space } from '@shared/spaces';
-import { showNativeNotice, zvToast } from '@shared/ui';
+import { showNativeNotice, showWhile, zvToast } from '@shared/ui';
 import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
 import { store } from '@core/store';
@@ -24,7 +24,7 @@ export async function playInCloud(film: FileNode, space: Space, place: Place): P
     return;
   }
   cloudVideoPlayer ??= new CloudVideoPlayer(() => (cloudVideoPlayer = undefined));
-  await cloudVideoPlayer.play({ film, space, place });
+  await showWhile(cloudVideoPlayer.play({ film, space, place }), '正在打开视频');
 }
 
 interface Playing {

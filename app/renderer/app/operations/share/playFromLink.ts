@@ -4,7 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast } from '@shared/ui';
+import { showWhile, zvToast } from '@shared/ui';
 import { playRequest } from '../preview/cloudPlay';
 import type { PlaySharedOptions } from './index';
 
@@ -25,7 +25,7 @@ export async function playFromLink({ payload }: PlaySharedOptions): Promise<void
       .then((fresh) => player.play(fresh))
       .catch((error) => zvToast.error(failureText(error)));
   });
-  await player.play(request);
+  await showWhile(player.play(request), '正在打开视频');
 }
 
 async function fetchPlayRequest(

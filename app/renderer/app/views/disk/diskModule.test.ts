@@ -12,11 +12,14 @@ const drive: Record<string, string[]> = {
   home: [],
   plans: ['idea.txt'],
 };
-const paths: Record<string, string[]> = { plans: ['top', 'work', 'plans'] };
+const paths: Record<string, string[]> = { work: ['top', 'work'], plans: ['top', 'work', 'plans'] };
 
-const folder = (key: string) => ({ dir_key: key, dir_name: key });
+const folder = (key: string, name = key) => ({ dir_key: key, dir_name: name });
 const file = (name: string) => ({ file_id: name, filename: name });
 
+/** What others have done with names, and with the place of "plans". */
+const renamed = new Map<string, string>();
+let movedTo: string[] | undefined;
 /** Deleted elsewhere. */
 const gone = new Set<string>();
 let isCutOff = false;
@@ -40,14 +43,20 @@ beforeEach(async () => {
       return {
         dir_list: [
           {
-            dir_list: drive[key]!.filter((name) => drive[name]).map(folder),
+            dir_list: drive[key]!.filter((name) => drive[name]).map((key) => folder(key)),
             file_list: drive[key]!.filter((name) => !drive[name]).map(file),
             finish_flag: 1,
           },
         ],
       };
     },
-    'sdk.disk.fetchDirPath': async (key: string) => ({ items: paths[key]!.map(folder) }),
+    'sdk.disk.fetchDirPath': async (key: string) => ({
+      items: paths[key]!.map((key) => folder(key)),
+    }),
+    // What the service has now; this computer still knows the names of before.
+    'relq.invoke': async ({ data }: { data: { dir_key: string } }) => ({
+      items: (movedTo ?? paths[data.dir_key]!).map((key) => folder(key, renamed.get(key))),
+    }),
     'preferences.setCommonField': () => Promise.resolve(),
   });
   window.ZyvoJSBridge = main.bridge;
@@ -61,6 +70,8 @@ beforeEach(async () => {
 afterEach(() => {
   vi.restoreAllMocks();
   gone.clear();
+  renamed.clear();
+  movedTo = undefined;
   isCutOff = false;
 });
 
@@ -178,6 +189,27 @@ it.each([
     expect(error.mock.calls.flat()).toEqual(said);
   },
 );
+
+it('follows the open folder when others rename and move it and those above', async () => {
+  await open();
+  await store.dispatch('disk/openDirByKey', 'plans');
+  const { computed } = await import('vue');
+  // As a page shows it, which must hear of every change.
+  const path = computed(() => {
+    const above: string[] = [];
+    for (let node = shown(); node.getParent(); node = node.getParent()!) above.push(node.getName());
+    return above.reverse();
+  });
+  expect(path.value).toEqual(['work', 'plans']);
+  renamed.set('work', 'job').set('plans', 'ideas');
+  await store.dispatch('disk/refresh');
+  expect(path.value).toEqual(['job', 'ideas']);
+  await store.dispatch('disk/openDirNode', shown().getParent()!);
+  expect(path.value).toEqual(['job']);
+  movedTo = ['top', 'home', 'plans', 'work'];
+  await store.dispatch('disk/refresh');
+  expect([path.value, names()]).toEqual([['home', 'ideas', 'job'], ['report.txt']]);
+});
 
 it('covers no word of success with the failure of the listing that follows', async () => {
   const { zvToast } = await import('@shared/ui');

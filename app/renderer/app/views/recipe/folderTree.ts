@@ -17,6 +17,28 @@ export function stepInto(folder: FileNode, item: DirItem): FileNode {
   return child;
 }
 
+/** The open folder and those above it get the names and places that others have given them meanwhile. */
+export function followPath(root: FileNode, open: FileNode, path: readonly DirItem[]): void {
+  let above = root;
+  for (const item of path.filter(({ dir_key }) => dir_key !== root.getId())) {
+    const key = item.dir_key ?? '';
+    const known = key === open.getId() ? open : (above.getKid(key) ?? root.getKid(key, true));
+    const folder = known ?? new FileNode(item);
+    if (folder.getParent() !== above) {
+      folder.getParent()?.removeNode(folder);
+      above.removeNode(folder);
+      folder.setPdirKey(above.getId());
+      folder.setPPdirKey(above.getPdirKey());
+      // The lists of children set it too, but tell nobody who shows the path.
+      folder.setParent(above);
+      above.addNode(folder);
+      above.setDirty(true);
+    }
+    folder.setName(item.dir_name ?? '');
+    above = folder;
+  }
+}
+
 /** A folder that is still to be named, and that the service doesn't know yet. */
 export function newFolderIn(folder: FileNode): FileNode {
   return new FileNode({

@@ -12,7 +12,7 @@ import { folderSource } from '@core/listing/folderSource';
 import { isShown } from '@core/place';
 import { store } from '@core/store';
 import type { FileLocation } from '@core/viewContracts';
-import { markDirty, newFolderIn, stepInto } from './folderTree';
+import { followPath, markDirty, newFolderIn, stepInto } from './folderTree';
 import { leaveFolder } from './leaveFolder';
 import { orderOf, viewParts, type Context, type ViewOptions, type ViewState } from './viewParts';
 
@@ -112,6 +112,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     if (!root) return;
     const folder = path.reduce(stepInto, root);
     await openDirNode(context, folder);
+    void renewPath(state);
     const isOpen = () => state.curNode === folder;
     if (!file || !isOpen()) return;
     if (!folder.getKid(file)) await listing(state).loadAll();
@@ -142,6 +143,18 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     if (listing(context.state).comesAnew) relistSoon(context, key);
     else contentsChanged(context, key);
   }, 1000);
+
+  /** The path above the open folder is no part of its list. A failure leaves it as it is. */
+  async function renewPath(state: State): Promise<void> {
+    const { curNode: folder, rootNode: root } = state;
+    if (!root || !folder || folder === root) return;
+    const path = await options
+      .space()
+      .currentPath?.(folder.getId())
+      .catch(() => undefined);
+    const isOpen = state.curNode === folder && state.rootNode === root;
+    if (isOpen && path?.at(-1)?.dir_key === folder.getId()) followPath(root, folder, path);
+  }
 
   const parts = viewParts(options, {
     shown: ({ curNode }) => curNode ?? undefined,
@@ -181,6 +194,12 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
 
     actions: {
       ...parts.actions,
+      async catchUp(context: Context<State>): Promise<void> {
+        if (await parts.actions.catchUp(context)) await renewPath(context.state);
+      },
+      async refresh(context: Context<State>): Promise<void> {
+        await Promise.all([parts.actions.refresh(context), renewPath(context.state)]);
+      },
       async loadRootFiles(context: Context<State>): Promise<void> {
         await returnRoot(context);
         rootListed();

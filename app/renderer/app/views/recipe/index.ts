@@ -7,6 +7,7 @@ export { default as FolderViewPage } from './FolderViewPage.vue';
 export { keepListed } from './keepListed';
 export { useItemView } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
+export { useComeBack } from './comeBack';
 export { leaveFolder } from './leaveFolder';
 export { linkView } from './linkView';
 export { default as LinkViewPage } from './LinkViewPage.vue';

@@ -107,7 +107,7 @@ export function viewParts<State extends ViewState>(
       loadAll: ({ state }: Context<State>) => contents.listing(state).loadAll(),
       retryLoad: ({ state }: Context<State>) => contents.listing(state).retry(),
       /** Lists it anew if something in its space has changed elsewhere. */
-      catchUp: ({ state }: Context<State>): Promise<void> =>
+      catchUp: ({ state }: Context<State>): Promise<boolean> =>
         catchUp(contents.listing(state), contents.shown(state), contents.topFolder(state)),
       async refresh({ state }: Context<State>): Promise<void> {
         const folder = contents.shown(state);

@@ -53,10 +53,6 @@ export function remainingText(task: ListedTask): string {
   return `剩余 ${format.longTime(rest / task.getSpeed())}`;
 }
 
-export function destinationText(task: ListedTask): string {
-  return task.getDestPathText().replace(/^全部/, 'Zyvo');
-}
-
 /** Whether a click on the name shows the task's children. */
 export function canOpen(task: ListedTask): boolean {
   if (!(task instanceof FolderTask)) return task instanceof ParentTask;

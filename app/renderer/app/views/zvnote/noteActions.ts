@@ -2,7 +2,7 @@ import { emitter } from '@core/emitter';
 import { here } from '@core/place';
 import { store } from '@core/store';
 import type { NoteNode } from '@shared/model/noteNode';
-import { openDialog, zvConfirm, zvToast, type MenuEntry } from '@shared/ui';
+import { openDialog, showWhile, zvConfirm, zvToast, type MenuEntry } from '@shared/ui';
 import ZvNoteMoveGroup from './ZvNoteMoveGroup.vue';
 
 const actions = { share, modifyGroup, remove, revert, removePermently };
@@ -34,16 +34,20 @@ export function runEntry(method: string, note: NoteNode): void {
 /** Only a note that the service knows can change its group, so a new one is saved first. */
 export async function modifyGroup(note: NoteNode): Promise<void> {
   if (isBlankDraft(note)) return zvToast.error('空笔记不支持更改分组，请写完笔记后更改哦~');
-  if (!note.getId()) await store.dispatch('zvnote/saveNote', note);
+  if (!note.getId()) await save(note);
   if (note.getId()) openDialog(ZvNoteMoveGroup, (onClose) => ({ curNoteNode: note, onClose }));
 }
 
 async function share(note: NoteNode): Promise<void> {
   if (isBlankDraft(note)) return zvToast.error('空笔记不支持分享');
   const place = here();
-  if (await store.dispatch('zvnote/saveNote', note)) {
+  if (await save(note)) {
     emitter.emit('operator:action', 'share', [note] as never, place);
   }
+}
+
+function save(note: NoteNode): Promise<boolean> {
+  return showWhile(store.dispatch('zvnote/saveNote', note));
 }
 
 function remove(note: NoteNode): void {

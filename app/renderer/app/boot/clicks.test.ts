@@ -1,0 +1,39 @@
+// @vitest-environment happy-dom
+import { expect, it } from 'vitest';
+import { guardClicks } from './clicks';
+
+/** What is pressed, what the browser gives the click to, how far the pointer went, and who hears of the click. */
+it.each([
+  ['a row that was moved meanwhile', '#row', '#list', 0, ['row', 'list', 'page']],
+  ['a row that the pointer has left', '#row', '#list', 50, ['list', 'page']],
+  ['one part of a button, then another', '#icon', '#button', 50, ['button', 'page']],
+  ['a text that is selected beyond its edge', '#name', '#page', 50, []],
+  ['a word of a text, then another', '#word', '#text', 50, ['text', 'page']],
+  [
+    'a check box, then its label',
+    '#check',
+    '#label',
+    50,
+    ['label', 'check', 'label', 'page', 'page'],
+  ],
+])('takes a click for %s', (_, pressed, target, way, heard) => {
+  document.body.innerHTML = `<div id="page">
+    <div id="list"><p id="row"></p></div>
+    <button id="button"><i id="icon"></i></button>
+    <input id="name" /><div id="text" contenteditable="true"><b id="word"></b></div>
+    <label id="label"><input id="check" type="checkbox" /></label>
+  </div>`;
+  const hearers: string[] = [];
+  for (const element of document.querySelectorAll('[id]')) {
+    element.addEventListener('click', () => hearers.push(element.id));
+  }
+  const send = (type: string, place: string, clientX: number) =>
+    document
+      .querySelector(place)!
+      .dispatchEvent(new MouseEvent(type, { bubbles: true, cancelable: true, detail: 1, clientX }));
+  send('mousedown', pressed, 0);
+  send('click', target, way);
+  expect(hearers).toEqual(heard);
+});
+
+guardClicks();

@@ -1,0 +1,53 @@
+import { shallowReactive, watch } from 'vue';
+import { store } from '@core/store';
+import { isOfDrive, isOffline, isOfTeam, type ListedTask } from '@features/transfers';
+import { driveSpace, teamSpace, type Space } from '@shared/spaces';
+import { useComeBack } from '../recipe';
+
+/** Where folders lie by now, by key. An upload itself only knows how its destination was called then. */
+const places = shallowReactive(new Map<string, string>());
+
+export function destinationText(task: ListedTask): string {
+  const place = places.get(folderOf(task) ?? '') ?? task.getDestPathText();
+  return place.replace(/^全部/, 'Zyvo');
+}
+
+/** Asks where the shown uploads have gone: once for each folder, and anew when the user comes back. */
+export function useDestinations(shown: () => ListedTask[], isActive: () => boolean): void {
+  const asked = new Set<string>();
+  const ask = () => {
+    for (const task of shown()) {
+      const [key, space] = [folderOf(task), spaceOf(task)];
+      if (!key || !space || !task.isDone() || asked.has(key)) continue;
+      asked.add(key);
+      void findPlace(key, space, task.getDestPathText().split('/')[0]!);
+    }
+  };
+  watch(shown, ask, { immediate: true });
+  useComeBack(isActive, () => {
+    asked.clear();
+    ask();
+  });
+}
+
+async function findPlace(key: string, space: Space, top: string): Promise<void> {
+  const { userInfo, team } = store.state;
+  const tops = [userInfo.main_dir_key ?? '', ...team.teamList.map((each) => each.getId())];
+  const path = await space.currentPath!(key).catch(() => []);
+  const names = path
+    .filter(({ dir_key }) => !tops.includes(dir_key ?? ''))
+    .map((item) => item.dir_name);
+  if (path.length > 0) places.set(key, [top, ...names].join('/'));
+}
+
+function folderOf(task: ListedTask): string | undefined {
+  return isOffline(task) ? undefined : task.getDestDirNode?.()?.getId();
+}
+
+/** The safebox and groups keep to themselves where their folders lie. */
+function spaceOf(task: ListedTask): Space | undefined {
+  if (isOffline(task) || task.getParent()) return undefined;
+  if (isOfDrive(task)) return driveSpace;
+  const teamUin = isOfTeam(task) ? task.getExtraInfo()?.team_uin : undefined;
+  return teamUin ? teamSpace(teamUin) : undefined;
+}
