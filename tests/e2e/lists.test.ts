@@ -90,6 +90,15 @@ it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboar
   expect(await itemNamed(page, 'a.txt').getAttribute('aria-selected')).toBe('true');
 });
 
+it('leads from the navigation to the items by Down', async () => {
+  const { page } = await driveWith();
+  const entry = page
+    .getByRole('navigation', { name: '导航' })
+    .getByRole('button', { name: '全部' });
+  await entry.press('ArrowDown');
+  await expect.poll(() => itemNamed(page, 'Work').getAttribute('aria-selected')).toBe('true');
+});
+
 it('keeps the keyboard with the items when the toolbar that had it goes away', async () => {
   const { page } = await driveWith('a.txt', 'b.txt');
   const list = page.getByRole('listbox');

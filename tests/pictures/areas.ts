@@ -19,6 +19,7 @@ import { takeTeamPages } from './teamPages';
 import { takeTeamPeople } from './teamPeople';
 import { takeTeams } from './teams';
 import { takeTransfers } from './transfers';
+import { takeWindows } from './windows';
 
 /** Looks at the page as it is now: in every size, or in the one that its window always has. */
 export type Camera = (page: Page, name: string, fixed?: ViewportSize) => Promise<void>;
@@ -42,6 +43,7 @@ export const areas: Record<string, (take: Camera) => Promise<void>> = {
   safebox: takeSafebox,
   account: takeAccount,
   settings: takeSettings,
+  windows: takeWindows,
   shares: takeShares,
   teamLinks: takeTeamLinks,
   components: takeComponents,

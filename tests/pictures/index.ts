@@ -17,11 +17,16 @@ const target = join(root, 'out/pictures');
 const wanted = process.argv.slice(2);
 mkdirSync(target, { recursive: true });
 
+/** Runs in the page. What a screen shows as loading may never come. */
+const allDrawn = () =>
+  [...document.images].every(({ complete, loading }) => complete || loading === 'lazy');
+
 const take: Camera = async (page, name, fixed) => {
   for (const size of fixed ? [fixed] : sizes) {
     await page.setViewportSize(size);
     // Menus and messages have moved to their places by then.
     await page.waitForTimeout(300);
+    await page.waitForFunction(allDrawn, undefined, { timeout: 5000 }).catch(() => {});
     await page.screenshot({ path: join(target, `${name}-${size.width}.png`) });
   }
 };

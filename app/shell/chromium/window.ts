@@ -312,8 +312,11 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         bounds: this.place.bounds,
         hidden,
         prepare: (page) => this.prepare(page),
-        prepareNative: (window) =>
-          this.place.openedNatively(window, (parent as ChromiumWindow | undefined)?.place.native),
+        prepareNative: (window) => {
+          window.onActivated = () => void this.withPage(claimKeyboard);
+          const below = parent as ChromiumWindow | undefined;
+          return this.place.openedNatively(window, below?.place.native);
+        },
       }),
     );
     this.opening.catch((error: Error) => this.emit('did-fail-load', error.message));
@@ -521,6 +524,14 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       // The window has closed meanwhile.
     }
   }
+}
+
+/** The browser now and then misses that a window has the keyboard again, once one over it has closed. */
+async function claimKeyboard({ session }: BrowserPage): Promise<void> {
+  const { result } = await session.send<{ result: { value: boolean } }>('Runtime.evaluate', {
+    expression: 'document.hasFocus()',
+  });
+  if (!result.value) session.post('Page.bringToFront');
 }
 
 function withoutHash(address: string): string {

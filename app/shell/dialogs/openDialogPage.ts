@@ -28,8 +28,9 @@ ul { flex: 1; margin: 0; padding: 8px; list-style: none; overflow: auto; }
 li { display: flex; align-items: center; gap: 10px; height: 34px; padding: 0 10px; border-radius: 8px; }
 li:hover { background: #f5f7fa; }
 li[aria-selected=true] { background: #eaf1ff; }
-ul:focus-visible { outline: none; }
-ul:focus-visible li.current { box-shadow: inset 0 0 0 1px var(--accent); }
+ul:focus-visible { outline-offset: -2px; }
+ul:focus-visible:has(.current) { outline: none; }
+ul:focus-visible .current { box-shadow: inset 0 0 0 2px var(--accent); }
 li b { flex: 1; font-weight: 400; overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 li small { color: var(--secondary); font-size: 12px; }
 svg { flex: none; width: 20px; height: 20px; fill: none; stroke: #626b79; stroke-width: 1.5; stroke-linejoin: round; }
@@ -102,8 +103,9 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   };
 
   const show = (listing: FolderListing): void => {
+    // Who goes up stands on the folder that they come from.
+    current = listing.entries.findIndex(({ path }) => path === shown.path);
     shown = listing;
-    current = -1;
     selected.clear();
     const crumbs = listing.parents.flatMap(({ name, path }, index) => {
       const button = document.createElement('button');
@@ -141,6 +143,8 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
       else place.removeAttribute('aria-current');
     }
     mark();
+    // A pressed part of the path is gone.
+    if (document.activeElement === document.body) list.focus();
   };
 
   for (const { name, path } of places) {
@@ -153,6 +157,10 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   find('#cancel').onclick = () => desktop.send('shell:answer', []);
   choose.onclick = accept;
   const none = { ctrlKey: false, shiftKey: false };
+  const steps = (): Record<string, number> => {
+    const page = Math.max(1, Math.floor(list.clientHeight / 34) - 1);
+    return { ArrowDown: 1, ArrowUp: -1, PageDown: page, PageUp: -page };
+  };
   addEventListener('keydown', (event) => {
     const inList = document.activeElement === list;
     const parent = shown.parents.at(-2);
@@ -164,8 +172,8 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     else if (event.key === 'a' && event.ctrlKey && options.multiple) {
       shown.entries.forEach((entry, row) => entry.isFolder === wantsFolder && selected.add(row));
       mark();
-    } else if (event.key === 'ArrowDown' || event.key === 'ArrowUp') {
-      const next = current + (event.key === 'ArrowDown' ? 1 : -1);
+    } else if (event.key in steps()) {
+      const next = current + steps()[event.key]!;
       select(Math.max(0, Math.min(shown.entries.length - 1, next)), event.shiftKey ? event : none);
     } else if (event.key === 'Home' || event.key === 'End') {
       select(event.key === 'Home' ? 0 : shown.entries.length - 1, none);

@@ -39,6 +39,8 @@ const substructure = (1 << 19) | (1 << 20);
 export class NativeWindow {
   /** The window manager has moved, resized or changed the window. */
   onChange: () => void = () => {};
+  /** The window manager has given the keyboard to the window, and the browser should know by now. */
+  onActivated: () => void = () => {};
   private look?: NativeLook;
 
   constructor(

@@ -16,6 +16,7 @@ const UNMAP_WINDOW = 10;
 const EVENT_MASK = 1 << 11;
 /** A busy machine needs long; a window that was given up would keep the frame of the browser. */
 const WINDOW_TAKES_AT_MOST = 60_000;
+const BROWSER_HEARS_OF_KEYBOARD_WITHIN = 300;
 
 /** The browser's windows as the window system knows them. */
 export class NativeWindows {
@@ -25,6 +26,7 @@ export class NativeWindows {
   browserProcess = 0;
   private awaited?: (window: NativeWindow | undefined) => void;
   private displayChanged: () => void = () => {};
+  private activated?: NodeJS.Timeout;
 
   private constructor(
     private readonly x: XConnection,
@@ -87,10 +89,22 @@ export class NativeWindows {
     } else if (kind === PROPERTY_NOTIFY && this.candidates.has(event.readUInt32LE(4))) {
       await this.consider(event.readUInt32LE(4));
     } else if (kind === PROPERTY_NOTIFY && event.readUInt32LE(4) === this.x.screen.root) {
-      if (event.readUInt32LE(8) === (await this.x.atom('_NET_WORKAREA'))) this.displayChanged();
+      const property = event.readUInt32LE(8);
+      if (property === (await this.x.atom('_NET_WORKAREA'))) this.displayChanged();
+      if (property === (await this.x.atom('_NET_ACTIVE_WINDOW'))) await this.activeWindowChanged();
     } else {
       this.windows.get(event.readUInt32LE(4))?.receive(kind, event);
     }
+  }
+
+  private async activeWindowChanged(): Promise<void> {
+    clearTimeout(this.activated);
+    const active = await this.property(this.x.screen.root, '_NET_ACTIVE_WINDOW');
+    const window = active?.length ? this.windows.get(active.readUInt32LE(0)) : undefined;
+    clearTimeout(this.activated);
+    if (!window) return;
+    this.activated = setTimeout(() => window.onActivated(), BROWSER_HEARS_OF_KEYBOARD_WITHIN);
+    this.activated.unref();
   }
 
   /** The browser names a role for its real windows only. Windows of other programs are let go of. */

@@ -1,4 +1,5 @@
 import { nextTick, onBeforeUnmount, onMounted } from 'vue';
+import { topLayer } from '@shared/ui';
 
 interface Receiver {
   isActive: () => boolean;
@@ -27,7 +28,8 @@ export function useUnclaimedKeys(
     if (document.activeElement?.dispatchEvent(copy) === false) event.preventDefault();
   }
   function takeUnclaimed(event: KeyboardEvent): void {
-    if (event.target === document.body && event.key !== 'Tab' && isActive()) passOn(event);
+    const isUnclaimed = event.target === document.body && event.key !== 'Tab';
+    if ((isUnclaimed || walksFromNavigation(event)) && isActive()) passOn(event);
   }
   onMounted(() => {
     receivers.add(receiver);
@@ -38,6 +40,12 @@ export function useUnclaimedKeys(
     document.removeEventListener('keydown', takeUnclaimed);
   });
   return passOn;
+}
+
+/** Up and Down mean nothing to the navigation's buttons; from there they lead past all others to the items. */
+function walksFromNavigation({ key, target }: KeyboardEvent): boolean {
+  const walks = key === 'ArrowDown' || key === 'ArrowUp';
+  return walks && !topLayer() && (target as Element).matches('nav button');
 }
 
 /** A button that goes away with the selection, or a list with the group that was opened in it. */

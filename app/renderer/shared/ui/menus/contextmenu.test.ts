@@ -45,7 +45,8 @@ it.each(['Enter', 'ArrowRight'])('leads into a sub-menu by %s, and back', (key) 
     document.activeElement!.dispatchEvent(
       new KeyboardEvent('keydown', { key: pressed, bubbles: true }),
     );
-  press('ArrowDown');
+  // Nothing was pressed by mouse, so the menu stands on its first entry.
+  expect(document.activeElement!.textContent).toBe('视图');
   // The browser makes a click of it.
   if (key === 'Enter') click('视图');
   else press(key);
