@@ -7,9 +7,12 @@ import { Refusal } from '../refusal';
 
 /** So long does a content wait for its announcement. */
 const LIFETIME = 60_000;
-const MOST_AT_ONCE = 64;
+/** Bytes: they are digested in one turn, while others wait. */
+const MOST_AT_ONCE = 1 << 20;
 /** Bytes of one account. */
 const MOST_WAITING = 16 << 20;
+/** What the smallest content takes on a disk. */
+const LEAST_ROOM = 4096;
 
 export interface Content {
   sha: string;
@@ -30,19 +33,19 @@ interface Waiting {
  */
 export class ContentsAhead {
   private readonly waiting = new Map<number, Waiting[]>();
-  private readonly bytes = new Map<number, number>();
+  /** Bytes, of what is still being written, too. */
+  private readonly room = new Map<number, number>();
 
   constructor(private readonly core: Pick<ServiceCore, 'signIn' | 'blobs' | 'store'>) {}
 
   async handle(request: IncomingMessage, response: ServerResponse, url: URL): Promise<void> {
     if (request.method !== 'POST') throw new HttpError(405, 'Only POST is understood here');
     const sizes = (url.searchParams.get('sizes') ?? '').split(',').map(Number);
-    if (sizes.length > MOST_AT_ONCE || !sizes.every(isSmall))
-      throw new HttpError(400, 'No such sizes');
-    const total = sizes.reduce((sum, size) => sum + size, 0);
+    if (!sizes.every(isSmall)) throw new HttpError(400, 'No such sizes');
+    if (roomOf(...sizes) > MOST_AT_ONCE) throw new HttpError(413, 'The request is too large');
     try {
       const { uin } = this.core.signIn.sessionOf(request.headers.authorization).account;
-      await this.takeAll(uin, sizes, total, () => readBody(request, total));
+      await this.keepAll(uin, sizes, await readBody(request, MOST_AT_ONCE));
     } catch (error) {
       throw error instanceof Refusal ? new HttpError(403, error.message) : error;
     }
@@ -58,43 +61,28 @@ export class ContentsAhead {
     if (index < 0) return undefined;
     const [found] = all.splice(index, 1);
     clearTimeout(found.end);
-    this.count(uin, -size);
+    this.count(uin, -roomOf(size));
     return found;
   }
 
-  private async takeAll(
-    uin: number,
-    sizes: number[],
-    total: number,
-    read: () => Promise<Buffer>,
-  ): Promise<void> {
-    if ((this.bytes.get(uin) ?? 0) + total > MOST_WAITING) {
-      throw new HttpError(429, 'Too much waits already');
-    }
-    this.count(uin, total);
-    const body = await read().catch((error: unknown) => {
-      this.count(uin, -total);
-      throw error;
-    });
-    if (body.length < total) {
-      this.count(uin, -total);
-      throw new HttpError(400, 'The request is too short');
-    }
-    let start = 0;
-    const parts = sizes.map((size) => body.subarray(start, (start += size)));
-    const results = await Promise.allSettled(parts.map((part) => this.keep(uin, part)));
-    for (const [index, { status }] of results.entries()) {
-      if (status === 'rejected') this.count(uin, -sizes[index]);
-    }
-    const failure = results.find((result) => result.status === 'rejected');
-    if (failure) throw failure.reason;
+  private async keepAll(uin: number, sizes: number[], body: Buffer): Promise<void> {
+    let end = 0;
+    const parts = sizes.map((size) => body.subarray(end, (end += size)));
+    if (end !== body.length) throw new HttpError(400, 'The request has another size');
+    const isTooMuch = (this.room.get(uin) ?? 0) + roomOf(...sizes) > MOST_WAITING;
+    if (isTooMuch) throw new HttpError(429, 'Too much waits already');
+    await Promise.all(parts.map((part) => this.keep(uin, part)));
   }
 
   private async keep(uin: number, bytes: Buffer): Promise<void> {
     const content = contentOf(bytes);
     const { blobs, store } = this.core;
     const isKnown = () => store.uploads.isKnownContent(content.sha);
-    const release = await blobs.bring(bytes, content.sha, isKnown);
+    this.count(uin, roomOf(content.size));
+    const release = await blobs.bring(bytes, content.sha, isKnown).catch((error: unknown) => {
+      this.count(uin, -roomOf(content.size));
+      throw error;
+    });
     const end = setTimeout(() => this.take(uin, content.sha, content.size)?.release(), LIFETIME);
     const all = this.waiting.get(uin) ?? [];
     this.waiting.set(uin, all);
@@ -102,11 +90,15 @@ export class ContentsAhead {
   }
 
   private count(uin: number, bytes: number): void {
-    const sum = (this.bytes.get(uin) ?? 0) + bytes;
-    if (sum > 0) return void this.bytes.set(uin, sum);
-    this.bytes.delete(uin);
+    const sum = (this.room.get(uin) ?? 0) + bytes;
+    if (sum > 0) return void this.room.set(uin, sum);
+    this.room.delete(uin);
     this.waiting.delete(uin);
   }
+}
+
+function roomOf(...sizes: number[]): number {
+  return sizes.reduce((sum, size) => sum + Math.max(size, LEAST_ROOM), 0);
 }
 
 export function contentOf(bytes: Buffer): Content {
