@@ -5,6 +5,7 @@ import { store } from '@core/store';
 import { registerTeamSpaces, teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
+import { onReturn } from '@shared/base/returns';
 
 const TIME_BETWEEN_NOTICES = 10_000;
 
@@ -31,7 +32,7 @@ export function register(): void {
  */
 function followTeams(): void {
   const catchUp = () => void store.dispatch('team/catchUp');
-  window.addEventListener('focus', catchUp);
+  onReturn(catchUp);
   setInterval(() => {
     const isTeamShown = store.state.control.diskMode === 'team' && !document.hidden;
     if (isTeamShown) void store.dispatch('team/followNotices');

@@ -1,5 +1,5 @@
-import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
+import { spaceOf, type Space } from '@shared/spaces';
 import { topLayer, zvLimit, zvToast } from '@shared/ui';
 import { store, type RootState } from './store';
 
@@ -41,6 +41,11 @@ export function here(): Place {
   };
 }
 
+/** The space in which an item lies that was chosen there, or the folder that was open. */
+export function spaceAt({ mod, team }: Place, node?: FileNode): Space {
+  return spaceOf(mod, node, team?.getTeamUin());
+}
+
 let lastLead: object | undefined;
 
 /**
@@ -53,7 +58,7 @@ export function startLeading({ isCurrent }: Place, name: string): () => boolean 
   return () => {
     if (lead !== lastLead) return false;
     const isThere = isCurrent();
-    if (!isThere) zvToast.info(`您已离开，“${zvLimit(shownName(name), 20)}”未打开`);
+    if (!isThere) zvToast.info(`您已离开，“${zvLimit(name, 20)}”未打开`);
     return isThere;
   };
 }

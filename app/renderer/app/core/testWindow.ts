@@ -1,5 +1,6 @@
 import { expect, onTestFinished } from 'vitest';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
+import { pause } from '@shared/base/pause';
 import { controlModule } from './control';
 import type { Place } from './place';
 import { store } from './store';
@@ -18,6 +19,9 @@ export function startTestWindow(...answers: Parameters<typeof fakeBridge>): Fake
   store.registerModule('userInfo', userInfoModule);
   return main;
 }
+
+/** For the end of tests with transfers: what changed last is drawn, and said, while there is a document. */
+export const comeToRest = () => pause(1000);
 
 /** For tests: the user is in that view, and stays there. */
 export function placeIn(mod = 'disk', more: Partial<Place> = {}): Place {

@@ -33,7 +33,6 @@ export interface ViewActions {
   switchView: Takes<string>;
   switchSort: Takes<{ sortField?: number; reverse: boolean }>;
   openDirNode: Takes<FileNode>;
-  location: Takes<DirItem[]>;
   locate: Takes<FileLocation>;
   insertFileNode: Takes<{ fileInfo: DirItem | FileItem; destDirKey: string }>;
   moveToDir: Takes<string>;

@@ -1,5 +1,5 @@
 import type { SdkError } from '@bridge';
-import type { Place } from '@core/place';
+import { spaceAt, type Place } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf, type Space } from '@shared/spaces';
 
@@ -42,6 +42,6 @@ export function listOf(nodes: Nodes): FileNode[] {
 }
 
 /** The space in which the caller's items lie. */
-export function callerSpace({ mod, searchSafebox, team }: OperatorOptions, node?: FileNode): Space {
-  return spaceOf(searchSafebox ? 'safebox' : mod, node, team?.getTeamUin());
+export function callerSpace(options: OperatorOptions, node?: FileNode): Space {
+  return options.searchSafebox ? spaceOf('safebox', node) : spaceAt(options, node);
 }

@@ -1,10 +1,9 @@
 import type { SdkError } from '@bridge';
-import { trackProgress } from '@kit/progress';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
-import { zvLimit, zvToast } from '@shared/ui';
+import { trackProgress, zvLimit, zvToast } from '@shared/ui';
 import { BatchRunner, DONE, DONE_OR_GONE } from './batchRunner';
 import { refreshIfOutdated, refreshView } from './refreshView';
 

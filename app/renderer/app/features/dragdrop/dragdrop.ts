@@ -1,11 +1,10 @@
 import type { Directive } from 'vue';
 import { emitter } from '@core/emitter';
-import { here, type Place } from '@core/place';
+import { here, spaceAt, type Place } from '@core/place';
 import type { LocalItems } from '@core/windowEvents';
 import type { DragdropBinding } from '@kit';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { spaceOf } from '@shared/spaces';
 import { takesItems } from '../upload/destinations';
 import { letOut } from './dragOut';
 import { showDragPointer } from './dragPointer';
@@ -151,8 +150,7 @@ function targetOf(
 
 function mayMoveInto(folder: FileNode, place: Place): boolean {
   const [first] = draggedItems;
-  const { mod, team } = place;
-  const space = first && spaceOf(mod, first, team?.getTeamUin());
+  const space = first && spaceAt(place, first);
   if (!space?.move || space.objectionTo?.(folder, '移动到', draggedItems)) return false;
   if (first.isBelongTeam() && !draggedItems.every((item) => item.hasTeamAuth('COPY_MOVE')))
     return false;

@@ -1,8 +1,7 @@
 import type { Place } from '@core/place';
 import { store } from '@core/store';
-import { trackProgress } from '@kit/progress';
 import { failureText } from '@shared/base/failureText';
-import { oneAtATime, openDialog, zvToast } from '@shared/ui';
+import { oneAtATime, openDialog, trackProgress, zvToast } from '@shared/ui';
 import { OfflineFileNode, type ParsedLink } from '@transfer/offline';
 import { newDriveRoot } from '../upload/destinations';
 import { parseMagnet, parseTorrent } from './offlineParser';

@@ -1,7 +1,7 @@
 /** Passing a link on, and opening one. The dialogs load on first use. */
 export { openShared, type ShareInfo } from './openShared';
 export { chooseSaveFolder } from './chooseSaveFolder';
-export { openShareDialog, type ShareDialogProperties } from './openShareDialog';
+export { openShareDialog } from './openShareDialog';
 export { isSharePassword, linkText, randomPassword } from './sharePassword';
 export type { SharedNode } from './shareTexts';
 export { ShareAuthLevel } from './team/shareAuthLevel';

@@ -2,8 +2,8 @@
 export { addTeamMembers } from './addMembers';
 export { default as MemberBadge } from './MemberBadge.vue';
 export { default as TeamEntryLabel } from './TeamEntryLabel.vue';
-export { entryKey, TeamGroup, type TeamGroupRecord } from './teamGroup';
-export { TeamMember, type TeamMemberRecord } from './teamMember';
+export { entryKey, TeamGroup } from './teamGroup';
+export { TeamMember } from './teamMember';
 export { teamModule } from './teamModule';
 export { isCurrentTeam, registerTeamSpaces, spaceInTeam, teamWatermark } from './teamSpaces';
 export { TeamNode, teamOf } from './teamNode';

@@ -1,12 +1,11 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { setTimeout as delay } from 'node:timers/promises';
 import { afterAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { TransferCallback } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { comeToRest, startTestWindow } from '@core/testWindow';
 import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
@@ -48,8 +47,7 @@ async function addFailed(...names: string[]) {
   return tasks;
 }
 
-/** What changed last is drawn, and said, a moment later: the document must still be there. */
-afterAll(() => delay(500));
+afterAll(comeToRest);
 
 beforeEach(async () => {
   startTestWindow(answers);

@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { comeToRest, startTestWindow } from '@core/testWindow';
 import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import {
@@ -43,6 +43,8 @@ beforeAll(() => {
   zvUploader.config({ carryOut });
   for (const name of UPLOAD_CATEGORIES) zvUploader.addProcessor(name, processors[name]);
 });
+
+afterAll(comeToRest);
 
 beforeEach(() => {
   startTestWindow({

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
-import { beforeAll, expect, it, onTestFinished, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import type { TransferCallback } from '@bridge';
 import type { RequestSpace } from '@protocol';
 import { store } from '@core/store';
-import { startTestWindow } from '@core/testWindow';
+import { comeToRest, startTestWindow } from '@core/testWindow';
 import { report } from '@shared/base/report';
 import { FileNode } from '@shared/model/fileNode';
 import { groupSpace, registerSpace, safeboxSpace, type Space } from '@shared/spaces';
@@ -36,6 +36,8 @@ beforeAll(() => {
     safeboxSpace({ get: () => safeToken, renew: (fresh) => (safeToken = fresh) }),
   );
 });
+
+afterAll(comeToRest);
 
 function openWindow(answers: Record<string, unknown>) {
   const main = startTestWindow({

@@ -4,20 +4,20 @@ import { zvToast } from '@shared/ui';
 import { isOutage } from '@transfer/tasks';
 import type { FileTask, UploadProcessor } from '@transfer/upload';
 
-/** What the upload of a picture needs of the open note's editor. */
+/** What the upload of a picture needs of the notes. */
 export interface NotePictures {
-  /** Gives the picture that is shown from `previewUrl` its address and its usual look, if it is still there. */
+  /** Gives the picture that stands in notes as `previewUrl` its address. Answers whether any note has it. */
   settle(previewUrl: string, picUrl: string, insertIndex: number): boolean;
-  /** Takes the picture that is being uploaded out of the note. */
+  /** Takes the picture that is being uploaded out of the notes. */
   removeUploading(): void;
 }
 
 const logger = namespace('manager');
 let pictures: NotePictures | undefined;
 
-/** The editor says so when it opens, and with nothing when it closes. */
-export function setNotePictures(editor: NotePictures | undefined): void {
-  pictures = editor;
+/** The notes say so when they are loaded. */
+export function setNotePictures(notes: NotePictures): void {
+  pictures = notes;
 }
 
 /** One picture is uploaded at a time: the addresses in the notes' store are its. */

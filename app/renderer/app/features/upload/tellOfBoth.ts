@@ -1,4 +1,3 @@
-import { shownName } from '@shared/base/shownName';
 import { zvLimit, zvToast } from '@shared/ui';
 import type { FileTask } from '@transfer/upload';
 
@@ -16,7 +15,7 @@ export function tellOfBoth(task: FileTask): void {
   const reason = isShared ? '在云端已有变动，或不能由你替换' : '在云端已有变动';
   const name = task.getName();
   const ownName = task.getPreUploadInfo()?.common_upload_rsp.filename ?? name;
-  const [meant, own] = [name, ownName].map((each) => zvLimit(shownName(each), 30));
+  const [meant, own] = [name, ownName].map((each) => zvLimit(each));
   const single = `${meant}${reason}，你的版本另存为${own}`;
   if (category === 'safebox') return zvToast.info({ message: single, duration: 10_000 });
   takeBack();

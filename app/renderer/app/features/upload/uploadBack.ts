@@ -1,4 +1,5 @@
 import { store } from '@core/store';
+import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import {
   FileTask,
@@ -26,7 +27,7 @@ export function uploadBack(
   const replaceOlder = async () => {
     const unfinished = (await older).filter((task) => task.isExecute());
     for (const task of unfinished) store.dispatchIfLoaded('manager/cancelTask', task);
-    await Promise.race([Promise.all(unfinished.map(settled)), delay(LONGEST_WAIT)]);
+    await Promise.race([Promise.all(unfinished.map(settled)), pause(LONGEST_WAIT)]);
     for (const node of nodes) node.setReplaced(options.replaced);
     const replacing = { bIgnoreConflictCheck: true, file_exist_option: true };
     const tasks = await submit(destDir, nodes, options.uploadContext, replacing);
@@ -42,8 +43,4 @@ export function uploadBack(
 /** The service may still be at work on what a cancelled task has asked: the older version would win. */
 async function settled(task: UploadTask): Promise<void> {
   if (task instanceof FileTask) await task.whenSettled();
-}
-
-function delay(time: number): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve, time));
 }

@@ -1,7 +1,7 @@
-import type { Place } from '@core/place';
+import { spaceAt, type Place } from '@core/place';
 import type { LocalItems } from '@core/windowEvents';
 import type { FileNode } from '@shared/model/fileNode';
-import { driveSpace, spaceOf } from '@shared/spaces';
+import { driveSpace } from '@shared/spaces';
 import type { Finished } from '@transfer/upload';
 import { addWish } from './carryOut';
 import { mayUpload } from './destinations';
@@ -15,8 +15,7 @@ export function uploadDropped(
   finished?: Finished,
 ): void {
   if (!mayUpload(place)) return;
-  const space = destDir ? spaceOf(place.mod, destDir, place.team?.getTeamUin()) : driveSpace;
-  const { uploadContext } = space;
+  const { uploadContext } = destDir ? spaceAt(place, destDir) : driveSpace;
   const name = itemsText(first, count);
   addWish({ name, paths, destDir, uploadContext, finished, isAnnounced: true });
 }

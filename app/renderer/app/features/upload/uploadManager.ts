@@ -1,11 +1,11 @@
 import { emitter } from '@core/emitter';
 import { updateMainStore } from '@core/mainStore';
 import { lastWork } from '@core/lastWork';
-import type { Place } from '@core/place';
+import { spaceAt, type Place } from '@core/place';
 import { guardWork } from '@core/unsavedWork';
-import { zvProgress } from '@kit/progress';
 import { pause } from '@shared/base/pause';
-import { driveSpace, spaceOf } from '@shared/spaces';
+import { driveSpace } from '@shared/spaces';
+import { trackProgress } from '@shared/ui';
 import {
   receiveUploadProgress,
   UPLOAD_CATEGORIES,
@@ -25,12 +25,14 @@ const LONGEST_READING = 6000;
 /** Once, before any upload is restored. What the user asked for until now is carried out. */
 export function initUpload(): void {
   receiveUploadProgress();
+  let reading: ReturnType<typeof trackProgress> | undefined;
   zvUploader.config({
     beforeSelect(dirs) {
-      if (dirs.length > 0) zvProgress.show('正在分析文件夹');
+      reading?.end();
+      if (dirs.length > 0) reading = trackProgress('正在分析文件夹', 0);
     },
     afterSelect(dirs, files, place) {
-      zvProgress.hide();
+      reading?.end();
       uploadChosen([...dirs, ...files], place);
     },
     carryOut,
@@ -54,9 +56,10 @@ export function initUpload(): void {
 }
 
 /** The place is that of the click: the dialog may have been open for long, and a safebox be locked by now. */
-function uploadChosen(nodes: LocalFileNode[], { mod, folder, team }: Place): void {
+function uploadChosen(nodes: LocalFileNode[], place: Place): void {
   if (nodes.length === 0) return;
-  const space = folder ? spaceOf(mod, folder, team?.getTeamUin()) : driveSpace;
+  const { folder } = place;
+  const space = folder ? spaceAt(place, folder) : driveSpace;
   addWish({
     name: itemsText(nodes[0]!.getName(), nodes.length),
     paths: nodes.map((node) => node.getRawPath()!),

@@ -1,4 +1,5 @@
 import { date } from '@shared/base/formatDate';
+import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { isOutage, TaskState } from '@transfer/tasks';
@@ -32,7 +33,7 @@ export async function uploadNotePicture(picture: File, kept = () => picture): Pr
       path = await copyOf(kept()).catch(() => path);
       fileNode.setRawFile({ path });
     }
-    await new Promise((resolve) => setTimeout(resolve, TRIED_AGAIN_AFTER));
+    await pause(TRIED_AGAIN_AFTER);
     task.restart();
     task.start();
   };

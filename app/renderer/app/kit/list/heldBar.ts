@@ -1,4 +1,5 @@
 import { nextTick, onMounted, ref, watch, type Ref } from 'vue';
+import { isNearEnd } from './nearEnd';
 
 /**
  * A scroll bar that is held at its end leads on through the pages that still come. If it got shorter
@@ -8,7 +9,6 @@ import { nextTick, onMounted, ref, watch, type Ref } from 'vue';
 export function useHeldBar(
   scrollBox: Readonly<Ref<HTMLElement | null>>,
   totalHeight: () => number,
-  isNearEnd: () => boolean,
 ): Readonly<Ref<number>> {
   const cutOff = ref(0);
   let isHeld = false;
@@ -37,8 +37,9 @@ export function useHeldBar(
   onMounted(() => scrollBox.value?.addEventListener('pointerdown', hold));
   // Before the growth is drawn.
   watch(totalHeight, (height, before) => {
+    const box = scrollBox.value;
     if (height < before) cutOff.value = 0;
-    else if (isHeld && isNearEnd()) cutOff.value += height - before;
+    else if (isHeld && box && isNearEnd(box)) cutOff.value += height - before;
   });
   return cutOff;
 }

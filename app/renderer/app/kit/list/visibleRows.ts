@@ -10,6 +10,7 @@ import {
   type Ref,
 } from 'vue';
 import { useHeldBar } from './heldBar';
+import { isNearEnd } from './nearEnd';
 
 export interface VisibleRows {
   /** The topmost one in view. */
@@ -24,8 +25,6 @@ export interface VisibleRows {
   scrollToRow(row: number): void;
 }
 
-/** With less below the visible part, the next page is wanted. */
-const END_DISTANCE = 300;
 /** Pixels drawn beyond each end of the visible part, so that a turn of the wheel finds rows there. */
 const RESERVED_HEIGHT = 320;
 
@@ -40,10 +39,7 @@ export function useVisibleRows(
     height: MaybeRefOrGetter<number>;
     /** A row that stays drawn wherever the list is scrolled: the one being edited. */
     keptRow?: () => number;
-    /**
-     * Less than 300 px are left below the visible part: after the user scrolled, or because the
-     * rows don't fill the box.
-     */
+    /** After the user scrolled, or because the rows don't fill the box. */
     nearEnd: (scrolled: boolean) => void;
   },
 ): VisibleRows {
@@ -53,11 +49,7 @@ export function useVisibleRows(
   const rowHeight = () => toValue(options.height);
   const totalHeight = computed(() => options.count() * rowHeight());
 
-  function isNearEnd(): boolean {
-    const { scrollHeight = 0, scrollTop: above = 0, clientHeight = 0 } = scrollBox.value ?? {};
-    return scrollHeight - above - clientHeight < END_DISTANCE;
-  }
-  const cutOff = useHeldBar(scrollBox, () => totalHeight.value, isNearEnd);
+  const cutOff = useHeldBar(scrollBox, () => totalHeight.value);
 
   const reserve = () => Math.ceil(RESERVED_HEIGHT / rowHeight());
   const rows = computed(() => {
@@ -84,7 +76,7 @@ export function useVisibleRows(
     measure();
     const box = scrollBox.value;
     if (!box?.clientHeight || !options.count()) return;
-    if (isNearEnd()) options.nearEnd(scrolled);
+    if (isNearEnd(box)) options.nearEnd(scrolled);
   }
 
   const sizes = new ResizeObserver(() => follow(false));

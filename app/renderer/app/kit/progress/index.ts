@@ -1,4 +1,3 @@
-/** Shows how far operations are: a line for many items, a dialog for one long piece of work. */
-export { trackProgress, zvProgress, type TrackedWork } from '@shared/ui';
+/** A dialog that shows how far one long piece of work is. */
 export { trackInBox, type BoxedWork } from './trackInBox';
-export { zvProgressBox, type ProgressBoxOptions } from './zvProgressBox';
+export { zvProgressBox } from './zvProgressBox';

@@ -1,7 +1,8 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { nextTick } from 'vue';
-import { zvProgress, zvProgressBox } from './index';
+import { zvProgress } from '@shared/ui';
+import { zvProgressBox } from './index';
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {

@@ -1,4 +1,3 @@
-import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvLimit, zvToast } from '@shared/ui';
 import { emitter } from '@core/emitter';
@@ -25,7 +24,7 @@ export function editLocally(
 
 /** The same for a document whose row may not be in sight: messages tell how it goes. */
 export function openLocally(node: FileNode, place: Place): void {
-  const name = zvLimit(shownName(node.getName()));
+  const name = zvLimit(node.getName());
   zvToast.info(`正在加载${name}`);
   editLocally(node, place, {
     failed: () => zvToast.error(`${name}加载失败`),

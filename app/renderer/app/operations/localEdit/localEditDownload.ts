@@ -2,7 +2,6 @@ import type { SdkError, TransferEvent } from '@bridge';
 import type { FileItem } from '@protocol';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
-import { shownName } from '@shared/base/shownName';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
@@ -116,7 +115,7 @@ export class LocalEditDownload {
   private prefersOwnSaves(): Promise<unknown> {
     return showNativeNotice(
       '本地编辑',
-      `${zvLimit(shownName(this.fileNode.getName()), 30)}在本机有未上传的修改`,
+      `${zvLimit(this.fileNode.getName())}在本机有未上传的修改`,
       '继续编辑时会上传这些修改；若云端已有变动，两个版本都会保留',
       { text: '继续编辑', action: () => true },
       { text: '打开云端版本', action: () => false },
@@ -125,6 +124,6 @@ export class LocalEditDownload {
   }
 }
 
-export function isSameDigest(one = '', other = ''): boolean {
+function isSameDigest(one = '', other = ''): boolean {
   return one !== '' && one.toLowerCase() === other.toLowerCase();
 }

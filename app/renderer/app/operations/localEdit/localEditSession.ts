@@ -3,7 +3,6 @@ import { emitter } from '@core/emitter';
 import { here } from '@core/place';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
-import { shownName } from '@shared/base/shownName';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
 import { spaceOf, teamSpace, type Space } from '@shared/spaces';
@@ -246,7 +245,7 @@ export class LocalEditSession {
   }
 
   private shownName(): string {
-    return zvLimit(shownName(this.document.getName()), 30);
+    return zvLimit(this.document.getName());
   }
 }
 

@@ -1,6 +1,5 @@
 import type { FileItem } from '@protocol';
 import { namespace } from '@shared/base/console';
-import { shownName } from '@shared/base/shownName';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import { zvLimit, zvToast } from '@shared/ui';
@@ -25,9 +24,7 @@ export async function tellOfVersions(
     for (const { file_id = '', filename } of known ?? (await fetchVersionsBeside(wanted))) {
       if (told.has(file_id) || (await editedCopies.latestOf(file_id))) continue;
       told.add(file_id);
-      const [name, other] = [document.getName(), filename].map((each) =>
-        zvLimit(shownName(each ?? ''), 30),
-      );
+      const [name, other] = [document.getName(), filename ?? ''].map((each) => zvLimit(each));
       const message = `${name}在别处也有人修改，对方的版本另存为${other}`;
       // What names something of the safebox doesn't wait for its user.
       if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });

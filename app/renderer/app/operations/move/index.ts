@@ -11,7 +11,7 @@ import { agreesToSight } from './agreeToSight';
 import { chooseTargetFolder } from './chooseTargetFolder';
 
 export { agreesToSight } from './agreeToSight';
-export { chooseTargetFolder, type TargetWishes } from './chooseTargetFolder';
+export { chooseTargetFolder } from './chooseTargetFolder';
 
 const logger = namespace('operator');
 

@@ -1,3 +1,4 @@
+import { pause } from '@shared/base/pause';
 import { toErrorInfo } from './vocabulary';
 
 /** The service could not be reached, did not answer in time, or was lost in the middle of a transfer. */
@@ -16,13 +17,13 @@ export async function outlastOutage<Answer>(
   isWanted: () => boolean,
   tellOfOutage: () => void = () => {},
 ): Promise<Answer> {
-  for (const pause of PAUSES) {
+  for (const time of PAUSES) {
     try {
       return await request();
     } catch (failure) {
       if (!isOutage(failure)) throw failure;
       tellOfOutage();
-      await new Promise((resolve) => setTimeout(resolve, pause));
+      await pause(time);
       if (!isWanted()) throw failure;
     }
   }

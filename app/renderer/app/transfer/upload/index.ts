@@ -1,10 +1,9 @@
 /** From local paths to tasks that upload them, and from stored records back to such tasks. */
 export { BelongTask } from './belongTask';
 export { FileTask } from './fileTask';
-export { LocalFileNode, UPLOAD_CATEGORIES, type UploadCategory } from './localFileNode';
+export { LocalFileNode, UPLOAD_CATEGORIES } from './localFileNode';
 export { readItems } from './localSelection';
 export { sortPaths } from './lookUp';
-export type { UploadFileRecord, UploadFolderRecord, UploadGroupRecord } from './records';
 export { restoreUpload } from './restoreUpload';
 export { TreeTask, type UploadTask } from './treeTask';
 export { receiveUploadProgress, uploadEngine } from './uploadEngine';

@@ -1,7 +1,6 @@
 import type { LocalFileRecord } from '@bridge';
 import type { Place } from '@core/place';
 import { failureText } from '@shared/base/failureText';
-import { shownName } from '@shared/base/shownName';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvConfirm, zvLimit, zvToast } from '@shared/ui';
@@ -102,5 +101,5 @@ function describe(error: unknown): string {
   const text = failureText(error);
   const path = /^E[A-Z]+: .*'(.+)'$/s.exec(text)?.[1];
   const name = path?.split(/[\\/]/).at(-1);
-  return name ? `${zvLimit(shownName(name))}：${CANNOT_OPEN.msg}` : text;
+  return name ? `${zvLimit(name)}：${CANNOT_OPEN.msg}` : text;
 }

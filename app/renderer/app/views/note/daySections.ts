@@ -4,8 +4,7 @@ import type { NoteNode } from '@shared/model/noteNode';
 const DAY = 24 * 60 * 60 * 1000;
 
 /** The notes by the day of their last change. New ones without an id lead today's. */
-export function daySections(notes: readonly NoteNode[], now = today()) {
-  const midnight = new Date(now).setHours(0, 0, 0, 0);
+export function daySections(notes: readonly NoteNode[], midnight = today()) {
   const between = (from: number, to: number) =>
     notes.filter((note) => note.getModifyTime() >= from && note.getModifyTime() < to);
   const rank = (note: NoteNode) => (note.getId() ? note.getModifyTime() : Number.MAX_SAFE_INTEGER);

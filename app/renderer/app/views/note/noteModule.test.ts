@@ -191,7 +191,7 @@ it('lists a note under the day of its last change', () => {
     (note_mtime) => new NoteNode({ note_basic_info: { note_id: 'x', note_mtime } }),
   );
   const draft = new NoteNode({ note_basic_info: { note_mtime: midnight } });
-  expect(daySections([...notes, draft], midnight + 5)).toEqual({
+  expect(daySections([...notes, draft], midnight)).toEqual({
     today: [draft, notes[0]],
     yesterday: [notes[1], notes[2]],
     last7day: [notes[3]],

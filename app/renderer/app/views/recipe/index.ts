@@ -5,7 +5,7 @@ export { folderOptions } from './folderOptions';
 export { folderView, setRoot, type FolderViewState } from './folderView';
 export { default as FolderViewPage } from './FolderViewPage.vue';
 export { keepListed } from './keepListed';
-export { useItemView, type ItemView, type ItemViewOptions } from './itemView';
+export { useItemView } from './itemView';
 export { default as ItemViewPage } from './ItemViewPage.vue';
 export { leaveFolder } from './leaveFolder';
 export { linkView } from './linkView';
@@ -24,7 +24,6 @@ export {
   type ItemEntry,
   type ViewEntry,
 } from './menuEntries';
-export { sortReverseFor } from './sortDirection';
 export type { ViewState } from './viewParts';
 export { default as ViewTabs } from './ViewTabs.vue';
 export { loadTeamPage, registerTeamView } from './teamView';

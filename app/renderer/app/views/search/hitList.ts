@@ -1,5 +1,6 @@
 import type { SdkError } from '@bridge';
 import { resultCodes } from '@protocol/resultCodes';
+import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import { ItemCollection } from '@shared/model/itemCollection';
 import type { SearchService } from '@shared/requests/searchService';
@@ -94,7 +95,7 @@ export class HitList extends ItemCollection<SearchNode> {
         }
         const isEarly = ret === resultCodes.searchNotReady;
         if (!isEarly || repeats === MOST_REPEATS) throw error;
-        await new Promise((resolve) => setTimeout(resolve, PAUSE_BEFORE_REPEAT));
+        await pause(PAUSE_BEFORE_REPEAT);
         if (this.search !== search) throw error;
       }
     }

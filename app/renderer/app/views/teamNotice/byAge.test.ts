@@ -16,7 +16,7 @@ it('puts every notice into one list by its day, and sorts those of today', () =>
   const notices = Object.entries(times).map(
     ([notice_desc, notice_mtime]) => new NoticeNode({ notice_desc, notice_mtime }),
   );
-  const lists: NoticeNode[][] = Object.values(byAge(notices, new Date(2026, 4, 10, 13)));
+  const lists: NoticeNode[][] = Object.values(byAge(notices, times.midnight));
   expect(lists.map((list) => list.map((notice) => notice.getName()))).toEqual([
     ['noon', 'morning', 'midnight'],
     ['a week before midnight', 'last night'],

@@ -1,7 +1,8 @@
 import { cut } from '../../base/cut';
 import { shownName } from '../../base/shownName';
 
-/** Shortens a name or path for a message: its first `limit` characters, then "...". */
+/** A name or path for a message, as `shownName` shows it: its first `limit` characters, then "...". */
 export function zvLimit(text: string, limit = 30): string {
-  return shownName(text.length > limit ? `${cut(text, limit)}...` : text);
+  const name = shownName(text);
+  return name.length > limit ? `${cut(name, limit)}...` : name;
 }

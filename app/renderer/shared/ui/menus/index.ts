@@ -2,4 +2,4 @@ export { useDropMenu } from './dropMenu';
 export type { MenuEntry, Position } from './menuEntry';
 export { default as ZvMenuList } from './ZvMenuList.vue';
 export { default as ZvToolbar } from './ZvToolbar.vue';
-export { zvContextmenu, type ContextmenuOptions } from './zvContextmenu';
+export { zvContextmenu } from './zvContextmenu';

@@ -1,2 +1,2 @@
-export { oneAtATime, showWhile, trackProgress, type TrackedWork } from './trackProgress';
+export { oneAtATime, showWhile, trackProgress } from './trackProgress';
 export { zvProgress } from './zvProgress';

@@ -1,6 +1,6 @@
 import { zvProgress } from './zvProgress';
 
-export interface TrackedWork {
+interface TrackedWork {
   update(progressed: number): void;
   /** May be called more than once. */
   end(): void;

@@ -1,3 +1,4 @@
+import { nextTurn } from '@shared/base/inSteps';
 import { translateNotepicUrl } from '@shared/base/urlTranslator';
 
 type Finish = (element: HTMLElement) => unknown;
@@ -20,15 +21,11 @@ export function finishBlock(block: DocumentFragment): void {
     for (const element of block.querySelectorAll<HTMLElement>(`${selector}:not(code)`)) {
       load()
         .then(async (finish) => {
+          // Keys get through between two elements, however many a note has.
           await nextTurn();
           if (element.isConnected) await finish(element);
         })
         .catch((error) => console.error(error));
     }
   }
-}
-
-/** Keys get through between two elements, however many a note has. */
-function nextTurn(): Promise<void> {
-  return new Promise((resolve) => setTimeout(resolve));
 }
