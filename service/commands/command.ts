@@ -73,6 +73,7 @@ export type SlowCommands = { [Name in CommandName]?: SlowHandler<Name> };
 export type Preparations = {
   [Name in CommandName]?: (
     request: CommandMessages[Name]['request'],
+    uin: number,
   ) => Promise<(() => void) | undefined>;
 };
 

@@ -60,7 +60,7 @@ export function commandName(number: number): CommandName | undefined {
 
 type Sender = Omit<CommandContext, 'head' | 'afterCommit' | 'keepAnswer'>;
 type Run = (context: CommandContext, request: object) => object;
-type Prepare = (request: object) => Promise<(() => void) | undefined>;
+type Prepare = (request: object, uin: number) => Promise<(() => void) | undefined>;
 type RunSlowly = (context: CommandContext, request: object) => Promise<object>;
 
 /** All commands that the service carries out. */
@@ -105,7 +105,7 @@ export class CommandTable {
   ): Promise<Uint8Array[]> {
     const { head, request } = readRequest(name, body);
     refuseFrozenAccount(caller, name, head);
-    const finish = await this.preparations[name]?.(request);
+    const finish = await this.preparations[name]?.(request, caller.account.uin);
     try {
       return await this.carryOutPrepared(name, { head, request }, caller, memory);
     } finally {

@@ -114,7 +114,8 @@ function announceUpload(
 ): DiskFileUploadMsgRsp {
   const context = withoutToken(asker);
   const { store, account } = context;
-  const { file_exist_option: option, file_data: data, file_id: sender = '' } = request;
+  const { file_exist_option: option, file_id: sender = '' } = request;
+  const hasContent = enclosed.has(request);
   const replace = option === REPLACE_EXISTING;
   const replaced = replace ? request.replaced_file : undefined;
   const asked = request.filename ?? '';
@@ -129,7 +130,7 @@ function announceUpload(
   const end = (made: DriveFile) => ({ ...arrivalOf(context, made, asked), file_exist: true });
   const target = fileToReplace(context, folder, { name, sha, replace, replaced });
   // The sender was paused or ended before it heard that its file had arrived.
-  const mayBeRepeated = !option || (data && !replace);
+  const mayBeRepeated = !option || (hasContent && !replace);
   const arrived =
     store.files.byKey(sender) ??
     (replaced ? target : undefined) ??
@@ -155,7 +156,7 @@ function announceUpload(
   const isKnown = store.uploads
     .ownFilesWith(account.uin, sha, size)
     .some((own) => may(asker, 'read', own));
-  if (size === 0 || isKnown || request.file_data) {
+  if (size === 0 || isKnown || hasContent) {
     checkSpace(context, folder, size);
     if (size > 0 && !isKnown) enclosed.keep(request);
     return end(putFile(context, folder, file));

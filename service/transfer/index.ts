@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import type { ServiceCore, ServicePart } from '../part';
 import { transferCommands } from './commands';
+import { ContentsAhead } from './contentsAhead';
 import { DownloadRoad } from './downloadRoad';
 import { EnclosedContents } from './enclosedContents';
 import { PackageRoad } from './packageRoad';
@@ -13,11 +14,13 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
   const { store, keys, blobs, dataFolder } = core;
   const thumbnails = new Thumbnails(join(dataFolder, 'thumbnails'), core.readers);
   const uploads = new UploadRoad(core, blobs);
-  const enclosed = new EnclosedContents(store, blobs);
+  const ahead = new ContentsAhead(core);
+  const enclosed = new EnclosedContents(store, blobs, ahead);
   const downloads = new DownloadRoad(keys, blobs);
   const packages = new PackageRoad(core, blobs);
   const roads: Record<string, Pick<DownloadRoad, 'handle'>> = {
     upload: uploads,
+    contents: ahead,
     download: downloads,
     play: downloads,
     package: packages,
@@ -41,7 +44,7 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
   return {
     uploads,
     commands: transferCommands(keys, blobs, enclosed, uploads, packages),
-    preparations: { DiskFileUpload: (request) => enclosed.bring(request) },
+    preparations: { DiskFileUpload: (request, uin) => enclosed.bring(request, uin) },
 
     async handle(request, response, url) {
       const road = url.pathname.split('/')[1];

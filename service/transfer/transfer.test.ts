@@ -159,6 +159,30 @@ it('keeps a content that comes with its announcement only as long as a file need
   expect(isStored()).toBe(true);
 });
 
+it('takes small contents ahead of their announcements, for whoever sent them alone', async () => {
+  const contents = [randomBytes(100), randomBytes(2000), randomBytes(30)];
+  const paths = contents.map((each) => {
+    const sha = sha1(each);
+    return join(service.dataFolder, 'blobs', sha.slice(0, 2), sha);
+  });
+  const send = ({ authorization }: TestUser, sizes: number[]) =>
+    post(`${service.address}/contents?sizes=${sizes.join()}`, Buffer.concat(contents), {
+      authorization,
+    });
+  const sizes = contents.map(({ length }) => length);
+  const stranger = { ...mira, authorization: 'Ticket 1 x' };
+  expect((await send(stranger, sizes)).status).toBe(403);
+  expect((await send(mira, [...sizes, 1])).status).toBe(400);
+  expect((await send(mira, sizes)).status).toBe(200);
+  const [first, second] = contents;
+  expect((await announce(ben, 'ahead', first)).file_exist).toBe(false);
+  expect((await announce(mira, 'ahead', first)).file_exist).toBe(true);
+  expect(await find(mira, 'ahead')).toMatchObject({ file_sha: sha1(first), file_size: 100 });
+  await expect(announce(mira, 'a/b', second)).rejects.toThrow();
+  expect(paths.map((path) => existsSync(path))).toEqual([true, false, true]);
+  expect((await announce(mira, 'later', second)).file_exist).toBe(false);
+});
+
 it('makes no second file for a sender who never heard that the first had arrived', async () => {
   const content = randomBytes(10);
   const { file_id } = (await upload(mira, 'once', content))!;

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import type { RequestSpace } from '@protocol';
 import { diskCalls, noteCalls, userCalls } from '@protocol/builtCalls';
 import { keyOf } from '@protocol/commands';
+import { smallContents } from '@native/transfer/smallContents';
 import { CommandCaller, type SendCommand } from './commandCaller';
 import { codeText, CommandFailure, coreCodes } from './coreCodes';
 import { DriveCacheLink } from './database/driveCacheLink';
@@ -78,6 +79,8 @@ export class ZyvoSDKV8 {
   registerContext(context: ZyvoContextV8): void {
     this.context_ = context;
     if (!context.relq) return;
+    const { relq } = context;
+    smallContents.setRoad((contents) => relq.sendContents(contents));
     context.relq.driveChanged = () => this.spaces_.forEach(({ lists }) => lists.driveChanged());
     context.relq.itemsHidden = () => {
       this.spaces_.forEach(({ lists }) => lists.reset());

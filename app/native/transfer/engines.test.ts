@@ -15,7 +15,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { connect, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import type { DownloadItem } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
 import { loadDownloadEngine } from '../sdk/download';
@@ -279,7 +279,7 @@ it('reaches the service through a proxy, with the name and password for it', asy
   }
 });
 
-it('reads small files ahead, and hands out no content but the one that was read', async () => {
+it('reads small files ahead, sends them ahead, and hands out no content but the one that was read', async () => {
   const [small, large] = [makeFile(1000), makeFile(200_000)];
   const content = readFileSync(small);
   const read = () => uploads.readSmallFiles([small, large, join(folder, 'missing')]);
@@ -295,6 +295,23 @@ it('reads small files ahead, and hands out no content but the one that was read'
   await read();
   writeFileSync(small, randomBytes(1000));
   expect(await take()).toBeUndefined();
+
+  const sent: number[][] = [];
+  const road = vi.fn(
+    async (contents: Uint8Array[]) => void sent.push(contents.map(({ length }) => length)),
+  );
+  smallContents.setRoad(road);
+  const files = [300, 400, 500].map(makeFile);
+  const takeAll = async () => {
+    const all = await uploads.readSmallFiles(files);
+    return Promise.all(
+      files.map((file, i) => smallContents.take(file, all[i]!.sha1, all[i]!.size)),
+    );
+  };
+  expect(await takeAll()).toEqual(['', '', '']);
+  expect(sent).toEqual([[300, 400, 500]]);
+  road.mockRejectedValue(new Error('The line broke'));
+  expect(await takeAll()).toEqual(files.map((file) => readFileSync(file).toString('base64')));
 });
 
 function makeFile(size: number): string {

@@ -87,8 +87,11 @@ export class xpUploadSDKJS implements UploadEngine {
     this.hashing.delete(handle);
   }
 
-  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]> {
-    return Promise.all(paths.map((path) => this.readSmallFile(path).catch(() => undefined)));
+  async readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]> {
+    const reading = paths.map((path) => this.readSmallFile(path).catch(() => undefined));
+    const files = await Promise.all(reading);
+    smallContents.sendAhead(paths);
+    return files;
   }
 
   createXpUploadTask(

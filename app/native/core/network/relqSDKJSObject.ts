@@ -110,6 +110,15 @@ export class RelqSDKJSObject {
     }
   }
 
+  /** Small contents that go ahead of their announcements. */
+  async sendContents(contents: Uint8Array[]): Promise<void> {
+    const session = this.loginManager_.session;
+    if (!session) throw new CommandFailure(coreCodes.notSignedIn);
+    const sizes = contents.map(({ length }) => length).join();
+    const headers = { authorization: `Ticket ${session.uin} ${session.ticket}` };
+    await this.connection_.post(`/contents?sizes=${sizes}`, Buffer.concat(contents), headers);
+  }
+
   destroy(): void {
     this.isClosed_ = true;
     this.loginManager_.close();

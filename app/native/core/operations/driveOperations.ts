@@ -141,7 +141,7 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
 async function enclosedContent({ local_path: path, file_sha: sha, file_size: size }: PlainRecord) {
   if (!path || !size || size > LARGEST_ENCLOSED_CONTENT) return undefined;
   const content = await smallContents.take(path, sha, size).catch(() => undefined);
-  if (content) return content;
+  if (content !== undefined) return content;
   const { code, message } = uploadFailures.fileChanged();
   throw new CommandFailure(code, message);
 }
