@@ -168,8 +168,11 @@ export interface UploadBridge {
   createEncrypt(taskId: string, path: string, callback: TransferCallback): string;
   startEncrypt(handle: string, blockSize: number): void;
   stopEncrypt(handle: string): void;
-  /** Reads what will be uploaded next. Nothing for a file that has to be hashed by itself. */
-  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
+  /**
+   * Reads what will be uploaded next, `withContent` where that comes along with its announcement.
+   * Nothing for a file that has to be hashed by itself.
+   */
+  readSmallFiles(paths: string[], withContent: boolean): Promise<(SmallFileFacts | undefined)[]>;
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string;
   startUpload(handle: string): void;
   stopUpload(handle: string): void;

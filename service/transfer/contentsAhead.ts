@@ -52,6 +52,13 @@ export class ContentsAhead {
     answerJson(response, 200, {});
   }
 
+  /** What nobody has announced goes. */
+  close(): void {
+    for (const [uin, all] of this.waiting) {
+      for (const { content } of [...all]) this.take(uin, content.sha, content.size)?.release();
+    }
+  }
+
   /** The caller releases it. */
   take(uin: number, sha = '', size = 0): Waiting | undefined {
     const all = this.waiting.get(uin) ?? [];

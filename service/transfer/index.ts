@@ -63,6 +63,7 @@ export function startTransfer(core: ServiceCore): ServicePart & { uploads: Uploa
     },
 
     async close() {
+      ahead.close();
       await Promise.all([uploads.close(), sweeping]);
     },
   };

@@ -183,6 +183,18 @@ it('takes small contents ahead of their announcements, for whoever sent them alo
   expect((await announce(mira, 'later', second)).file_exist).toBe(false);
 });
 
+it('leaves no content behind that nobody has announced when it stops', async () => {
+  const own = await startTestService();
+  const { authorization } = await own.addUser('mira');
+  const content = randomBytes(100);
+  await post(`${own.address}/contents?sizes=100`, content, { authorization });
+  const path = join(own.dataFolder, 'blobs', sha1(content).slice(0, 2), sha1(content));
+  expect(existsSync(path)).toBe(true);
+  await own.close();
+  expect(existsSync(path)).toBe(false);
+  rmSync(own.dataFolder, { recursive: true });
+});
+
 it('makes no second file for a sender who never heard that the first had arrived', async () => {
   const content = randomBytes(10);
   const { file_id } = (await upload(mira, 'once', content))!;

@@ -83,8 +83,8 @@ export class UploadService implements UploadBridge {
     this.encrypts_.delete(normalHandle(handle));
   }
 
-  readSmallFiles(paths: string[]) {
-    return this.engine_.readSmallFiles(paths.map(path2norm));
+  readSmallFiles(paths: string[], withContent: boolean) {
+    return this.engine_.readSmallFiles(paths.map(path2norm), withContent);
   }
 
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string {

@@ -58,10 +58,10 @@ export interface UploadEngine {
   startCalcSHA(handle: string, blockSize: number): void;
   stopCalcSHA(handle: string): void;
   /**
-   * Reads files whose content will come along with their announcement, and keeps it for a while.
-   * Nothing for one that is too large, or can't be read.
+   * Reads files, and keeps their contents for a while where these will come along with their
+   * announcements. Nothing for one that is too large, or can't be read.
    */
-  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
+  readSmallFiles(paths: string[], withContent: boolean): Promise<(SmallFileFacts | undefined)[]>;
   createXpUploadTask(
     uin: number,
     handle: string,

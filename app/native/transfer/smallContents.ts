@@ -7,12 +7,15 @@ const MOST_KEPT = 8 << 20;
 /** Milliseconds after the latest reading: by then nobody comes for what is left. */
 const LONGEST_KEPT = 60_000;
 
-/** Bytes: on a slow line the first files needn't wait for all. */
-const MOST_AT_ONCE = 512 << 10;
+/** Bytes that go ahead at a time, by what the line has taken lately. */
+const [LEAST_AT_ONCE, FIRST_AT_ONCE, MOST_AT_ONCE] = [32 << 10, 128 << 10, 512 << 10];
+/** Milliseconds: a part that takes less may grow, one that takes longer keeps its files waiting. */
+const [QUICK, SLOW, HOPELESS] = [250, 1000, 5000];
 /** Milliseconds after a failure, in which the contents go along with their announcements. */
 const REST = 60_000;
 
 interface Kept extends SmallFile {
+  batch?: Batch;
   /** Whether the service has it by now. */
   isThere?: Promise<boolean>;
 }
@@ -22,10 +25,55 @@ type Road = (contents: Uint8Array[]) => Promise<unknown>;
 const kept = new Map<string, Kept>();
 let road: Road | undefined;
 let restsUntil = 0;
+let atOnce = FIRST_AT_ONCE;
 /** One after the other. */
-let lastSent: Promise<unknown> = Promise.resolve();
+let lastSent: Promise<boolean> = Promise.resolve(true);
 let size = 0;
 let end: NodeJS.Timeout | undefined;
+
+/**
+ * Files that were read together, in the order of their turns. Their contents go ahead in parts, the next
+ * one when a file of them has its turn: what is paused or cancelled before that stays here.
+ */
+class Batch {
+  private underWay?: Promise<boolean>;
+
+  constructor(private readonly waiting: Set<Kept>) {
+    for (const file of waiting) file.batch = this;
+  }
+
+  /** Whether the service has the file, whose turn has come. */
+  async bring(file: Kept): Promise<boolean> {
+    this.sendNext(file);
+    while (!file.isThere && this.underWay) {
+      await this.underWay;
+      this.sendNext(file);
+    }
+    return (await file.isThere) ?? false;
+  }
+
+  sendNext(first?: Kept): void {
+    if (!road || this.underWay || performance.now() < restsUntil) return;
+    const part: Kept[] = [];
+    let length = 0;
+    const isFirst = first && this.waiting.delete(first);
+    for (const file of isFirst ? [first, ...this.waiting] : this.waiting) {
+      length += file.size;
+      if (length > atOnce && part.length > 0) break;
+      part.push(file);
+      this.waiting.delete(file);
+    }
+    if (part.length === 0) return;
+    const isThere = lastSent.then(() => send(part));
+    for (const file of part) file.isThere = isThere;
+    this.underWay = lastSent = isThere;
+    void isThere.then(() => (this.underWay = undefined));
+  }
+
+  leaveOut(file: Kept): void {
+    this.waiting.delete(file);
+  }
+}
 
 /**
  * The contents of small files that were read ahead. Such a content travels with its pre-upload, which
@@ -38,9 +86,12 @@ export const smallContents = {
   },
 
   keep(path: string, file: SmallFile): void {
-    drop(path);
-    kept.set(path, file);
-    size += file.content.length;
+    const known = kept.get(path);
+    if (known?.sha1 !== file.sha1 || known.fingerprint !== file.fingerprint) {
+      drop(path);
+      kept.set(path, file);
+      size += file.content.length;
+    }
     for (const oldest of kept.keys()) {
       if (size <= MOST_KEPT) break;
       drop(oldest);
@@ -51,15 +102,9 @@ export const smallContents = {
 
   /** Many in one go, so that no announcement waits for its content to reach the service's disk. */
   sendAhead(paths: string[]): void {
-    const files = paths.flatMap((path) => kept.get(path) ?? []).filter((file) => !file.isThere);
-    while (road && files.length > 1 && performance.now() > restsUntil) {
-      let length = 0;
-      const end = files.findIndex(({ size }) => (length += size) > MOST_AT_ONCE);
-      const part = files.splice(0, end < 0 ? files.length : Math.max(end, 1));
-      const isThere = lastSent.then(() => send(part));
-      for (const file of part) file.isThere = isThere;
-      lastSent = isThere;
-    }
+    const files = paths.flatMap((path) => kept.get(path) ?? []).filter((file) => !file.batch);
+    const batch = new Batch(new Set(files));
+    batch.sendNext();
   },
 
   /**
@@ -67,9 +112,9 @@ export const smallContents = {
    * with this digest.
    */
   async take(path: string, sha1: string, length: number): Promise<string | undefined> {
-    const file = drop(path);
+    const file = forget(path);
     const isKnown = file?.sha1 === sha1 && fingerprint(await stat(path)) === file.fingerprint;
-    if (isKnown && (await file.isThere)) return '';
+    if (isKnown && (await file.batch?.bring(file))) return '';
     if (isKnown) return Buffer.from(file.content.buffer).toString('base64');
     return readAsHashed(path, sha1, length);
   },
@@ -77,16 +122,22 @@ export const smallContents = {
 
 async function send(files: Kept[]): Promise<boolean> {
   if (performance.now() < restsUntil) return false;
-  try {
-    await road!(files.map(({ content }) => content));
-    return true;
-  } catch {
-    restsUntil = performance.now() + REST;
-    return false;
-  }
+  const start = performance.now();
+  const sent = road!(files.map(({ content }) => content)).then(() => performance.now() - start);
+  const given = new Promise<number>((resolve) => setTimeout(resolve, HOPELESS, HOPELESS).unref());
+  const time = await Promise.race([sent, given]).catch(() => HOPELESS);
+  if (time < QUICK) atOnce = Math.min(2 * atOnce, MOST_AT_ONCE);
+  if (time > SLOW) atOnce = Math.max(atOnce / 2, LEAST_AT_ONCE);
+  if (time >= HOPELESS) restsUntil = performance.now() + REST;
+  return time < HOPELESS;
 }
 
-function drop(path: string): Kept | undefined {
+function drop(path: string): void {
+  const file = forget(path);
+  file?.batch?.leaveOut(file);
+}
+
+function forget(path: string): Kept | undefined {
   const file = kept.get(path);
   if (kept.delete(path)) size -= file!.content.length;
   return file;

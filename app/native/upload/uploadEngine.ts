@@ -87,10 +87,10 @@ export class xpUploadSDKJS implements UploadEngine {
     this.hashing.delete(handle);
   }
 
-  async readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]> {
-    const reading = paths.map((path) => this.readSmallFile(path).catch(() => undefined));
-    const files = await Promise.all(reading);
-    smallContents.sendAhead(paths);
+  async readSmallFiles(paths: string[], withContent: boolean) {
+    const reading = paths.map((path) => this.readSmallFile(path, withContent));
+    const files = await Promise.all(reading.map((file) => file.catch(() => undefined)));
+    if (withContent) smallContents.sendAhead(paths);
     return files;
   }
 
@@ -144,12 +144,15 @@ export class xpUploadSDKJS implements UploadEngine {
     void this.videos.close();
   }
 
-  private async readSmallFile(path: string): Promise<SmallFileFacts | undefined> {
+  private async readSmallFile(
+    path: string,
+    withContent: boolean,
+  ): Promise<SmallFileFacts | undefined> {
     const file = await this.digests.readSmall(path, LARGEST_ENCLOSED_CONTENT);
     if (!file) return undefined;
     const { sha1, md5, size, fingerprint, content } = file;
     this.remember(path, { sha1, blocks: [], size, fingerprint });
-    smallContents.keep(path, file);
+    if (withContent) smallContents.keep(path, file);
     const head = Buffer.from(content.buffer).toString('latin1', 0, HEAD_SIZE);
     return { sha1, md5, size, isVideo: beginsLikeVideo(head) };
   }

@@ -24,7 +24,7 @@ export function windowUploads(service: object): UploadBridge {
       encrypts.remove(handle);
       void posted.stopEncrypt(handle);
     },
-    readSmallFiles: (paths) => posted.readSmallFiles(paths),
+    readSmallFiles: (paths, withContent) => posted.readSmallFiles(paths, withContent),
     createUpload(taskId, path, info, callback) {
       const job = uploads.add(handleOf(taskId, path), callback);
       posted.createUpload(taskId, path, info, job.report).catch(job.fail);

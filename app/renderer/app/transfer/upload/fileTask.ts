@@ -192,7 +192,7 @@ export class FileTask extends zvTask {
 
   private async examine_(): Promise<void> {
     this.wasRead_ = true;
-    readAhead(this.engine_, this.comingFiles_());
+    readAhead(this.engine_, this.comingFiles_(), this.fileNode_.getCategory());
     const read = await takeReading(this.fileNode_);
     if (!read) return this.examineAlone_();
     const { sha1, size } = read;

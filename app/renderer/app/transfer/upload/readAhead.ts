@@ -1,6 +1,6 @@
 import type { SmallFileFacts } from '@bridge';
 import { LARGEST_ENCLOSED_CONTENT, type ItemExtInfo } from '@protocol';
-import type { LocalFileNode } from './localFileNode';
+import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
 import type { UploadEngine } from './uploadEngine';
 
@@ -22,26 +22,32 @@ const readings = new WeakMap<LocalFileNode, Reading>();
 
 /**
  * Reads the small ones of the files that come next, many in one go: most of the time of a small file
- * is the way to its reader and back. A single one may as well be read when its turn comes.
+ * is the way to its reader and back. A single one may as well be read when its turn comes. Those in a
+ * folder that is being prepared take its category later.
  */
-export function readAhead(engine: UploadEngine, coming: Iterable<LocalFileNode>): void {
+export function readAhead(
+  engine: UploadEngine,
+  coming: Iterable<LocalFileNode>,
+  category: UploadCategory | undefined,
+): void {
   const unread: LocalFileNode[] = [];
   let known = 0;
   for (const node of coming) {
     if (isRead(node)) known += 1;
-    else if (isSmall(node)) unread.push(node);
+    else if (isSmall(node) && (node.getCategory() ?? category) === category) unread.push(node);
     if (known === ENOUGH || unread.length === READ_AT_ONCE) break;
   }
   if (known === ENOUGH || unread.length < 2) return;
-  const all = readAll(engine, unread).catch(() => []);
+  const all = readAll(engine, unread, category).catch(() => []);
   for (const [place, node] of unread.entries()) {
     const file = all.then((facts) => withDetails(engine, node, facts[place]));
     readings.set(node, { at: Date.now(), file });
   }
 }
 
-async function readAll(engine: UploadEngine, nodes: LocalFileNode[]) {
-  return engine.readSmallFiles(nodes.map((node) => node.getRawPath() ?? ''));
+async function readAll(engine: UploadEngine, nodes: LocalFileNode[], category?: UploadCategory) {
+  const paths = nodes.map((node) => node.getRawPath() ?? '');
+  return engine.readSmallFiles(paths, category);
 }
 
 async function withDetails(engine: UploadEngine, node: LocalFileNode, facts?: SmallFileFacts) {

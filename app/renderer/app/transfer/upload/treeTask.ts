@@ -69,7 +69,7 @@ export class TreeTask extends FolderTask {
     const { nodes, options } = this.fileNode_._unread
       ? await this.readAgain_()
       : { nodes: this.fileNode_.getKidNodes(), options: this.placement_.options };
-    readAhead(this.engine_, nodes);
+    readAhead(this.engine_, nodes, this.fileNode_.getCategory());
     await this.outlast_(
       () => this.createFolder_(),
       () => this.isAlive(),
