@@ -6,6 +6,8 @@ export interface SmallFileFacts {
   sha1: string;
   md5: string;
   size: number;
+  /** When the file had this content, in milliseconds. */
+  modified: number;
   /** It begins like one, whatever its name. */
   isVideo: boolean;
 }

@@ -100,7 +100,7 @@ function digestSmallFile(
 ): FilePass | undefined {
   const descriptor = openSync(path, 'r');
   try {
-    const { size, fingerprint } = fingerprintOf(descriptor);
+    const { size, modified, fingerprint } = fingerprintOf(descriptor);
     if (size > Math.min(blockSize, READ_SIZE)) return undefined;
     const read = readSync(descriptor, buffer, 0, READ_SIZE, 0);
     if (read !== size) throw new DigestError('changed');
@@ -109,7 +109,7 @@ function digestSmallFile(
     const pass = { digests: [digest], blocks: size > 0 ? [digest] : [], size, fingerprint };
     if (!withContent) return pass;
     pass.digests.push(hash('md5', bytes));
-    return { ...pass, content: new Uint8Array(bytes) };
+    return { ...pass, modified, content: new Uint8Array(bytes) };
   } finally {
     closeSync(descriptor);
   }

@@ -16,6 +16,7 @@ export interface FileDigest {
 /** All that the upload of a small file needs, from one reading. */
 export interface SmallFile extends Omit<FileDigest, 'blocks'> {
   md5: string;
+  modified: number;
   content: Uint8Array<ArrayBuffer>;
 }
 
@@ -66,7 +67,8 @@ export class FileDigests {
     const pass = await this.start((id) => ({ ...request, id })).result;
     if (!pass) return undefined;
     const [sha1, md5] = pass.digests;
-    return { sha1, md5, size: pass.size, fingerprint: pass.fingerprint, content: pass.content! };
+    const { size, fingerprint, modified, content } = pass;
+    return { sha1, md5, size, fingerprint, modified: modified!, content: content! };
   }
 
   /** Digest of the whole file in lower-case hexadecimal. */

@@ -16,9 +16,10 @@ export function fingerprint({ size, mtimeMs, ino }: Stats): string {
   return `${size} ${mtimeMs} ${ino}`;
 }
 
-export function fingerprintOf(descriptor: number): { size: number; fingerprint: string } {
+export function fingerprintOf(descriptor: number) {
   const stats = fstatSync(descriptor);
-  return { size: stats.size, fingerprint: fingerprint(stats) };
+  const modified = Math.trunc(stats.mtimeMs);
+  return { size: stats.size, modified, fingerprint: fingerprint(stats) };
 }
 
 /** Reads a file once, in steps, and digests what it reads. The file may still be growing. */

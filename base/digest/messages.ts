@@ -28,6 +28,8 @@ export interface FilePass {
   size: number;
   /** Size and times of the file: another text means another content. */
   fingerprint: string;
+  /** In milliseconds. */
+  modified?: number;
   content?: Uint8Array<ArrayBuffer>;
 }
 

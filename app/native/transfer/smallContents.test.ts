@@ -61,6 +61,6 @@ function makeFile(name: string): [string, SmallFile] {
   const content = new Uint8Array(randomBytes(SIZE));
   writeFileSync(path, content);
   const digest = (algorithm: string) => createHash(algorithm).update(content).digest('hex');
-  const facts = { sha1: digest('sha1'), md5: digest('md5'), size: SIZE };
+  const facts = { sha1: digest('sha1'), md5: digest('md5'), size: SIZE, modified: 0 };
   return [path, { ...facts, fingerprint: fingerprint(statSync(path)), content }];
 }

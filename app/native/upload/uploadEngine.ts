@@ -150,11 +150,11 @@ export class xpUploadSDKJS implements UploadEngine {
   ): Promise<SmallFileFacts | undefined> {
     const file = await this.digests.readSmall(path, LARGEST_ENCLOSED_CONTENT);
     if (!file) return undefined;
-    const { sha1, md5, size, fingerprint, content } = file;
+    const { sha1, md5, size, modified, fingerprint, content } = file;
     this.remember(path, { sha1, blocks: [], size, fingerprint });
     if (withContent) smallContents.keep(path, file);
     const head = Buffer.from(content.buffer).toString('latin1', 0, HEAD_SIZE);
-    return { sha1, md5, size, isVideo: beginsLikeVideo(head) };
+    return { sha1, md5, size, modified, isVideo: beginsLikeVideo(head) };
   }
 
   private remember(path: string, digest: FileDigest): void {

@@ -1,5 +1,11 @@
 import type { TransferEvent } from '@bridge';
-import { resultCodes, type FileItem, type NoteUploadRsp, type UploadRsp } from '@protocol';
+import {
+  LARGEST_ENCLOSED_CONTENT,
+  resultCodes,
+  type FileItem,
+  type NoteUploadRsp,
+  type UploadRsp,
+} from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, isOutage, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
@@ -171,16 +177,19 @@ export class FileTask extends zvTask {
     if (!isOver()) await this.preUpload_(md5, isOver);
   }
 
-  /** A file that was read before, or in an earlier run, may be another one by now. */
+  /**
+   * A file that was read before, or has waited since it was listed, may be another one by now. The reading
+   * of a small one tells its date, too.
+   */
   private async lookAtFileAgain_(): Promise<void> {
     const known = this.fileNode_.getRawFile()?.lastModified;
-    if (known !== undefined && !this.wasRead_) return;
+    const isFresh = this.size_ <= LARGEST_ENCLOSED_CONTENT && !this.wasRead_;
+    if (known !== undefined && isFresh) return;
     const path = this.getFilePath_();
     const now = await this.engine_.lookUpFile(path).catch(() => undefined);
     if (!now) throw new Error(CANNOT_OPEN.msg);
     if (now.lastModified === known && now.size === this.size_) return;
-    this.fileNode_.setRawFile({ path, lastModified: now.lastModified });
-    this.fileNode_._mtime = now.lastModified;
+    this.fileNode_.setModified(now.lastModified);
     this.forgetContent_();
   }
 

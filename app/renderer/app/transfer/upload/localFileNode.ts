@@ -36,6 +36,10 @@ export class LocalFileNode extends FileNode {
   getRawFile(): RawFile | undefined {
     return this._raw_file;
   }
+  setModified(lastModified: number): void {
+    this._raw_file = { path: this.getRawPath() ?? '', lastModified };
+    this._mtime = lastModified;
+  }
   getRawPath(): string | undefined {
     return this._raw_file?.path;
   }

@@ -52,6 +52,7 @@ async function readAll(engine: UploadEngine, nodes: LocalFileNode[], category?: 
 
 async function withDetails(engine: UploadEngine, node: LocalFileNode, facts?: SmallFileFacts) {
   if (!facts) return undefined;
+  node.setModified(facts.modified);
   const details = await readMediaDetails(node, engine, node.isVideo() && facts.isVideo);
   return { ...facts, details };
 }

@@ -69,7 +69,11 @@ function world(disk: Record<string, string>) {
     readSmallFiles(paths: string[]) {
       reads.push(paths);
       return Promise.resolve(
-        paths.map((path) => ({ sha1: disk[path], md5: 'md5', size: disk[path]!.length })),
+        paths.map((path) => {
+          const content = disk[path]!;
+          // It was changed after it had been listed.
+          return { sha1: content, md5: 'md5', size: content.length, modified: 2 };
+        }),
       );
     },
     calcFileMd5: () => Promise.resolve('md5'),
@@ -377,6 +381,7 @@ describe('a folder', () => {
     const sent = asked.map(({ filename, file_sha }) => [filename, file_sha]).sort();
     const wanted = Object.entries(disk).map(([path, content]) => [path.slice(3), content]);
     expect(sent).toEqual(wanted.sort());
+    expect(asked.filter((item) => item.file_attr_mtime === 2).length).toBeGreaterThan(90);
   });
 
   it('repairs a destination that is gone, but not for ever', async () => {
