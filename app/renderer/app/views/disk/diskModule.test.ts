@@ -135,6 +135,17 @@ it('puts an uploaded file ahead of the files, and lists another folder anew when
   expect(shown().getKid('work')?.isDirty()).toBe(true);
 });
 
+it('keeps the items of a folder that has changed until its new list is there', async () => {
+  await open();
+  const letter = shown().getKid('letter.txt');
+  await store.dispatch('disk/openDirByKey', 'home');
+  await store.dispatch('disk/insertFileNode', { fileInfo: file('new.txt'), destDirKey: 'top' });
+  const back = store.dispatch('disk/returnRoot');
+  expect(names()).toEqual(['work', 'home', 'letter.txt']);
+  await back;
+  expect(shown().getKid('letter.txt')).toBe(letter);
+});
+
 it('shows pictures while others still arrive each second, though a listing takes longer', async () => {
   await open();
   vi.useFakeTimers();

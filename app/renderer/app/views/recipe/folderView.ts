@@ -59,6 +59,9 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   let rootListed = () => {};
   const firstListing = new Promise<void>((resolve) => (rootListed = resolve));
 
+  /** Of any other folder at most those children are known that a path has led through. */
+  const wholeLevels = new WeakSet<FileNode>();
+
   let created: Listing<FileNode, FileNode> | undefined;
   const listing = (state: State) => (created ??= new Listing(sourceOf(state)));
   const sourceOf = (state: State) =>
@@ -66,6 +69,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       space: () => options.space(),
       order: () => orderOf(state, options),
       listed(folder, page) {
+        wholeLevels.add(folder);
         logger.log('listed', folder.getId(), 'finish_flag', page.finish_flag, 'at', Date.now());
         options.listed?.(state, folder, page);
       },
@@ -92,7 +96,8 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     state.curNode = folder;
     state.locatedNode = null;
     options.opened?.(state, folder);
-    if (folder.isDirty()) folder.removeAll();
+    // The user comes back to their place in it: what has changed takes the old list's place.
+    if (folder.isDirty() && !wholeLevels.has(folder)) folder.removeAll();
     folder.setDirty(false);
     await listing(state).load(folder);
   }
