@@ -4,7 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
-import { continueUserEvent, openDialog, showNativeNotice, zvLimit, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import {
   zvDownload,
   type DownloadTask,
@@ -61,17 +61,13 @@ function list(tasks: DownloadTask[]): void {
 
 async function chooseFolder(fileNodes: FileNode[], space: Space): Promise<string | undefined> {
   const { preferences } = bridge();
-  const goOn = continueUserEvent();
-  const [isSkipped, defaultPath] = await Promise.all([
-    preferences.getSkipDownloadPathSelection(),
-    preferences.getDefaultDownloadPath(),
-  ]);
+  const [isSkipped, defaultPath] = await inSameEvent(
+    Promise.all([preferences.getSkipDownloadPathSelection(), preferences.getDefaultDownloadPath()]),
+  );
   if (isSkipped && defaultPath) return defaultPath;
-  const dialog = goOn(() =>
-    openDialog<typeof DownloadToDialog, { path: string; setDefault: boolean }>(
-      DownloadToDialog,
-      (finish) => ({ fileNodes, defaultPath, onSubmit: finish, onClose: () => finish() }),
-    ),
+  const dialog = openDialog<typeof DownloadToDialog, { path: string; setDefault: boolean }>(
+    DownloadToDialog,
+    (finish) => ({ fileNodes, defaultPath, onSubmit: finish, onClose: () => finish() }),
   );
   closeWithSafebox(space, dialog.close);
   const choice = await dialog.answer;

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { defineComponent, nextTick } from 'vue';
 import {
-  continueUserEvent,
+  inSameEvent,
   openDialog,
   showNativeNotice,
   zvConfirm,
@@ -163,10 +163,8 @@ describe('questions', () => {
   ])('have the keyboard at %s after the wait of a click', async (_, goesOn, holder) => {
     const ask = () => zvConfirm.info({ title: '下载' });
     const place = document.body.appendChild(document.createElement('button'));
-    place.addEventListener('click', () => {
-      const goOn = continueUserEvent();
-      setTimeout(() => goOn(ask), 10);
-    });
+    const wait = () => new Promise((resolve) => setTimeout(resolve, 10));
+    place.addEventListener('click', () => void inSameEvent(wait()).then(ask));
     place.click();
     if (goesOn) place.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
     await vi.waitFor(() => expect(all('.zv-dialog')).toHaveLength(1));

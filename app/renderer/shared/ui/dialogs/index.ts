@@ -1,4 +1,4 @@
-export { continueUserEvent } from './isInUserEvent';
+export { inSameEvent } from './isInUserEvent';
 export { isHandedIn } from './isHandedIn';
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
 export { openDialog, type OpenDialog } from './openDialog';

@@ -17,15 +17,14 @@ export function isInUserEvent(): boolean {
 }
 
 /**
- * For what a click or key opens after a wait: answers a function in which it still belongs to that
- * event, unless the user has done something else meanwhile.
+ * For what a dialog has to wait for, be it only its code: after this wait it still belongs to the click
+ * or key that opens it, unless the user has done something else meanwhile.
  */
-export function continueUserEvent(): <Result>(open: () => Result) => Result {
+export async function inSameEvent<Result>(wait: Promise<Result>): Promise<Result> {
   const event = isInUserEvent() ? count : undefined;
-  return (open) => {
-    if (event === count) begin();
-    return open();
-  };
+  const result = await wait;
+  if (event === count) begin();
+  return result;
 }
 
 function begin(): void {
