@@ -27,13 +27,22 @@ export function useDropMenu(
     control.value.querySelector('button')?.focus({ preventScroll: true });
   }
 
+  const entries = () =>
+    [...(control.value?.querySelectorAll<HTMLElement>('.zv-menu-item') ?? [])].filter(
+      (each) => !each.closest('.zv-submenu'),
+    );
+  // Opened by keyboard, it stands on its first entry.
+  watch(
+    isOpen,
+    (open) => {
+      if (open && control.value?.querySelector('button:focus-visible')) entries()[0]?.focus();
+    },
+    { flush: 'post' },
+  );
+
   return (event) => {
     if (!isOpen.value) return;
-    const entries = control.value?.querySelectorAll<HTMLElement>('.zv-menu-item') ?? [];
-    const entry = entryByKey(
-      event.key,
-      [...entries].filter((each) => !each.closest('.zv-submenu')),
-    );
+    const entry = entryByKey(event.key, entries());
     if (event.key === 'Escape') isOpen.value = false;
     else if (entry) entry.focus();
     else return;
