@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue';
 import { entryByKey } from './menuKeys';
 
 /**
- * A menu that opens at its button, both inside `control`. Clicks elsewhere and Esc close it, and the
+ * A menu that opens at its button, both inside `control`. Clicks elsewhere, Tab and Esc close it, and the
  * keyboard returns to the button. What it returns takes the control's keys: arrows walk the entries.
  */
 export function useDropMenu(
@@ -40,8 +40,14 @@ export function useDropMenu(
     { flush: 'post' },
   );
 
+  /** Tab has led to what lies behind the menu. */
+  function closeWhenLeft(): void {
+    if (!control.value?.contains(document.activeElement)) isOpen.value = false;
+  }
+
   return (event) => {
     if (!isOpen.value) return;
+    if (event.key === 'Tab') setTimeout(closeWhenLeft);
     const entry = entryByKey(event.key, entries());
     if (event.key === 'Escape') isOpen.value = false;
     else if (entry) entry.focus();
