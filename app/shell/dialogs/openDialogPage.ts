@@ -101,8 +101,9 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   };
   const enter = (index: number): void => {
     const entry = shown.entries[index];
-    if (entry?.isFolder) open(entry.path);
-    else if (entry) accept();
+    // After Ctrl+A the keyboard may stand on a folder, or nowhere.
+    if (entry?.isFolder && (wantsFolder || selected.size === 0)) open(entry.path);
+    else if (selected.size > 0) accept();
   };
 
   const show = (listing: FolderListing): void => {
