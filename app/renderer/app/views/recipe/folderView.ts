@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import type { SdkError } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
@@ -36,6 +37,10 @@ export interface FolderViewOptions<State> extends ViewOptions<State> {
   /** Each of these shows the failure's text when missing. */
   listFailed?(state: State, error: SdkError): void;
   pathFailed?(state: State): void;
+}
+
+function nextChange(watched: () => unknown[]): Promise<void> {
+  return new Promise((resolve) => watch(watched, () => resolve(), { once: true }));
 }
 
 type Placed = { fileNode: FileNode; dirNode: FileNode };
@@ -120,12 +125,19 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     void renewPath(state);
     const isOpen = () => state.curNode === folder;
     if (!file || !isOpen()) return;
-    if (!folder.getKid(file)) await listing(state).loadAll();
-    const node = folder.getKid(file);
-    if (!node || !isOpen()) return;
     for (const other of folder.getSelectedKids()) other.setSelected(false);
-    node.setSelected(true);
-    state.locatedNode = node;
+    for (;;) {
+      if (!folder.getKid(file)) await listing(state).loadAll();
+      const node = folder.getKid(file);
+      if (!isOpen() || folder.getSelectedKids().length > 0) return;
+      if (node) {
+        node.setSelected(true);
+        state.locatedNode = node;
+        return;
+      }
+      // The list as this computer knew it has come first.
+      await nextChange(() => [state.curNode, folder.getKidNodes()]);
+    }
   }
 
   /**
