@@ -7,7 +7,7 @@ import { failureText } from '@shared/base/failureText';
 import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { registerSpace, type FolderPage, type Space } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { followUser, zvToast } from '@shared/ui';
 import { Listing } from '@core/listing';
 import { folderSource } from '@core/listing/folderSource';
 import { isShown } from '@core/place';
@@ -125,19 +125,18 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     void renewPath(state);
     const isOpen = () => state.curNode === folder;
     if (!file || !isOpen()) return;
-    for (const other of folder.getSelectedKids()) other.setSelected(false);
-    for (;;) {
-      if (!folder.getKid(file)) await listing(state).loadAll();
-      const node = folder.getKid(file);
-      if (!isOpen() || folder.getSelectedKids().length > 0) return;
-      if (node) {
-        node.setSelected(true);
-        state.locatedNode = node;
-        return;
-      }
-      // The list as this computer knew it has come first.
+    if (!folder.getKid(file)) await listing(state).loadAll();
+    const hasGoneOn = followUser();
+    // The list as this computer knew it has come first.
+    while (isOpen() && !hasGoneOn() && !folder.getKid(file)) {
       await nextChange(() => [state.curNode, folder.getKidNodes()]);
+      await listing(state).loadAll();
     }
+    const node = folder.getKid(file);
+    if (!node || !isOpen() || hasGoneOn()) return;
+    for (const other of folder.getSelectedKids()) other.setSelected(false);
+    node.setSelected(true);
+    state.locatedNode = node;
   }
 
   /**

@@ -27,6 +27,12 @@ export async function inSameEvent<Result>(wait: Promise<Result>): Promise<Result
   return result;
 }
 
+/** For what comes late: answers whether the user has pressed anything since now. */
+export function followUser(): () => boolean {
+  const event = count;
+  return () => event !== count;
+}
+
 function begin(): void {
   underWay += 1;
   setTimeout(() => (underWay -= 1));
