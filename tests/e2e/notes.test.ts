@@ -254,7 +254,7 @@ it('goes by keyboard from the navigation to a note and its text, through a delet
   await press('x', 'Escape', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab');
   await page.locator('.note-item:focus', { hasText: 'xa' }).waitFor();
 
-  await press('Shift+Tab', 'Enter', 'Tab', 'Enter');
+  await press('Shift+Tab', 'Enter', 'Shift+Tab', 'Enter');
   await page.getByLabel('分组名').fill('旅行');
   await press('Enter');
   await page.getByText('旅行（0）').waitFor();

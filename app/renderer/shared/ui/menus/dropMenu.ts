@@ -27,13 +27,20 @@ export function useDropMenu(
     control.value.querySelector('button')?.focus({ preventScroll: true });
   }
 
+  const entries = () =>
+    [...(control.value?.querySelectorAll<HTMLElement>('.zv-menu-item') ?? [])].filter(
+      (each) => !each.closest('.zv-submenu'),
+    );
+  // Who opened it by keyboard stands on its first entry, as in a context menu.
+  watch(isOpen, enterByKey, { flush: 'post' });
+  function enterByKey(open: boolean): void {
+    const isByKey = open && control.value?.querySelector('button:focus-visible');
+    if (isByKey) entries()[0]?.focus({ preventScroll: true });
+  }
+
   return (event) => {
     if (!isOpen.value) return;
-    const entries = control.value?.querySelectorAll<HTMLElement>('.zv-menu-item') ?? [];
-    const entry = entryByKey(
-      event.key,
-      [...entries].filter((each) => !each.closest('.zv-submenu')),
-    );
+    const entry = entryByKey(event.key, entries());
     if (event.key === 'Escape') isOpen.value = false;
     else if (entry) entry.focus();
     else return;
