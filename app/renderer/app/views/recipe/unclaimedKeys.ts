@@ -42,10 +42,13 @@ export function useUnclaimedKeys(
   return passOn;
 }
 
-/** Up and Down mean nothing to the navigation's buttons; from there they lead past all others to the items. */
+/**
+ * Up and Down mean nothing to the buttons of the navigation and to the one below it; from there they
+ * lead past all others to the items.
+ */
 function walksFromNavigation({ key, target }: KeyboardEvent): boolean {
   const walks = key === 'ArrowDown' || key === 'ArrowUp';
-  return walks && !topLayer() && (target as Element).matches('nav button');
+  return walks && !topLayer() && (target as Element).matches('nav button, .team-switch > button');
 }
 
 /** A button that goes away with the selection, or a list with the group that was opened in it. */
