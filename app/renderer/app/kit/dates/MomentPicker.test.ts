@@ -34,4 +34,7 @@ it('takes the keyboard from the dialog only while the calendar is open', async (
   choose.click();
   await vi.waitFor(() => expect(calendar()).toBeNull());
   expect(document.activeElement).toBe(input.element);
+
+  await input.trigger('keydown', { key: 'ArrowDown' });
+  await vi.waitFor(() => expect(calendar()?.contains(document.activeElement)).toBe(true));
 });
