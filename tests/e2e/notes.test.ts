@@ -245,6 +245,8 @@ it('goes by keyboard from the navigation to a note and its text, through a delet
 
   await page.locator('nav').getByRole('button', { name: '笔记' }).focus();
   await press('ArrowDown');
+  await page.locator('.note-item:focus', { hasText: 'c' }).waitFor();
+  await press('ArrowDown');
   await page.locator('.note-item:focus', { hasText: 'b' }).waitFor();
   await press('Delete', 'Enter');
   await expectTitles(page, ['c', 'a']);
