@@ -17,7 +17,7 @@ export function stepInto(folder: FileNode, item: DirItem): FileNode {
   return child;
 }
 
-/** The open folder and those above it get the names and places that others have given them meanwhile. */
+/** The open folder and those above it get the names, places and rights that others gave them meanwhile. */
 export function followPath(root: FileNode, open: FileNode, path: readonly DirItem[]): void {
   let above = root;
   for (const item of path.filter(({ dir_key }) => dir_key !== root.getId())) {
@@ -35,6 +35,7 @@ export function followPath(root: FileNode, open: FileNode, path: readonly DirIte
       above.setDirty(true);
     }
     folder.setName(item.dir_name ?? '');
+    if (item.zyvo_team_dir_info) folder.setTeamInfo(item.zyvo_team_dir_info);
     above = folder;
   }
 }

@@ -114,7 +114,6 @@ export const teamFileModule = defineModule({
     async refresh(context): Promise<void> {
       const folder = context.state.curNode;
       if (folder && !isInRoot(context.state)) {
-        void learnLevel(folder);
         void this.dispatch('loadDirBaseInfo', folder);
         void this.dispatch('refreshLoadDirRecordList', folder);
       }
