@@ -233,6 +233,37 @@ it('leaves the keyboard in the text behind its buttons, and when a new group com
   expect(storedTexts(drive)).toEqual(['abcde']);
 });
 
+it('goes by keyboard from the navigation to a note and its text, through a deletion and a new group', async () => {
+  const drive = await openDrive();
+  const { page } = drive;
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await goToNotes(page);
+  for (const title of ['a', 'b', 'c']) await writeNew(page, title);
+  await expectTitles(page, ['c', 'b', 'a']);
+
+  await page.locator('nav').getByRole('button', { name: '笔记' }).focus();
+  await press('ArrowDown');
+  await page.locator('.note-item:focus', { hasText: 'c' }).waitFor();
+  await press('ArrowDown');
+  await page.locator('.note-item:focus', { hasText: 'b' }).waitFor();
+  await press('Delete', 'Enter');
+  await expectTitles(page, ['c', 'a']);
+  await page.locator('.note-item:focus', { hasText: 'a' }).waitFor();
+  await press('Enter');
+  await page.locator('.ql-editor:focus').waitFor();
+  await press('x', 'Escape', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab', 'Shift+Tab');
+  await page.locator('.note-item:focus', { hasText: 'xa' }).waitFor();
+
+  await press('Shift+Tab', 'Enter', 'Shift+Tab', 'Enter');
+  await page.getByLabel('分组名').fill('旅行');
+  await press('Enter');
+  await page.getByText('旅行（0）').waitFor();
+  await page.locator('.note-groups-head:focus').waitFor();
+  expect(storedTexts(drive).sort()).toEqual(['c', 'xa']);
+});
+
 it('opens what is pressed though a save moves it meanwhile, and keeps the open note in sight', async () => {
   const faults = new Faults();
   const names = Array.from({ length: 20 }, (_, place) => `Note ${place + 10}`);

@@ -172,6 +172,15 @@ it('makes a new note of text for one that was deleted elsewhere', async () => {
   expect([service.liveTexts(), listed()]).toEqual([['a and more'], ['a and more']]);
 });
 
+it('goes on to the next note when one in the list was deleted elsewhere', async () => {
+  await start(['a', 'b', 'c']);
+  const [first, second] = state().noteList;
+  service.notes.get(second!.getId())!.isDeleted = true;
+  void store.dispatch('zvnote/removeNote', first!);
+  await settle();
+  expect([listed(), open().getName()]).toEqual([['a'], 'a']);
+});
+
 it('leaves a group that was deleted elsewhere, but not the text that is being written', async () => {
   await start(['a', 'b']);
   service.add('c', 2, 101);

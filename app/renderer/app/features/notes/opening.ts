@@ -1,3 +1,5 @@
+import type { SdkError } from '@bridge';
+import { resultCodes } from '@protocol/resultCodes';
 import { NoteNode } from '@shared/model/noteNode';
 import { countDraft, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
@@ -18,7 +20,9 @@ export async function openNote(state: NoteState, note: NoteNode | undefined): Pr
     } catch (failure) {
       if (!isLatest()) return;
       state.opening = null;
-      return showFailure(failure);
+      showFailure(failure);
+      const isGone = (failure as SdkError).ret === resultCodes.noteGone;
+      return isGone ? forgetListed(state, note) : undefined;
     }
   }
   if (!isLatest()) return;
@@ -38,6 +42,14 @@ export function showNote(state: NoteState, note: NoteNode | null): void {
   if (!left || left === note) return;
   if (state.emptied.has(left)) dropEmptied(state, left).catch(showFailure);
   else void saveNote(state, left);
+}
+
+/** Somebody has deleted it since the list came. */
+function forgetListed(state: NoteState, note: NoteNode): Promise<void> | undefined {
+  const place = state.noteList.indexOf(note);
+  state.noteList = state.noteList.filter((each) => each !== note);
+  if (state.curEditNoteNode) return undefined;
+  return openNote(state, state.noteList[place] ?? state.noteList.at(-1));
 }
 
 /** Takes a note out of the list; when it was the open one, its neighbour opens. */

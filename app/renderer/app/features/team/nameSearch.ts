@@ -7,7 +7,7 @@ export function useNameSearch<Entry extends { getName(): string }>(entries: () =
   const keyword = ref('');
   const end = ref(STEP);
   const matching = computed(() => {
-    const text = keyword.value.toLowerCase();
+    const text = keyword.value.trim().toLowerCase();
     return entries().filter((entry) => entry.getName().toLowerCase().includes(text));
   });
   const shown: Readonly<Ref<Entry[]>> = computed(() => matching.value.slice(0, end.value));

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { mount } from '@vue/test-utils';
+import { DOMWrapper, mount } from '@vue/test-utils';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import MomentPicker from './MomentPicker.vue';
 
@@ -34,4 +34,11 @@ it('takes the keyboard from the dialog only while the calendar is open', async (
   choose.click();
   await vi.waitFor(() => expect(calendar()).toBeNull());
   expect(document.activeElement).toBe(input.element);
+
+  await input.trigger('keydown', { key: 'ArrowDown' });
+  await vi.waitFor(() => expect(calendar()?.contains(document.activeElement)).toBe(true));
+  await new DOMWrapper(document.activeElement!).trigger('keydown', { key: 'Escape' });
+  await vi.waitFor(() => expect(calendar()).toBeNull());
+  const arrow = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true, cancelable: true });
+  expect(document.body.dispatchEvent(arrow)).toBe(true);
 });

@@ -262,7 +262,8 @@ it('keeps what is typed for a new folder when others come ahead of it', async ()
   expect(nameField().element.value).toBe('照片');
 });
 
-it('gives the keyboard to the folder that takes the place of its placeholder', async () => {
+it.each([180, 0])('gives the keyboard to a new folder among %i others', async (others) => {
+  folder.removeNodes(folder.getKidNodes().slice(others));
   const placeholder = new FileNode({
     dir_key: '__temp__',
     dir_name: '新建文件夹',

@@ -153,9 +153,14 @@ export function createNodeSelection<Item extends ListItem>(
 }
 
 /** The item that now stands where another stood; none when the list is about other things. */
-function successorOf<Item>(left: Item, before: Item[], now: Item[]): Item | undefined {
+function successorOf<Item extends ListItem>(
+  left: Item,
+  before: Item[],
+  now: Item[],
+): Item | undefined {
   const held = new Set(now);
-  if (!before.some((item) => held.has(item))) return undefined;
+  // Another folder; but the first item of an empty one takes its placeholder's place.
+  if (!left.isTempcreate?.() && !before.some((item) => held.has(item))) return undefined;
   const ahead = before.slice(0, before.indexOf(left)).findLast((item) => held.has(item));
   return now[ahead ? now.indexOf(ahead) + 1 : 0] ?? now.at(-1);
 }

@@ -48,7 +48,11 @@ export function useUnclaimedKeys(
  */
 function walksFromButton({ key, target, defaultPrevented }: KeyboardEvent): boolean {
   const walks = (key === 'ArrowDown' || key === 'ArrowUp') && !defaultPrevented;
-  return walks && !topLayer() && (target as Element).matches('button:not([aria-haspopup])');
+  return (
+    walks &&
+    !topLayer() &&
+    (target as Element).matches('button:not([aria-haspopup], [aria-modal] *)')
+  );
 }
 
 /** A button that goes away with the selection, or a list with the group that was opened in it. */
