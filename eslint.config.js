@@ -38,6 +38,18 @@ export default typescript.config(
     rules: { 'zyvo/layers': 'error' },
   },
   {
+    files: ['app/renderer/app/**'],
+    rules: {
+      'no-restricted-syntax': [
+        'error',
+        {
+          selector: 'AwaitExpression > ImportExpression[source.value=/\\.vue$/]',
+          message: 'Wait by inSameEvent: else the dialog comes without the keyboard.',
+        },
+      ],
+    },
+  },
+  {
     files: ['app/renderer/app/{views,frame}/**'],
     ignores: ['**/*.test.ts'],
     rules: { 'zyvo/place': 'error' },

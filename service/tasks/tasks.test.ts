@@ -143,6 +143,7 @@ it("runs only so many at once, and doesn't let one account take all turns", asyn
 it('lets a task that hardly moves give way to one that waits, and go on afterwards', async () => {
   const others = [await service.addUser('second'), await service.addUser('third')];
   crawling.start(caller, 'slow');
+  await until(() => begun.length === 1);
   crawling.start({ ...caller, uin: others[0].tickets.uin }, 'slower');
   crawling.start({ ...caller, uin: others[1].tickets.uin }, 'quick');
   await until(() => begun.length === 4);

@@ -90,13 +90,16 @@ it("opens an item's menu by Shift+F10 and by the menu key, and gives the keyboar
   expect(await itemNamed(page, 'a.txt').getAttribute('aria-selected')).toBe('true');
 });
 
-it('leads from the navigation to the items by Down', async () => {
+it('leads from the navigation and the buttons above the items to them by Down', async () => {
   const { page } = await driveWith();
   const entry = page
     .getByRole('navigation', { name: '导航' })
     .getByRole('button', { name: '全部' });
-  await entry.press('ArrowDown');
-  await expect.poll(() => itemNamed(page, 'Work').getAttribute('aria-selected')).toBe('true');
+  for (const start of [entry, button(page, '刷新')]) {
+    await start.press('ArrowDown');
+    await expect.poll(() => itemNamed(page, 'Work').getAttribute('aria-selected')).toBe('true');
+    await page.keyboard.press('Escape');
+  }
 });
 
 it('keeps the keyboard with the items when the toolbar that had it goes away', async () => {

@@ -57,6 +57,8 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
 
   let shown: FolderListing = { path: start, parents: [], entries: [] };
   let current = -1;
+  /** Where a range begins. */
+  let anchor = -1;
   let typed = '';
   let typedAt = 0;
   const selected = new Set<number>();
@@ -86,9 +88,10 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     const entry = shown.entries[index];
     if (!entry) return;
     const selectable = entry.isFolder === wantsFolder;
-    if (!options.multiple || (!event.ctrlKey && !event.shiftKey)) selected.clear();
-    if (options.multiple && event.shiftKey && current >= 0) {
-      for (let row = Math.min(current, index); row <= Math.max(current, index); row++) {
+    if (!options.multiple || !event.ctrlKey) selected.clear();
+    if (!options.multiple || !event.shiftKey || anchor < 0) anchor = index;
+    if (anchor !== index) {
+      for (let row = Math.min(anchor, index); row <= Math.max(anchor, index); row++) {
         if (shown.entries[row]!.isFolder === wantsFolder) selected.add(row);
       }
     } else if (selectable && event.ctrlKey && selected.has(index)) selected.delete(index);
@@ -98,13 +101,14 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   };
   const enter = (index: number): void => {
     const entry = shown.entries[index];
-    if (entry?.isFolder) open(entry.path);
-    else if (entry) accept();
+    // After Ctrl+A the keyboard may stand on a folder, or nowhere.
+    if (entry?.isFolder && (wantsFolder || selected.size === 0)) open(entry.path);
+    else if (selected.size > 0) accept();
   };
 
   const show = (listing: FolderListing): void => {
     // Who goes up stands on the folder that they come from.
-    current = listing.entries.findIndex(({ path }) => path === shown.path);
+    current = anchor = listing.entries.findIndex(({ path }) => path === shown.path);
     shown = listing;
     selected.clear();
     const crumbs = listing.parents.flatMap(({ name, path }, index) => {
@@ -159,7 +163,14 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
   const none = { ctrlKey: false, shiftKey: false };
   const steps = (): Record<string, number> => {
     const page = Math.max(1, Math.floor(list.clientHeight / 34) - 1);
-    return { ArrowDown: 1, ArrowUp: -1, PageDown: page, PageUp: -page };
+    return {
+      ArrowDown: 1,
+      ArrowUp: -1,
+      PageDown: page,
+      PageUp: -page,
+      Home: -Infinity,
+      End: Infinity,
+    };
   };
   addEventListener('keydown', (event) => {
     const inList = document.activeElement === list;
@@ -175,8 +186,6 @@ function buildOpenDialog({ options, places, start }: OpenDialogFacts): void {
     } else if (event.key in steps()) {
       const next = current + steps()[event.key]!;
       select(Math.max(0, Math.min(shown.entries.length - 1, next)), event.shiftKey ? event : none);
-    } else if (event.key === 'Home' || event.key === 'End') {
-      select(event.key === 'Home' ? 0 : shown.entries.length - 1, none);
     } else if (event.key.length === 1 && !event.ctrlKey && !event.altKey) {
       typed = event.timeStamp - typedAt > 800 ? event.key : typed + event.key;
       typedAt = event.timeStamp;

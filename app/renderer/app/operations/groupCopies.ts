@@ -8,7 +8,7 @@ import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toItemLists } from '@shared/requests/itemRecords';
 import type { GroupOwner } from '@shared/requests/shareService';
 import { spaceOf } from '@shared/spaces';
-import { openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 import { chooseTargetFolder } from './move/chooseTargetFolder';
 import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { runBatch } from './runBatch';
@@ -66,7 +66,9 @@ export async function store2zyvo(items: Nodes, { mod }: OperatorOptions): Promis
 }
 
 async function chooseGroup(): Promise<ShareDirNode | undefined> {
-  const { default: Dialog } = await import('@features/groups/ZvChooseSharedirDialog.vue');
+  const { default: Dialog } = await inSameEvent(
+    import('@features/groups/ZvChooseSharedirDialog.vue'),
+  );
   return openDialog(Dialog, (finish: (group?: ShareDirNode) => void) => ({
     userInfo: userAsMember(),
     onSubmit: finish,

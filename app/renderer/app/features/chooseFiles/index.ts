@@ -1,5 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
-import { openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 
 export interface ChooseFilesOptions {
   /** Of a tree that nothing else shows. */
@@ -13,7 +13,7 @@ export interface ChooseFilesOptions {
 /** Asks for files and folders of the user's drive, all from one folder. */
 export const chooseFilesDialog = {
   async show({ submit, ...look }: ChooseFilesOptions): Promise<void> {
-    const { default: ZvChooseFilesDialog } = await import('./ZvChooseFilesDialog.vue');
+    const { default: ZvChooseFilesDialog } = await inSameEvent(import('./ZvChooseFilesDialog.vue'));
     const chosen = await openDialog(
       ZvChooseFilesDialog,
       (finish: (nodes?: FileNode[]) => void) => ({

@@ -1,7 +1,7 @@
 /** What the user is told of an item that can't be used as asked. The dialogs load on first use. */
 import type { SdkError } from '@bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 
 export interface FileNotice {
   fileNode: FileNode;
@@ -20,7 +20,7 @@ export interface Appeal {
 /** One item with a line of explanation and one button, which calls `submit`. */
 export const fileNoticeDialog = {
   async show({ submit, ...notice }: FileNotice & { submit?: () => void }): Promise<void> {
-    const { default: dialog } = await import('./ZvFileNoticeDialog.vue');
+    const { default: dialog } = await inSameEvent(import('./ZvFileNoticeDialog.vue'));
     const isSubmitted = await openDialog(dialog, (finish: (isSubmitted?: true) => void) => ({
       ...notice,
       onSubmit: () => finish(true),
@@ -33,7 +33,7 @@ export const fileNoticeDialog = {
 /** The service has blocked the items, or the user's sharing; leads to the appeal form. */
 export const zvAppealDialog = {
   async show(appeal: Appeal): Promise<void> {
-    const { default: dialog } = await import('./ZvAppealDialog.vue');
+    const { default: dialog } = await inSameEvent(import('./ZvAppealDialog.vue'));
     await openDialog(dialog, (close) => ({ ...appeal, onClose: close })).answer;
   },
 };

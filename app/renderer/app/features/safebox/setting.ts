@@ -1,5 +1,5 @@
 import { store } from '@core/store';
-import { openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 
 /** Opens the safebox's password and recovery dialogs. Each loads when it is first shown. */
 export const setting = {
@@ -11,13 +11,13 @@ export const setting = {
 
 async function create(): Promise<void> {
   startLoads({ withStrategy: false });
-  const { default: dialog } = await import('./dialogs/CreateBox.vue');
+  const { default: dialog } = await inSameEvent(import('./dialogs/CreateBox.vue'));
   await openDialog(dialog, (close) => ({ onClose: close })).answer;
 }
 
 async function modify(resetIndeppwdStrategy: boolean): Promise<void> {
   startLoads();
-  const { default: dialog } = await import('./dialogs/ModifyBox.vue');
+  const { default: dialog } = await inSameEvent(import('./dialogs/ModifyBox.vue'));
   const outcome = await openDialog(dialog, (finish: (end?: 'locked') => void) => ({
     resetIndeppwdStrategy,
     onClose: () => finish(),
@@ -28,7 +28,7 @@ async function modify(resetIndeppwdStrategy: boolean): Promise<void> {
 
 async function retrieve(): Promise<void> {
   startLoads();
-  const { default: dialog } = await import('./dialogs/RetrieveBox.vue');
+  const { default: dialog } = await inSameEvent(import('./dialogs/RetrieveBox.vue'));
   await openDialog(dialog, (close) => ({ onClose: close })).answer;
 }
 
@@ -42,7 +42,7 @@ async function goModify(resetIndeppwdStrategy: boolean, isSafeboxOpen: boolean):
 
 async function verifyPwd(resetIndeppwdStrategy: boolean, isSafeboxOpen: boolean): Promise<void> {
   startLoads();
-  const { default: dialog } = await import('./dialogs/VerifyPwdBox.vue');
+  const { default: dialog } = await inSameEvent(import('./dialogs/VerifyPwdBox.vue'));
   const outcome = await openDialog(dialog, (finish: (end?: 'passed' | 'forgotten') => void) => ({
     resetIndeppwdStrategy,
     isSafeboxOpen,

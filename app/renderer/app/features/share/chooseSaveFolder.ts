@@ -1,6 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { spaceOf } from '@shared/spaces';
-import { openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 import { store } from '@core/store';
 
 /** Asks where below the root a link's items are to be saved; none when the user gives up. */
@@ -8,7 +8,7 @@ export async function chooseSaveFolder(
   rootNode: FileNode,
   title = '保存到',
 ): Promise<FileNode | undefined> {
-  const { ZvFolderDialog } = await import('../folders');
+  const { ZvFolderDialog } = await inSameEvent(import('../folders'));
   const space = spaceOf(undefined, rootNode);
   return openDialog(ZvFolderDialog, (finish: (folder?: FileNode) => void) => ({
     title,

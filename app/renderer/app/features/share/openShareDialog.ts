@@ -1,5 +1,5 @@
 import type { ShareItem } from '@protocol';
-import { openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 import type { SharedNode } from './shareTexts';
 
 export interface ShareDialogProperties {
@@ -16,6 +16,6 @@ export interface ShareDialogProperties {
 export async function openShareDialog(
   properties: ShareDialogProperties & { onPasswordSaved?: (password: string) => void },
 ): Promise<void> {
-  const { default: dialog } = await import('./ZvShareDialog.vue');
+  const { default: dialog } = await inSameEvent(import('./ZvShareDialog.vue'));
   await openDialog(dialog, (close) => ({ ...properties, onClose: close })).answer;
 }

@@ -1,7 +1,7 @@
 import { failureText } from '@shared/base/failureText';
 import { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { oneAtATime, openDialog, zvToast } from '@shared/ui';
+import { inSameEvent, oneAtATime, openDialog, zvToast } from '@shared/ui';
 
 /** What lies behind a link. Its nodes belong to no view. */
 export interface ShareInfo {
@@ -20,7 +20,7 @@ export async function openShared(shareKey: string, sharePwd?: string): Promise<S
 }
 
 async function verifyPassword(shareInfo: ShareInfo): Promise<ShareInfo> {
-  const { default: dialog } = await import('./ZvSaveSharedPassword.vue');
+  const { default: dialog } = await inSameEvent(import('./ZvSaveSharedPassword.vue'));
   let isSettled = false;
   const opened = await openDialog(dialog, (finish: (opened?: ShareInfo) => void) => ({
     shareInfo,

@@ -1,4 +1,4 @@
-import { oneAtATime, openDialog } from '@shared/ui';
+import { inSameEvent, oneAtATime, openDialog } from '@shared/ui';
 import type { TeamGroup } from './teamGroup';
 import type { TeamMember } from './teamMember';
 
@@ -14,7 +14,7 @@ interface Choices {
 
 /** Opens "添加成员". It stays open, with its choice, until `add` has succeeded or the user closes it. */
 export async function addTeamMembers({ add, ...choices }: Choices): Promise<void> {
-  const { default: TeamAddMemberDialog } = await import('./TeamAddMemberDialog.vue');
+  const { default: TeamAddMemberDialog } = await inSameEvent(import('./TeamAddMemberDialog.vue'));
   await openDialog(TeamAddMemberDialog, (finish: () => void) => ({
     ...choices,
     onClose: () => finish(),

@@ -163,6 +163,16 @@ it('goes on by keyboard from where the rows that left have been', async () => {
   expect(selected()).toEqual([175]);
 });
 
+it('goes on by keyboard from the same item of a list that was emptied and comes anew', async () => {
+  await press('ArrowDown');
+  await press('ArrowDown');
+  const anew = [2, 1, 0].map((id) => new FileNode({ file_id: `${id}`, filename: `${id}.txt` }));
+  await list.setProps({ nodeList: [] });
+  await list.setProps({ nodeList: anew });
+  await press('ArrowDown');
+  expect(anew.map((node) => node.isSelected())).toEqual([false, false, true]);
+});
+
 it('ends the selection by Esc, which is nobody else’s then', async () => {
   const outside = vi.fn();
   list.element.parentElement!.addEventListener('keydown', outside);

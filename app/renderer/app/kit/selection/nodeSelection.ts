@@ -59,8 +59,10 @@ export function createNodeSelection<Item extends ListItem>(
 
   watch(nodes, (now, before) => {
     const { value: left } = current;
-    if (!left || now.includes(left) || !before.includes(left)) return;
-    current.value = successorOf(left, before, now);
+    if (!left || now.length === 0 || now.includes(left)) return;
+    // A list that was emptied first comes with items of its own.
+    const same = now.find((node) => node.getId() === left.getId());
+    if (same ?? before.includes(left)) current.value = same ?? successorOf(left, before, now);
   });
 
   const isAll = computed(() => {

@@ -1,4 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
+import { inSameEvent } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 
 export interface DecompressOptions extends OperatorOptions {
@@ -11,5 +12,5 @@ export interface DecompressOptions extends OperatorOptions {
 /** Has the service unpack the first item. */
 export async function decompress(nodes: Nodes, options: DecompressOptions): Promise<void> {
   const archive = firstOf(nodes);
-  if (archive) await (await import('./unpackArchive')).unpackArchive(archive, options);
+  if (archive) await (await inSameEvent(import('./unpackArchive'))).unpackArchive(archive, options);
 }

@@ -4,7 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
-import { openDialog, showNativeNotice, zvLimit, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import {
   zvDownload,
   type DownloadTask,
@@ -61,10 +61,9 @@ function list(tasks: DownloadTask[]): void {
 
 async function chooseFolder(fileNodes: FileNode[], space: Space): Promise<string | undefined> {
   const { preferences } = bridge();
-  const [isSkipped, defaultPath] = await Promise.all([
-    preferences.getSkipDownloadPathSelection(),
-    preferences.getDefaultDownloadPath(),
-  ]);
+  const [isSkipped, defaultPath] = await inSameEvent(
+    Promise.all([preferences.getSkipDownloadPathSelection(), preferences.getDefaultDownloadPath()]),
+  );
   if (isSkipped && defaultPath) return defaultPath;
   const dialog = openDialog<typeof DownloadToDialog, { path: string; setDefault: boolean }>(
     DownloadToDialog,

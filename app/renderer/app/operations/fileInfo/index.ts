@@ -1,4 +1,4 @@
-import { openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { refreshIfOutdated } from '../refreshView';
@@ -7,7 +7,7 @@ import { refreshIfOutdated } from '../refreshView';
 export async function fileInfo(items: Nodes, options: OperatorOptions): Promise<void> {
   const fileNodes = listOf(items);
   if (fileNodes.length === 0) return;
-  const { default: dialog } = await import('./ZvFileInfoDialog.vue');
+  const { default: dialog } = await inSameEvent(import('./ZvFileInfoDialog.vue'));
   const space = callerSpace(options, fileNodes[0]);
   const { close } = openDialog(dialog, (finish) => ({
     fileNodes,

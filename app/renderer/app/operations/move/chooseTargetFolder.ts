@@ -2,7 +2,7 @@ import { store } from '@core/store';
 import { newDriveRoot } from '@features/upload/destinations';
 import { FileNode } from '@shared/model/fileNode';
 import { driveSpace, type Space } from '@shared/spaces';
-import { openDialog } from '@shared/ui';
+import { inSameEvent, openDialog } from '@shared/ui';
 import { closeWithSafebox } from '../closeWithSafebox';
 
 export interface TargetWishes {
@@ -27,7 +27,7 @@ export async function chooseTargetFolder({
   ...wishes
 }: TargetWishes): Promise<FileNode | undefined> {
   const { space = driveSpace, rootNode = newRootOf(space) } = wishes;
-  const { default: MoveToDialog } = await import('./MoveToDialog.vue');
+  const { default: MoveToDialog } = await inSameEvent(import('./MoveToDialog.vue'));
   const { answer, close } = openDialog(MoveToDialog, (finish: (folder?: FileNode) => void) => ({
     ...wishes,
     space,

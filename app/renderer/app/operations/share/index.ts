@@ -1,7 +1,7 @@
 import type { SharedNode } from '@features/share';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
-import { zvToast } from '@shared/ui';
+import { inSameEvent, zvToast } from '@shared/ui';
 import type { OperatorOptions } from '../operatorOptions';
 
 type Shared = SharedNode | readonly SharedNode[];
@@ -29,13 +29,13 @@ export interface PlaySharedOptions {
 /** Makes a link over files, folders, notes or a shared group, and shows it. */
 export async function share(nodes: Shared, options: ShareOptions): Promise<void> {
   const list = [nodes].flat();
-  if (list.length > 0) await (await import('./makeLink')).shareItems(list, options);
+  if (list.length > 0) await (await inSameEvent(import('./makeLink'))).shareItems(list, options);
 }
 
 /** Shows the address at which others edit the first item. */
 export async function shareEdit(nodes: Shared, place: OperatorOptions): Promise<void> {
   const list = [nodes].flat();
-  if (list.length > 0) await (await import('./makeLink')).inviteToEdit(list, place);
+  if (list.length > 0) await (await inSameEvent(import('./makeLink'))).inviteToEdit(list, place);
 }
 
 /** Saves all that a link holds into a folder that the user chooses. */

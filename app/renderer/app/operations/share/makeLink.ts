@@ -12,7 +12,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { ShareLinkNode } from '@shared/model/shareLinkNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { showWhile, zvToast } from '@shared/ui';
+import { inSameEvent, showWhile, zvToast } from '@shared/ui';
 import { refreshIfOutdated } from '../refreshView';
 import type { ShareOptions } from './index';
 
@@ -23,10 +23,11 @@ export function shareItems(fileNodes: SharedNode[], options: ShareOptions): Prom
   return shareOnce(keysOf(fileNodes, shareEdit), async () => {
     logger.log('start share');
     const request = shareServices('PERSON').share(shareRequest(fileNodes, shareEdit));
-    const shareInfo = await showWhile(request, '正在创建分享').catch((error: SdkError) => {
+    const made = showWhile(request, '正在创建分享').catch((error: SdkError) => {
       tellOfRefusal(fileNodes, error);
       refreshIfOutdated(error, mod);
     });
+    const shareInfo = await inSameEvent(made);
     if (!shareInfo) return;
     const link = new ShareLinkNode(shareInfo);
     store.commitIfLoaded('share/unshift', link);

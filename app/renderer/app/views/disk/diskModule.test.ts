@@ -135,6 +135,28 @@ it('puts an uploaded file ahead of the files, and lists another folder anew when
   expect(shown().getKid('work')?.isDirty()).toBe(true);
 });
 
+it('keeps the items of a folder that has changed until its new list is there', async () => {
+  await open();
+  const letter = shown().getKid('letter.txt');
+  await store.dispatch('disk/openDirByKey', 'home');
+  await store.dispatch('disk/insertFileNode', { fileInfo: file('new.txt'), destDirKey: 'top' });
+  const back = store.dispatch('disk/returnRoot');
+  expect(names()).toEqual(['work', 'home', 'letter.txt']);
+  await back;
+  expect(shown().getKid('letter.txt')).toBe(letter);
+});
+
+it('marks a file that only a later list holds', async () => {
+  await open();
+  onTestFinished(() => void (drive.home = []));
+  void store.dispatch('disk/locate', { path: [folder('top'), folder('home')], file: 'new.txt' });
+  await vi.waitFor(() => expect(shown().getName()).toBe('home'));
+  await vi.waitFor(() => expect(shown().isLoadDone()).toBe(true));
+  drive.home = ['new.txt'];
+  await store.dispatch('disk/refresh');
+  await vi.waitFor(() => expect(shown().getSelectedKids()).toHaveLength(1));
+});
+
 it('shows pictures while others still arrive each second, though a listing takes longer', async () => {
   await open();
   vi.useFakeTimers();

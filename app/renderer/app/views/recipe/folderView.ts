@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import type { SdkError } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
@@ -6,7 +7,7 @@ import { failureText } from '@shared/base/failureText';
 import { throttle } from '@shared/base/throttle';
 import { FileNode } from '@shared/model/fileNode';
 import { registerSpace, type FolderPage, type Space } from '@shared/spaces';
-import { zvToast } from '@shared/ui';
+import { followUser, zvToast } from '@shared/ui';
 import { Listing } from '@core/listing';
 import { folderSource } from '@core/listing/folderSource';
 import { isShown } from '@core/place';
@@ -38,6 +39,10 @@ export interface FolderViewOptions<State> extends ViewOptions<State> {
   pathFailed?(state: State): void;
 }
 
+function nextChange(watched: () => unknown[]): Promise<void> {
+  return new Promise((resolve) => watch(watched, () => resolve(), { once: true }));
+}
+
 type Placed = { fileNode: FileNode; dirNode: FileNode };
 
 /** Begins another tree; `loadRootFiles` lists it. */
@@ -59,6 +64,9 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
   let rootListed = () => {};
   const firstListing = new Promise<void>((resolve) => (rootListed = resolve));
 
+  /** Of any other folder at most those children are known that a path has led through. */
+  const wholeLevels = new WeakSet<FileNode>();
+
   let created: Listing<FileNode, FileNode> | undefined;
   const listing = (state: State) => (created ??= new Listing(sourceOf(state)));
   const sourceOf = (state: State) =>
@@ -66,6 +74,7 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
       space: () => options.space(),
       order: () => orderOf(state, options),
       listed(folder, page) {
+        wholeLevels.add(folder);
         logger.log('listed', folder.getId(), 'finish_flag', page.finish_flag, 'at', Date.now());
         options.listed?.(state, folder, page);
       },
@@ -92,7 +101,8 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     state.curNode = folder;
     state.locatedNode = null;
     options.opened?.(state, folder);
-    if (folder.isDirty()) folder.removeAll();
+    // The user comes back to their place in it: what has changed takes the old list's place.
+    if (folder.isDirty() && !wholeLevels.has(folder)) folder.removeAll();
     folder.setDirty(false);
     await listing(state).load(folder);
   }
@@ -116,8 +126,14 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     const isOpen = () => state.curNode === folder;
     if (!file || !isOpen()) return;
     if (!folder.getKid(file)) await listing(state).loadAll();
+    const hasGoneOn = followUser();
+    // The list as this computer knew it has come first.
+    while (isOpen() && !hasGoneOn() && !folder.getKid(file)) {
+      await nextChange(() => [state.curNode, folder.getKidNodes()]);
+      await listing(state).loadAll();
+    }
     const node = folder.getKid(file);
-    if (!node || !isOpen()) return;
+    if (!node || !isOpen() || hasGoneOn()) return;
     for (const other of folder.getSelectedKids()) other.setSelected(false);
     node.setSelected(true);
     state.locatedNode = node;

@@ -29,7 +29,7 @@ export function useUnclaimedKeys(
   }
   function takeUnclaimed(event: KeyboardEvent): void {
     const isUnclaimed = event.target === document.body && event.key !== 'Tab';
-    if ((isUnclaimed || walksFromNavigation(event)) && isActive()) passOn(event);
+    if ((isUnclaimed || walksFromButton(event)) && isActive()) passOn(event);
   }
   onMounted(() => {
     receivers.add(receiver);
@@ -42,10 +42,13 @@ export function useUnclaimedKeys(
   return passOn;
 }
 
-/** Up and Down mean nothing to the navigation's buttons; from there they lead past all others to the items. */
-function walksFromNavigation({ key, target }: KeyboardEvent): boolean {
-  const walks = key === 'ArrowDown' || key === 'ArrowUp';
-  return walks && !topLayer() && (target as Element).matches('nav button');
+/**
+ * Up and Down mean nothing to most buttons; from the navigation, the toolbar or a column's head they lead
+ * past all others to the items.
+ */
+function walksFromButton({ key, target, defaultPrevented }: KeyboardEvent): boolean {
+  const walks = (key === 'ArrowDown' || key === 'ArrowUp') && !defaultPrevented;
+  return walks && !topLayer() && (target as Element).matches('button:not([aria-haspopup])');
 }
 
 /** A button that goes away with the selection, or a list with the group that was opened in it. */

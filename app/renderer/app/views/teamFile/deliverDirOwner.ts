@@ -4,7 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { teamAuth } from '@shared/model/teamAuth';
 import { dirMemberChange } from '@shared/requests/teamService';
-import { oneAtATime, openDialog, zvToast } from '@shared/ui';
+import { inSameEvent, oneAtATime, openDialog, zvToast } from '@shared/ui';
 import { requestsFor } from './requestsFor';
 
 interface Delivery {
@@ -16,7 +16,9 @@ interface Delivery {
 /** Lets the user choose another owner for a folder. The dialog stays open until the service agrees. */
 export async function deliverDirOwner({ dirNode, curOwnerUin }: Delivery): Promise<void> {
   const team = teamOf(dirNode)!;
-  const { default: Dialog } = await import('@features/team/DirOwnerHandoverDialog.vue');
+  const { default: Dialog } = await inSameEvent(
+    import('@features/team/DirOwnerHandoverDialog.vue'),
+  );
   await openDialog(Dialog, (finish) => ({
     memberList: team.getMembers(),
     owner: team.getMember(curOwnerUin ?? ''),

@@ -2,6 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { defineComponent, nextTick } from 'vue';
 import {
+  inSameEvent,
   openDialog,
   showNativeNotice,
   zvConfirm,
@@ -153,6 +154,22 @@ describe('questions', () => {
     expect(document.activeElement).not.toBe(place);
     button('确定').click();
     expect(document.activeElement).toBe(place);
+    place.remove();
+  });
+
+  it.each([
+    ['the main button', false, 'BUTTON'],
+    ['their box, when the user has gone on to something else', true, 'SECTION'],
+  ])('have the keyboard at %s after the wait of a click', async (_, goesOn, holder) => {
+    const ask = () => zvConfirm.info({ title: '下载' });
+    const place = document.body.appendChild(document.createElement('button'));
+    const wait = () => new Promise((resolve) => setTimeout(resolve, 10));
+    place.addEventListener('click', () => void inSameEvent(wait()).then(ask));
+    place.click();
+    if (goesOn) place.dispatchEvent(new KeyboardEvent('keydown', { bubbles: true }));
+    await vi.waitFor(() => expect(all('.zv-dialog')).toHaveLength(1));
+    expect(document.activeElement?.tagName).toBe(holder);
+    button('确定').click();
     place.remove();
   });
 

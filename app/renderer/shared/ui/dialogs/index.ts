@@ -1,3 +1,4 @@
+export { followUser, inSameEvent } from './isInUserEvent';
 export { isHandedIn } from './isHandedIn';
 export { dialogsPlugin, mountAtPageEnd } from './mountAtPageEnd';
 export { openDialog, type OpenDialog } from './openDialog';

@@ -2,7 +2,7 @@ import { onBeforeUnmount, onMounted, watch, type Ref } from 'vue';
 import { entryByKey } from './menuKeys';
 
 /**
- * A menu that opens at its button, both inside `control`. Clicks elsewhere and Esc close it, and the
+ * A menu that opens at its button, both inside `control`. Clicks elsewhere, Tab and Esc close it, and the
  * keyboard returns to the button. What it returns takes the control's keys: arrows walk the entries.
  */
 export function useDropMenu(
@@ -27,13 +27,28 @@ export function useDropMenu(
     control.value.querySelector('button')?.focus({ preventScroll: true });
   }
 
+  const entries = () =>
+    [...(control.value?.querySelectorAll<HTMLElement>('.zv-menu-item') ?? [])].filter(
+      (each) => !each.closest('.zv-submenu'),
+    );
+  // Opened by keyboard, it stands on its first entry.
+  watch(
+    isOpen,
+    (open) => {
+      if (open && control.value?.querySelector('button:focus-visible')) entries()[0]?.focus();
+    },
+    { flush: 'post' },
+  );
+
+  /** Tab has led to what lies behind the menu. */
+  function closeWhenLeft(): void {
+    if (!control.value?.contains(document.activeElement)) isOpen.value = false;
+  }
+
   return (event) => {
     if (!isOpen.value) return;
-    const entries = control.value?.querySelectorAll<HTMLElement>('.zv-menu-item') ?? [];
-    const entry = entryByKey(
-      event.key,
-      [...entries].filter((each) => !each.closest('.zv-submenu')),
-    );
+    if (event.key === 'Tab') setTimeout(closeWhenLeft);
+    const entry = entryByKey(event.key, entries());
     if (event.key === 'Escape') isOpen.value = false;
     else if (entry) entry.focus();
     else return;

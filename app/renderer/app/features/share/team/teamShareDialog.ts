@@ -2,7 +2,7 @@ import type { ShareItem, ZyvoShareModifyMsgRsp } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { openDialog, showWhile, zvToast } from '@shared/ui';
+import { inSameEvent, openDialog, showWhile, zvToast } from '@shared/ui';
 import type { Place } from '@core/place';
 import { shareOnce, showLink } from '../shareTurns';
 import { ShareAuthLevel } from './shareAuthLevel';
@@ -32,7 +32,7 @@ export const teamShareDialog = {
 async function show(given: TeamShareOptions): Promise<void> {
   const { place, fileNodes = [], modifyCallback, ...options } = given;
   const service = shareServices.ofTeam(place.team!.getTeamUin());
-  const { default: dialog } = await import('./ZvTeamShareDialog.vue');
+  const { default: dialog } = await inSameEvent(import('./ZvTeamShareDialog.vue'));
   const shareAuthInfo = { authLevel: ShareAuthLevel.DOWNLOAD_READ };
   const shareInfo =
     options.shareInfo ??

@@ -1,0 +1,44 @@
+// @vitest-environment happy-dom
+import 'fake-indexeddb/auto';
+import { enableAutoUnmount, mount } from '@vue/test-utils';
+import { afterAll, afterEach, expect, it } from 'vitest';
+import { store } from '@core/store';
+import { comeToRest, startTestWindow } from '@core/testWindow';
+import { registerManager } from '@features/transfers';
+import { navModule } from '@frame/navModule';
+import { FileNode } from '@shared/model/fileNode';
+import { zvDownload } from '@transfer/download';
+import ZvManager from './ZvManager.vue';
+
+enableAutoUnmount(afterEach);
+afterAll(comeToRest);
+
+it('is walked by keyboard, and the next task has it when one is taken out', async () => {
+  startTestWindow({
+    'download.setTotalCallback': () => {},
+    'download.discardDownload': () => {},
+    'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
+  });
+  store.registerModule('nav', navModule);
+  registerManager();
+  Object.assign(store.state.nav, { curModAlias: store.state.manager!.modAlias });
+  const nodes = ['a', 'b', 'c'].map((name) => new FileNode({ file_id: name, filename: name }));
+  store.commit('manager/addTasks', zvDownload.submitDownload('/to', nodes));
+  await expect.poll(() => store.getters['manager/managerState']).toBe('error');
+  document.body.innerHTML = '<div id="_mod_act_bar4"></div>';
+  const page = mount(ZvManager, { global: { plugins: [store] }, attachTo: document.body });
+  const list = page.get('.task-list');
+  const press = (key: string) => list.trigger('keydown', { key });
+  const current = () => page.findAll('.is-current .task-name').map((name) => name.text());
+
+  await press('ArrowDown');
+  await press('ArrowDown');
+  expect(current()).toEqual(['b']);
+  expect(list.attributes('aria-activedescendant')).toBe(page.get('.is-current').attributes('id'));
+  await press('Delete');
+  await expect.poll(current).toEqual(['c']);
+  await press('Home');
+  expect(current()).toEqual(['a']);
+  await press('ContextMenu');
+  expect(document.querySelector('.zv-contextmenu')?.textContent).toContain('重试');
+});

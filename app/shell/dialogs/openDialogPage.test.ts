@@ -1,0 +1,34 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { FolderListing } from './folderListing';
+import { openDialogPage } from './openDialogPage';
+
+const send = vi.fn();
+
+beforeEach(() => {
+  const options = { kind: 'file', multiple: true } as const;
+  const page = openDialogPage({ options, places: [], start: '/home' });
+  let show!: (event: unknown, listing: FolderListing) => void;
+  const desktop = { send, on: (_: string, listener: typeof show) => (show = listener) };
+  const [, script] = /<script>(.*)<\/script>/s.exec(page)!;
+  new Function('desktop', script!)(desktop);
+  const entry = (name: string) => ({ name, path: name, isFolder: name === 'folder', size: '' });
+  const entries = ['folder', 'a', 'b', 'c', 'd'].map(entry);
+  show({}, { path: '/home', parents: [], entries });
+  send.mockClear();
+});
+
+it.each([
+  ['one', 'Down Down', ['a']],
+  ['a range that grows and shrinks again', 'Down Down Down +Down +Down +Up', ['b', 'c']],
+  ['all from one on', 'Down Down Down +End', ['b', 'c', 'd']],
+  ['all up to one, but not the folder', 'End Up +Home', ['a', 'b', 'c']],
+  ['everything', '^a', ['a', 'b', 'c', 'd']],
+])('chooses %s by keyboard', (_, keys, chosen) => {
+  for (const each of [...keys.split(' '), 'Enter']) {
+    const name = each.replace(/^[+^]/, '').replace(/^(Down|Up)$/, 'Arrow$1');
+    const [shiftKey, ctrlKey] = [each.startsWith('+'), each.startsWith('^')];
+    dispatchEvent(new KeyboardEvent('keydown', { key: name, shiftKey, ctrlKey }));
+  }
+  expect(send.mock.calls).toEqual([['shell:answer', chosen]]);
+});
