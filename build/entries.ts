@@ -28,7 +28,6 @@ export const pageScripts: Record<string, string> = {
 
 /** Page name → its HTML file. */
 export const pages: Record<string, string> = {
-  app: 'app/renderer/app/index.html',
   worker: 'app/renderer/common/worker/index.html',
   preview: 'app/renderer/common/preview/index.html',
   settings: 'app/renderer/common/settings/index.html',
@@ -41,7 +40,19 @@ export const pages: Record<string, string> = {
 
 /** Pages that share no script with the others, whose start would have to load it in more pieces. */
 export const pagesApart: Record<string, string> = {
+  app: 'app/renderer/app/index.html',
   noteview: 'app/renderer/common/noteview/index.html',
+};
+
+/**
+ * What the main window loads with every start comes in these pieces, each with all that it needs: a script of
+ * its own costs the browser some 50 KB and the start a request, however small it is. The views' entries stay
+ * out, since they act when they are loaded.
+ */
+export const mainWindowPieces: Record<string, RegExp> = {
+  drive: /app\/views\/disk\/(?!index|register)/,
+  delayed:
+    /app\/(operations\/(team\/)?index|views\/(taskmanager|search|safebox)\/(?!index|register))/,
 };
 
 /** Files copied as they are: target below `out/` → source. */

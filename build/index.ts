@@ -4,7 +4,7 @@ import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build, type Plugin } from 'vite';
 import { alias } from './aliases';
-import { copies, pages, pagesApart, pageScripts, programs } from './entries';
+import { copies, mainWindowPieces, pages, pagesApart, pageScripts, programs } from './entries';
 
 /**
  * Builds everything below `out/`. With names as arguments ("main/index", "app") only those.
@@ -24,6 +24,9 @@ const common = {
   define: { 'process.env.NODE_ENV': JSON.stringify(development ? 'development' : 'production') },
 };
 
+/** One wide character in a script, and all of its text takes twice the memory for as long as it runs. */
+const narrow = { charset: 'ascii' } as const;
+
 /** A page shows its window's colour while its styles are on their way; its scripts wait for them. */
 const stylesLast: Plugin = {
   name: 'styles-last',
@@ -37,6 +40,20 @@ const stylesLast: Plugin = {
   },
 };
 
+/** For a page that shares nothing: all that it begins with is one script. */
+const inPieces = {
+  codeSplitting: {
+    groups: [
+      { name: 'start', tags: ['$initial' as const], priority: 2 },
+      ...Object.entries(mainWindowPieces).map(([name, test], place) => ({
+        name,
+        test,
+        priority: 1 - place,
+      })),
+    ],
+  },
+};
+
 const started = Date.now();
 if (wanted.length === 0) rmSync(out, { recursive: true, force: true });
 mkdirSync(out, { recursive: true });
@@ -44,7 +61,9 @@ await Promise.all([
   buildPrograms(select(programs)),
   buildPageScripts(),
   buildPages(select(pages), '.pages'),
-  buildPages(select(pagesApart), '.pagesApart'),
+  ...Object.entries(select(pagesApart)).map(([name, source]) =>
+    buildPages({ [name]: source }, `.${name}`, inPieces),
+  ),
 ]);
 for (const [target, source] of Object.entries(copies)) {
   mkdirSync(dirname(join(out, target)), { recursive: true });
@@ -71,7 +90,11 @@ async function buildPrograms(entries: Record<string, string>): Promise<void> {
       minify: false,
       rollupOptions: {
         input: absolute(entries),
-        output: { entryFileNames: '[name].js', chunkFileNames: 'chunks/[name]-[hash].js' },
+        output: {
+          ...narrow,
+          entryFileNames: '[name].js',
+          chunkFileNames: 'chunks/[name]-[hash].js',
+        },
       },
     },
   });
@@ -91,12 +114,17 @@ async function buildPageScripts(): Promise<void> {
           name: 'page',
           fileName: () => `${name}.js`,
         },
+        rollupOptions: { output: narrow },
       },
     });
   }
 }
 
-async function buildPages(entries: Record<string, string>, folder: string): Promise<void> {
+async function buildPages(
+  entries: Record<string, string>,
+  folder: string,
+  pieces = {},
+): Promise<void> {
   if (Object.keys(entries).length === 0) return;
   const staging = join(out, folder);
   await build({
@@ -110,7 +138,7 @@ async function buildPages(entries: Record<string, string>, folder: string): Prom
       minify: !development,
       sourcemap: development,
       assetsInlineLimit: 2048,
-      rollupOptions: { input: absolute(entries) },
+      rollupOptions: { input: absolute(entries), output: { ...narrow, ...pieces } },
     },
   });
   const target = join(out, 'renderer');

@@ -6,7 +6,6 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { localPath } from '@base/localPath';
 import { currentMounts, isWithin, serverAnswers } from '@base/mounts';
-import { shownByNautilus } from './fileManagers';
 
 const runProgram = promisify(execFile);
 const LONGEST_SEARCH = 10_000;
@@ -21,7 +20,9 @@ export async function findNear(path: string): Promise<string | undefined> {
   const name = basename(path);
   const { disks, isNear } = mounts(path);
   const [shown, marked] = await Promise.all([
-    shownByNautilus().then(whereServersAnswer),
+    import('./fileManagers')
+      .then(({ shownByNautilus }) => shownByNautilus())
+      .then(whereServersAnswer),
     bookmarks(),
   ]);
   const around = [homedir(), ...shown.flatMap(parentsOf), ...marked, ...disks].filter(isNear);

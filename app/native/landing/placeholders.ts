@@ -1,7 +1,6 @@
 import { existsSync, mkdirSync, rmSync, watch } from 'node:fs';
 import { basename, join } from 'node:path';
 import { readSettings } from '@base/settings';
-import { followKde } from './fileManagers';
 import { OPEN_FILES, Placeholder, type Landed } from './placeholder';
 
 /** So many drags or copies may wait for a busy file manager. */
@@ -53,7 +52,8 @@ export class Placeholders {
     this.next_ = this.lay_();
     if (!this.isFollowing_) {
       this.isFollowing_ = true;
-      followKde((folder) => this.files_.forEach((each) => each.addedTo(folder))).catch(() => {});
+      const added = (folder: string) => this.files_.forEach((each) => each.addedTo(folder));
+      import('./fileManagers').then(({ followKde }) => followKde(added)).catch(() => {});
     }
     return file;
   }

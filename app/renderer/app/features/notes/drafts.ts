@@ -17,7 +17,9 @@ interface NoteDraft {
   sent: string | undefined;
 }
 
-const WRITTEN_AFTER = 1000;
+const WRITTEN_AFTER = 800;
+/** Handing a long text over takes so long that a key would have to wait: it is done between two. */
+const LONGEST_WAIT = 200;
 /** No note has it, so a text that the service has in place of the one sent counts as somebody else's. */
 const LONG_PAST = 1;
 
@@ -52,12 +54,15 @@ export async function keepDrafts(state: NoteState): Promise<void> {
     }
   }
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  /** Not at once: a key would have to wait until the whole text is handed over. */
   function writeSoon(): void {
-    waiting ??= setTimeout(() => {
+    const writeLatest = () => {
       waiting = undefined;
       write();
-    }, WRITTEN_AFTER);
+    };
+    waiting ??= setTimeout(
+      () => requestIdleCallback(writeLatest, { timeout: LONGEST_WAIT }),
+      WRITTEN_AFTER,
+    );
   }
   store.watch(() => unsavedNotes(state).map((note) => note.getContent()), writeSoon);
   writeSoon();

@@ -38,6 +38,7 @@ const takeUpDrafts = () => openWindow(() => keepDrafts(state()));
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_700_000_000_000 });
+  vi.stubGlobal('requestIdleCallback', (work: () => void) => setTimeout(work));
   for (const kind of ['ok', 'warn', 'error'] as const) vi.spyOn(zvToast, kind).mockReturnValue();
 });
 afterEach(() => {

@@ -46,8 +46,9 @@ document.addEventListener(
 export function clickedItem<Item>(shown: () => Item): (event: MouseEvent) => Item {
   let pressed: { item: Item; press: number } | undefined;
   watch(
-    shown,
-    (_, before) => {
+    // In a list: Vue looks whether it gets a promise, and would watch the item itself for that from then on.
+    () => [shown()] as const,
+    (_, [before]) => {
       if (pressed?.press !== presses) pressed = { item: before, press: presses };
     },
     { flush: 'sync' },

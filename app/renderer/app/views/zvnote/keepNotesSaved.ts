@@ -3,12 +3,17 @@ import { guardWork } from '@core/unsavedWork';
 import { unsavedNotes } from '@features/notes';
 
 const SAVING_INTERVAL = 10_000;
+/** Sending a long text would hold up a key, so it leaves between two. */
+const LONGEST_WAIT = 1000;
 
 const isThere = () => unsavedNotes(store.state.zvnote!).length > 0;
 const save = () => store.dispatch('zvnote/autoSave');
 
 /** Saves from time to time, and before the client quits or the page is loaded anew. */
 export function keepNotesSaved(): void {
-  setInterval(() => void save(), SAVING_INTERVAL);
+  setInterval(
+    () => requestIdleCallback(() => void save(), { timeout: LONGEST_WAIT }),
+    SAVING_INTERVAL,
+  );
   guardWork({ isThere, save });
 }
