@@ -5,14 +5,6 @@ import Sqlite, { type Database } from 'better-sqlite3';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Commits } from './commits';
 
-const flushes = vi.hoisted(() => ({ held: undefined as (() => void)[] | undefined }));
-vi.mock('node:fs', async (importOriginal) => {
-  const fs = await importOriginal<typeof import('node:fs')>();
-  const fdatasync = (file: number, done: () => void) =>
-    flushes.held ? void flushes.held.push(done) : fs.fdatasync(file, done);
-  return { ...fs, fdatasync };
-});
-
 let folder: string;
 let database: Database;
 let reader: Database;
@@ -47,19 +39,6 @@ it('commits the works of one turn together, without the one that failed, and ans
     commits.run(() => add('c') && committed()),
   ]);
   expect(results).toMatchObject([{ value: ['a', 'c'] }, { status: 'rejected' }, { value: [] }]);
-});
-
-it('answers only what lies on the disk, while others go on', async () => {
-  const held: (() => void)[] = (flushes.held = []);
-  const answered: string[] = [];
-  for (const word of ['a', 'b']) {
-    void commits.run(() => add(word)).then(() => answered.push(word));
-    await expect.poll(committed).toContain(word);
-  }
-  expect(answered).toEqual([]);
-  flushes.held = undefined;
-  held.forEach((done) => done());
-  await expect.poll(() => answered).toEqual(['a', 'b']);
 });
 
 it('tells all works of a commit that it failed, and goes on', async () => {

@@ -1,6 +1,3 @@
-import { closeSync, fdatasync, openSync } from 'node:fs';
-import { promisify } from 'node:util';
-import { SharedFlushes } from '@base/sharedFlushes';
 import type { Database } from './database';
 import { SLICE_TIME, Turns } from './turns';
 
@@ -16,18 +13,11 @@ interface Waiting {
   reject: (error: unknown) => void;
 }
 
-const flushFile = promisify(fdatasync);
-
-/**
- * Lets the works of one turn share a commit; each is answered only when that is on the disk. The next
- * works don't wait for it: they see what a power cut may still undo, but every other transaction takes
- * all commits before it to the disk.
- */
+/** Lets the works of one turn share a commit; each is answered only when that is on the disk. */
 export class Commits {
   private readonly waiting = new Turns<Waiting>();
   private readonly preparations: (() => void)[] = [];
   private turn?: NodeJS.Immediate;
-  private readonly log = new SharedFlushes((path) => this.flushLog(path));
 
   constructor(private readonly database: Database) {}
 
@@ -71,7 +61,7 @@ export class Commits {
   private commit(): void {
     const taken: Waiting[] = [];
     try {
-      const answers = this.withoutFlush(() => {
+      const answers = this.database.transaction(() => {
         const answers = [];
         for (const waiting of this.waiting.next()) {
           taken.push(waiting);
@@ -79,11 +69,8 @@ export class Commits {
         }
         for (const prepare of this.preparations) prepare();
         return answers;
-      });
-      this.log.flush(`${this.database.name}-wal`).then(
-        () => answers.forEach((answer) => answer()),
-        (error: unknown) => taken.forEach(({ reject }) => reject(error)),
-      );
+      })();
+      for (const answer of answers) answer();
     } catch (error) {
       // Where not even the transaction could begin, those who wait would fare no better.
       const { fresh, continued } = this.waiting;
@@ -91,26 +78,6 @@ export class Commits {
       for (const { reject } of taken) reject(error);
     }
     this.turn = this.waiting.isOver ? undefined : setImmediate(() => this.commit());
-  }
-
-  private withoutFlush<Result>(work: () => Result): Result {
-    this.database.pragma('synchronous = NORMAL');
-    try {
-      return this.database.transaction(work)();
-    } finally {
-      this.database.pragma('synchronous = FULL');
-    }
-  }
-
-  private async flushLog(path: string): Promise<void> {
-    // Closing the database has brought the log into it.
-    if (!this.database.open || this.database.memory) return;
-    const descriptor = openSync(path, 'r+');
-    try {
-      await flushFile(descriptor);
-    } finally {
-      closeSync(descriptor);
-    }
   }
 
   private attempt({ work, resolve, reject }: Waiting): () => void {

@@ -10,19 +10,14 @@ import {
   writeSync,
 } from 'node:fs';
 import { basename, dirname } from 'node:path';
-import { flushFolder } from '@base/diskFlush';
 import { inSeconds } from '@base/fileDate';
-import { SharedFlushes } from '@base/sharedFlushes';
+import { FolderFlushes } from '@base/folderFlushes';
 import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadOrder } from './messages';
 import { dataPath, readState, statePaths } from './temporaryFiles';
 
-/**
- * Until its folder is flushed, a power cut may undo a file's new name. Some systems can't open a folder,
- * and some file systems can't flush one.
- */
-const folders = new SharedFlushes((folder) => flushFolder(folder).catch(() => {}), 40);
+const folders = new FolderFlushes();
 
 /** How the complete file takes its place. */
 type Ending = Pick<DownloadOrder, 'modified' | 'replaces'>;

@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
+import { statSync } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import { fingerprint, type SmallFile } from '@base/digest';
+import { serverOf } from '@base/mounts';
 
 /** Bytes. What has no room is read once more. */
 const MOST_KEPT = 8 << 20;
@@ -113,7 +115,9 @@ export const smallContents = {
    */
   async take(path: string, sha1: string, length: number): Promise<string | undefined> {
     const file = forget(path);
-    const isKnown = file?.sha1 === sha1 && fingerprint(await stat(path)) === file.fingerprint;
+    // On a disk of this machine the way to another thread and back takes a hundred times as long.
+    const stats = serverOf(path) ? await stat(path) : statSync(path);
+    const isKnown = file?.sha1 === sha1 && fingerprint(stats) === file.fingerprint;
     if (isKnown && (await file.batch?.bring(file))) return '';
     if (isKnown) return Buffer.from(file.content.buffer).toString('base64');
     return readAsHashed(path, sha1, length);

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
-import { SharedFlushes } from './sharedFlushes';
+import { FolderFlushes } from './folderFlushes';
 
 it('lets the names that come during a flush share the next one, and not that one', async () => {
   const begun: { folder: string; end: () => void }[] = [];
-  const folders = new SharedFlushes((folder) => new Promise((end) => begun.push({ folder, end })));
+  const folders = new FolderFlushes((folder) => new Promise((end) => begun.push({ folder, end })));
   const first = folders.flush('a');
   await expect.poll(() => begun).toHaveLength(1);
   let ended = 0;
