@@ -240,6 +240,7 @@ it('goes by keyboard from the navigation to a note and its text, through a delet
     for (const key of keys) await page.keyboard.press(key);
   };
   await goToNotes(page);
+  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
   for (const title of ['a', 'b', 'c']) await writeNew(page, title);
   await expectTitles(page, ['c', 'b', 'a']);
 
