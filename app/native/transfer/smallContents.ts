@@ -115,14 +115,18 @@ export const smallContents = {
    */
   async take(path: string, sha1: string, length: number): Promise<string | undefined> {
     const file = forget(path);
-    // On a disk of this machine the way to another thread and back takes a hundred times as long.
-    const stats = serverOf(path) ? await stat(path) : statSync(path);
-    const isKnown = file?.sha1 === sha1 && fingerprint(stats) === file.fingerprint;
+    const isKnown = file?.sha1 === sha1 && (await isUnchanged(path, file));
     if (isKnown && (await file.batch?.bring(file))) return '';
     if (isKnown) return Buffer.from(file.content.buffer).toString('base64');
     return readAsHashed(path, sha1, length);
   },
 };
+
+async function isUnchanged(path: string, file: SmallFile): Promise<boolean> {
+  // On a disk of this machine the way to another thread and back takes a hundred times as long.
+  const stats = serverOf(path) ? await stat(path) : statSync(path);
+  return fingerprint(stats) === file.fingerprint;
+}
 
 async function send(files: Kept[]): Promise<boolean> {
   if (performance.now() < restsUntil) return false;
