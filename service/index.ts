@@ -1,3 +1,4 @@
+import '@base/warmUp';
 import { runService } from './program';
 
 await runService();

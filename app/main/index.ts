@@ -1,3 +1,4 @@
+import '@base/warmUp';
 import { startApp } from './startup';
 
 await startApp();
