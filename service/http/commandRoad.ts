@@ -9,6 +9,8 @@ import { answer, HttpError, readBody } from './bodies';
 import { networkOf } from './networkOf';
 
 const LONGEST_BODY = 32 * 1024 * 1024;
+/** Milliseconds. */
+const QUICK_BODY = 100;
 const LONGEST_BODY_WITHOUT_SESSION = 64 * 1024;
 /** Long enough that no two requests have the same. */
 const REQUEST_ID = /^[\w-]{16,64}$/;
@@ -42,12 +44,15 @@ export class CommandRoad {
       return [encodeAnswer(name, signIn.openSession(readRequest(name, body).request))];
     }
     const { authorization } = request.headers;
-    // Asked before the body, which costs memory, and after it, as the session may have ended since.
-    signIn.sessionOf(authorization);
+    // Asked before the body, which costs memory, and after a slow one, as the session may have ended since.
+    const known = signIn.sessionOf(authorization);
+    const start = performance.now();
     const body = await readBody(request, LONGEST_BODY);
+    const isFresh = performance.now() - start < QUICK_BODY;
+    const sender = isFresh ? known : signIn.sessionOf(authorization);
     const id = request.headers['x-request-id'] as string | undefined;
     if (id !== undefined && !REQUEST_ID.test(id)) throw new Refusal(resultCodes.badRequest);
-    return this.runFor(request, signIn.sessionOf(authorization), name, body, id);
+    return this.runFor(request, sender, name, body, id);
   }
 
   /** Runs a command for somebody who is known to be signed in. */
@@ -65,7 +70,7 @@ export class CommandRoad {
       keys,
       caller: { uin: account.uin, session, proof: {} },
       account,
-      drive: store.transaction(() => store.spaces.driveOf(account.uin)).id,
+      drive: store.spaces.driveOf(account.uin).id,
       session,
       network: networkOf(request),
       address: address(),

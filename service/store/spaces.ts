@@ -36,7 +36,7 @@ export class Spaces {
     const found = this.database
       .prepare<[number], Space>("SELECT * FROM spaces WHERE owner = ? AND kind = 'drive'")
       .get(uin);
-    return found ?? this.add('drive', uin, '全部');
+    return found ?? this.database.transaction(() => this.add('drive', uin, '全部'))();
   }
 
   /** Makes an empty space whose top folder has the name. */
