@@ -1,12 +1,9 @@
+import { foldersAhead } from './foldersAhead';
 import { ParentTask, type ParentOptions } from './parentTask';
 import { TaskQueueState, TaskState } from './vocabulary';
 import type { zvTask } from './zvTask';
 
-/** Each holds four tasks at work at most, beside those that have their turn. */
-const MOST_AHEAD = 8;
 const WAITING_STATES: readonly TaskState[] = [TaskState.IDLE, TaskState.PENDING, TaskState.READY];
-/** Folders whose children are prepared before they have their turn themselves. */
-const ahead = new Set<FolderTask>();
 
 /**
  * The transfer of a folder, in either direction. It is done only when its preparation has ended and
@@ -57,7 +54,7 @@ export abstract class FolderTask extends ParentTask {
   }
 
   protected override followQueue_(state: TaskQueueState): void {
-    if (state === TaskQueueState.PAUSE) ahead.delete(this);
+    if (state === TaskQueueState.PAUSE) foldersAhead.leave(this);
     // The user has taken up a child of a paused folder.
     else if (state === TaskQueueState.RUNNING && this.isPause()) this.endAhead_();
     super.followQueue_(state);
@@ -79,26 +76,25 @@ export abstract class FolderTask extends ParentTask {
     if (this.isDestroyed_) return children.forEach((child) => child.destroy());
     this.hasPreload_ = true;
     this.addSubTasks(children);
-    if (!this.isPause() && ahead.size < MOST_AHEAD) this.beginAhead_();
+    if (!this.isPause()) foldersAhead.join(this);
     this.resolve();
   }
 
   /** A folder of small files may be done before its turn comes. */
-  private beginAhead_(): void {
-    ahead.add(this);
+  beginAhead(): void {
     this.taskQueue_.onlyPrepares = true;
     this.queueSubTasks_();
   }
 
   /** Resumed before it had its turn, it still waits for it. */
   private updateAhead_(state: TaskState): void {
-    if (state === TaskState.PAUSE) ahead.delete(this);
+    if (state === TaskState.PAUSE) foldersAhead.leave(this);
     else if (!WAITING_STATES.includes(state)) this.endAhead_();
-    else if (this.taskQueue_.onlyPrepares) ahead.add(this);
+    else if (this.taskQueue_.onlyPrepares) foldersAhead.rejoin(this);
   }
 
   private endAhead_(): void {
-    ahead.delete(this);
+    foldersAhead.leave(this);
     this.taskQueue_.letRun();
   }
 
