@@ -5,6 +5,7 @@ export const workerPrograms = {
   videoInfo: 'app/native/upload/videoInfoWorker.ts',
   download: 'app/native/download/downloadWorker.ts',
   driveCache: 'app/native/core/database/driveCacheWorker.ts',
+  folderWalk: 'app/main/files/folderWalkWorker.ts',
   reader: 'service/readers/readerProgram.ts',
 } as const;
 

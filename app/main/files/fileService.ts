@@ -5,6 +5,7 @@ import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@br
 import { inSeconds } from '@base/fileDate';
 import { withoutPath } from '@base/log/withoutPath';
 import { serverAnswers } from '@base/mounts';
+import { startWorker } from '@base/worker';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
@@ -12,14 +13,7 @@ import { localFolderName } from './cloudPath';
 import { isNeededForUpload, keepUntilUploaded, releaseUploaded } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
-import {
-  countFiles,
-  fileRecord,
-  MOST_FILES,
-  tooManyFiles,
-  walkFolder,
-  type FolderContent,
-} from './folderWalk';
+import { fileRecord, type FolderContent } from './folderWalk';
 
 const CALLBACK_DELAY = 10;
 const { COPYFILE_EXCL, COPYFILE_FICLONE } = constants;
@@ -288,20 +282,21 @@ export class FileService implements Served<FileServiceBridge> {
     takePart?: (part: string) => void,
   ): Promise<FolderContent> {
     const started = Date.now();
-    const count = await countFiles(path, this.platform_).catch((error) => {
-      logger.error('[fs service] ', error);
-      return 0;
-    });
-    if (count > MOST_FILES) throw tooManyFiles();
-    const counted = Date.now();
     const content: FolderContent = { files: [], folders: [] };
-    for await (const part of walkFolder(path)) {
-      if (takePart) takePart(JSON.stringify(part));
-      else await addPart(content, part, path);
-    }
-    logger.trace(`[fs service] count ${counted - started} ms, walk ${Date.now() - counted} ms`);
+    const parts: string[] = [];
+    await walk(path, takePart ?? ((part) => parts.push(part)));
+    for (const part of parts) await addPart(content, JSON.parse(part) as FolderPart, path);
+    logger.trace(`[fs service] walk ${Date.now() - started} ms`);
     return content;
   }
+}
+
+/** In a thread of its own: a disk that is slow to answer keeps nobody else waiting. */
+function walk(path: string, takePart: (part: string) => void): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const worker = startWorker('folderWalk', path);
+    worker.on('message', takePart).on('error', reject).on('exit', resolve);
+  });
 }
 
 async function addPart(content: FolderContent, part: FolderPart, root: string): Promise<void> {

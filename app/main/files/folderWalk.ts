@@ -1,13 +1,11 @@
-import { exec } from 'node:child_process';
-import type { Dirent } from 'node:fs';
-import { readdir, realpath, stat } from 'node:fs/promises';
+import { readdirSync, realpathSync, statSync, type Dirent } from 'node:fs';
 import { dirname, join, normalize, parse, relative, sep } from 'node:path';
 import type { FolderPart, LocalFileRecord } from '@bridge';
-import { path2unix } from '../common';
+import { path2unix } from '@base/text';
 
-export const MOST_FILES = 100_000;
-export const MOST_ENTRIES = 30_000;
-/** So many entries are inspected at once, and handed on together. */
+const MOST_FILES = 100_000;
+const MOST_ENTRIES = 30_000;
+/** So many are handed on together. */
 const PART_LENGTH = 500;
 
 export interface FolderContent {
@@ -16,27 +14,27 @@ export interface FolderContent {
   folders: string[];
 }
 
-export const tooManyFiles = () => new Error(`文件夹中包含超过${MOST_FILES}个文件，请分批操作`);
+const tooManyFiles = () => new Error(`文件夹中包含超过${MOST_FILES}个文件，请分批操作`);
 const tooManyEntries = () => new Error(`子文件夹中包含超过${MOST_ENTRIES}个文件，请分批操作`);
 
 /**
  * Everything below a folder, in parts. Links are followed as long as they stay in the folder and
  * don't lead back to where the walk came from. What has vanished meanwhile is left out; what can't be
- * read is named, so that it fails alone.
+ * read is named, so that it fails alone. Runs in a thread of its own, which nobody waits for.
  */
-export async function* walkFolder(root: string): AsyncGenerator<FolderPart> {
+export function* walkFolder(root: string): Generator<FolderPart> {
   const base = dirname(normalize(root));
-  const realRoot = await realpath(root);
+  const realRoot = realpathSync(root);
   const queue = [{ path: normalize(root), chain: [realRoot] }];
   let part = emptyPart();
   let fileCount = 0;
 
-  const inspect = async (entry: Dirent, folder: string, chain: string[]) => {
+  const inspect = (entry: Dirent, folder: string, chain: string[]) => {
     const path = join(folder, entry.name);
     const place = join(chain.at(-1)!, entry.name);
-    const real = entry.isSymbolicLink() ? await realpath(path).catch(() => undefined) : place;
+    const real = entry.isSymbolicLink() ? attempt(() => realpathSync(path)) : place;
     if (!real || !isInside(real, realRoot)) return;
-    const facts = await stat(path).catch((error: unknown) => guessedFacts(entry, error));
+    const facts = attempt(() => statSync(path), (error) => guessedFacts(entry, error));
     if (facts?.isFile()) {
       fileCount += 1;
       part.files.push(fileRecord(path, facts, relative(base, path)));
@@ -47,14 +45,17 @@ export async function* walkFolder(root: string): AsyncGenerator<FolderPart> {
   };
 
   for (const { path, chain } of queue) {
-    const entries = await readdir(path, { withFileTypes: true }).catch((error: unknown) => {
-      if (chain.length === 1) throw error;
-      part.unreadable.push(path2unix(relative(base, path)));
-      return [];
-    });
+    const entries = attempt(
+      () => readdirSync(path, { withFileTypes: true }),
+      (error) => {
+        if (chain.length === 1) throw error;
+        part.unreadable.push(path2unix(relative(base, path)));
+      },
+    );
+    if (!entries) continue;
     if (entries.length >= MOST_ENTRIES) throw tooManyEntries();
-    while (entries.length > 0) {
-      await Promise.all(entries.splice(0, PART_LENGTH).map((entry) => inspect(entry, path, chain)));
+    for (const entry of entries) {
+      inspect(entry, path, chain);
       if (Math.max(fileCount, queue.length - 1) > MOST_FILES) throw tooManyFiles();
       if (part.files.length + part.folders.length < PART_LENGTH) continue;
       yield part;
@@ -62,6 +63,17 @@ export async function* walkFolder(root: string): AsyncGenerator<FolderPart> {
     }
   }
   yield part;
+}
+
+function attempt<Result, Instead = undefined>(
+  ask: () => Result,
+  failed?: (error: unknown) => Instead,
+): Result | Instead | undefined {
+  try {
+    return ask();
+  } catch (error) {
+    return failed?.(error);
+  }
 }
 
 function emptyPart(): FolderPart {
@@ -90,26 +102,6 @@ export function fileRecord(
     path: path2unix(path),
     relativePath: path2unix(relativePath),
   };
-}
-
-/**
- * Counts a tree's files with the system's own tools, much faster than a walk. It may stop at the
- * first one too many.
- */
-export function countFiles(
-  folder: string,
-  platform: NodeJS.Platform = process.platform,
-): Promise<number> {
-  const command =
-    platform === 'win32'
-      ? 'dir /a:-d /s /b | find /c ":"'
-      : `find . -type f | head -n ${MOST_FILES + 1} | wc -l`;
-  return new Promise((resolve, reject) => {
-    exec(command, { cwd: folder }, (error, output, complaints) => {
-      if (error || complaints) reject(error ?? new Error(complaints));
-      else resolve(parseInt(output, 10) || 0);
-    });
-  });
 }
 
 function isInside(path: string, root: string): boolean {
