@@ -21,9 +21,10 @@ type Aims = Record<'hash' | 'upload' | 'download', number>;
 export const cases = {
   large: () =>
     measure('one file of 2 GiB', 1, 2048 * MEBIBYTE, { hash: 0.9, upload: 0.8, download: 0.8 }),
-  // Each download is on the disk before it takes its place. For `curl` the disk is asked only once.
+  // Each download is on the disk before it takes its place, and 2,000 flushes alone can take longer than
+  // all that `curl` does, for which the disk is asked only once.
   small: () =>
-    measure('2,000 files of 20 KB', 2000, 20_000, { hash: 1, upload: 0.8, download: 0.5 }),
+    measure('2,000 files of 20 KB', 2000, 20_000, { hash: 1, upload: 0.8, download: 0.45 }),
 };
 
 /**

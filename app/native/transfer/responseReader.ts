@@ -24,15 +24,18 @@ export class ResponseReader {
   read(bytes: Buffer): void {
     let body = bytes;
     if (!this.head) {
-      this.start = Buffer.concat([this.start, bytes]);
-      const end = this.start.indexOf('\r\n\r\n');
-      if (end < 0 && this.start.length > LONGEST_HEAD) throw new Error('The answer has no end');
-      if (end < 0) return;
-      const head = readHead(this.start.toString('latin1', 0, end));
+      const start = this.start.length > 0 ? Buffer.concat([this.start, bytes]) : bytes;
+      const end = start.indexOf('\r\n\r\n');
+      if (end < 0 && start.length > LONGEST_HEAD) throw new Error('The answer has no end');
+      if (end < 0) {
+        this.start = Buffer.from(start);
+        return;
+      }
+      const head = readHead(start.toString('latin1', 0, end));
       this.head = head;
       if (isChunked(head)) this.chunks = new ChunkedBody((part) => this.take(part, head));
       else this.left = lengthOf(head);
-      body = this.start.subarray(end + 4);
+      body = start.subarray(end + 4);
     }
     if (this.chunks) return this.chunks.read(body);
     if (body.length > this.left) throw new Error('The answer is longer than announced');
