@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { join, resolve } from 'node:path';
+import { join, parse, resolve } from 'node:path';
 
 /** "server:/folder", "//server/folder", "user@server:" */
 const ON_NETWORK = /^\/\/|^[^/]*:/;
@@ -44,12 +44,21 @@ export function currentMounts(): Mount[] {
   return current.mounts;
 }
 
+/** Where the disk or server is mounted on which the path lies. */
+export function mountOf(path: string): string {
+  return nearestTo(path)?.place ?? parse(resolve(path)).root;
+}
+
 /** Where the server is mounted on which the folder lies; nothing for one on this machine. */
 export function serverOf(folder: string): string | undefined {
+  const nearest = nearestTo(folder);
+  return nearest?.isFar ? nearest.place : undefined;
+}
+
+function nearestTo(folder: string): Mount | undefined {
   const path = resolve(folder);
   const around = currentMounts().filter(({ place }) => isWithin(path, place));
-  const nearest = around.sort((one, other) => other.place.length - one.place.length).at(0);
-  return nearest?.isFar ? nearest.place : undefined;
+  return around.sort((one, other) => other.place.length - one.place.length).at(0);
 }
 
 const questions = new Map<string, { answer: Promise<boolean>; until: number }>();

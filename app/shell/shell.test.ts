@@ -94,7 +94,8 @@ test('remote objects are live, keep their identity and call back', async () => {
     let failure;
     try { counter.fail() } catch (error) { failure = [error.message, error.ret] }
     return { added, removed, seen, failure, copy: [copy.list, copy.when.getTime(), 'none' in copy],
-      same: counter.self() === counter, hidden: [counter.secret_, counter.constructor === Object] };
+      same: counter.self() === counter, own: (await counter.later([listener]))[0] === listener,
+      hidden: [counter.secret_, counter.constructor === Object] };
   })()`);
   expect(result).toEqual({
     added: [2, 5, 5],
@@ -103,6 +104,7 @@ test('remote objects are live, keep their identity and call back', async () => {
     failure: ['no such thing', 7],
     copy: [[1, { $: 2 }], 5, true],
     same: true,
+    own: true,
     hidden: [null, true],
   });
   expect(counter.count).toBe(11);

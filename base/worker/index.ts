@@ -1,3 +1,3 @@
 /** Worker programs of the engines, run from the built files or from their sources. */
-export { startWorker, workerScript } from './startWorker';
+export { workerScript } from './startWorker';
 export { WorkerLink } from './workerLink';

@@ -2,9 +2,9 @@ import { Worker } from 'node:worker_threads';
 import { workerPrograms, type WorkerName } from './workerPrograms';
 
 /** Starts a worker program as a thread. */
-export function startWorker(name: WorkerName, workerData?: unknown): Worker {
+export function startWorker(name: WorkerName): Worker {
   const { script, argv } = workerScript(name);
-  return new Worker(script, { argv, workerData });
+  return new Worker(script, { argv });
 }
 
 /** What runs a worker program: its built file or, where the sources run themselves, their loader. */

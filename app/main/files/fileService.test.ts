@@ -78,6 +78,20 @@ it('reads a folder tree, past links that leave it or lead in circles', async () 
   });
 });
 
+it('looks through hundreds of folders without a thread for each', async () => {
+  const names = Array.from({ length: 200 }, (_, index) => `${index}`);
+  for (const name of names) put(`${name}/in ${name}`);
+  let threads = 0;
+  const count = () => (threads += 1);
+  process.on('worker', count);
+  const found = await Promise.all(names.map(walk));
+  process.off('worker', count);
+  expect(found.map(({ files }) => files.map(({ name }) => name))).toEqual(
+    names.map((name) => [`in ${name}`]),
+  );
+  expect(threads).toBeLessThan(2);
+});
+
 it.skipIf(process.getuid?.() === 0)('reports a folder that can not be read', async () => {
   put('a/closed/file');
   chmodSync(join(folder, 'a/closed'), 0);

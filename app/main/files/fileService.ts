@@ -5,7 +5,6 @@ import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@br
 import { inSeconds } from '@base/fileDate';
 import { withoutPath } from '@base/log/withoutPath';
 import { serverAnswers } from '@base/mounts';
-import { startWorker } from '@base/worker';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
@@ -14,6 +13,7 @@ import { isNeededForUpload, keepUntilUploaded, releaseUploaded } from './editedC
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
 import { fileRecord, type FolderContent } from './folderWalk';
+import { walkInThread } from './folderWalks';
 
 const CALLBACK_DELAY = 10;
 const { COPYFILE_EXCL, COPYFILE_FICLONE } = constants;
@@ -284,19 +284,11 @@ export class FileService implements Served<FileServiceBridge> {
     const started = Date.now();
     const content: FolderContent = { files: [], folders: [] };
     const parts: string[] = [];
-    await walk(path, takePart ?? ((part) => parts.push(part)));
+    await walkInThread(path, takePart ?? ((part) => parts.push(part)));
     for (const part of parts) await addPart(content, JSON.parse(part) as FolderPart, path);
     logger.trace(`[fs service] walk ${Date.now() - started} ms`);
     return content;
   }
-}
-
-/** In a thread of its own: a disk that is slow to answer keeps nobody else waiting. */
-function walk(path: string, takePart: (part: string) => void): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const worker = startWorker('folderWalk', path);
-    worker.on('message', takePart).on('error', reject).on('exit', resolve);
-  });
 }
 
 async function addPart(content: FolderContent, part: FolderPart, root: string): Promise<void> {

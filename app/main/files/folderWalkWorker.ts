@@ -1,5 +1,30 @@
-import { parentPort, workerData } from 'node:worker_threads';
+import { parentPort } from 'node:worker_threads';
 import { walkFolder } from './folderWalk';
+import type { WalkEvent, WalkRequest } from './folderWalks';
 
-/** Hands the folder's parts over as texts, which spares the main process the writing. */
-for (const part of walkFolder(workerData as string)) parentPort!.postMessage(JSON.stringify(part));
+const walks = new Map<number, ReturnType<typeof walkFolder>>();
+
+parentPort!.on('message', (requests: WalkRequest[]) => {
+  if (walks.size === 0) setImmediate(goOn);
+  for (const { id, path } of requests) walks.set(id, walkFolder(path));
+});
+
+/** One part of each in turn, so that no small folder waits for a large one. */
+function goOn(): void {
+  for (const [id, walk] of walks) {
+    const event = step(id, walk);
+    if (event.part === undefined) walks.delete(id);
+    parentPort!.postMessage([event]);
+  }
+  if (walks.size > 0) setImmediate(goOn);
+}
+
+/** The part is a text, which spares the main process the writing. */
+function step(id: number, walk: ReturnType<typeof walkFolder>): WalkEvent {
+  try {
+    const { value, done } = walk.next();
+    return done ? { id } : { id, part: JSON.stringify(value) };
+  } catch (error) {
+    return { id, error: error as Error };
+  }
+}

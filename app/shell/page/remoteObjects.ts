@@ -119,6 +119,8 @@ export function createRemote(
     if (marked.$ === 'promise') {
       return new Promise((resolve, reject) => promises.set(marked.id, { resolve, reject }));
     }
+    // Its own function, which it calls without a question.
+    if (marked.$ === 'callback') return callbacks.get(marked.id)?.call;
     if (marked.$ === 'object') {
       return reference(marked.id, () => createObject(marked.id, new Set(marked.methods)));
     }

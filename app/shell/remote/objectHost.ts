@@ -16,6 +16,7 @@ export class ObjectHost {
   private readonly objects = new Map<number, { value: object; sent: number }>();
   private readonly ids = new Map<object, number>();
   private readonly callbacks = new Map<number, { call: WeakRef<object>; received: number }>();
+  private readonly idsOfCallbacks = new WeakMap<object, number>();
   private readonly abandoned = new FinalizationRegistry<number>((id) => this.forgetCallback(id));
   /** What was opened for the page alone. */
   private readonly belongings = new Set<AsyncDisposable>();
@@ -117,7 +118,7 @@ export class ObjectHost {
       return Number.isFinite(value) ? value : tag({ $: 'number', text: String(value) });
     }
     if (typeof value === 'bigint') return tag({ $: 'bigint', text: String(value) });
-    if (typeof value === 'function') return tag({ $: 'function', id: this.reference(value) });
+    if (typeof value === 'function') return this.functionToWire(value);
     if (typeof value !== 'object') return tag({ $: 'undefined' });
     if (value instanceof Promise) return tag({ $: 'promise', id: this.follow(value) });
     if (value instanceof Date) return tag({ $: 'date', time: value.getTime() });
@@ -138,6 +139,14 @@ export class ObjectHost {
     ]);
     if (Object.hasOwn(record, '$')) return tag({ $: 'record', entries });
     return Object.fromEntries(entries);
+  }
+
+  /** The page gets a function of its own back as such, and calls it without asking here. */
+  private functionToWire(value: object): Wire {
+    const id = this.idsOfCallbacks.get(value);
+    return tag(
+      id === undefined ? { $: 'function', id: this.reference(value) } : { $: 'callback', id },
+    );
   }
 
   private objectToWire(value: object): Wire {
@@ -253,6 +262,7 @@ export class ObjectHost {
       });
     };
     this.callbacks.set(id, { call: new WeakRef(call), received: (known?.received ?? 0) + 1 });
+    this.idsOfCallbacks.set(call, id);
     this.abandoned.register(call, id);
     return call;
   }

@@ -1,0 +1,64 @@
+import { mountOf } from '@base/mounts';
+import { WorkerLink } from '@base/worker';
+
+export interface WalkRequest {
+  id: number;
+  path: string;
+}
+
+/** A part as JSON text; without one, the walk has ended. */
+export interface WalkEvent {
+  id: number;
+  part?: string;
+  error?: Error;
+}
+
+interface Walk {
+  takePart: (part: string) => void;
+  end: (error?: Error) => void;
+}
+
+/** Milliseconds without a walk, after which a thread ends. */
+const LONGEST_REST = 5000;
+
+/** Walks the folders of one disk, however many were dropped, in one thread. */
+class DiskWalks {
+  private readonly walks = new Map<number, Walk>();
+  private readonly link = new WorkerLink<WalkRequest, WalkEvent>(
+    'folderWalk',
+    (events) => events.forEach((event) => this.hear(event)),
+    (reason) => this.walks.forEach((_, id) => this.hear({ id, error: reason })),
+  );
+  private count = 0;
+  private rest?: NodeJS.Timeout;
+
+  walk(path: string, takePart: Walk['takePart']): Promise<void> {
+    const id = (this.count += 1);
+    clearTimeout(this.rest);
+    this.link.setBusy(true);
+    this.link.send({ id, path });
+    return new Promise((resolve, reject) => {
+      this.walks.set(id, { takePart, end: (error) => (error ? reject(error) : resolve()) });
+    });
+  }
+
+  private hear({ id, part, error }: WalkEvent): void {
+    const walk = this.walks.get(id);
+    if (part !== undefined) return walk?.takePart(part);
+    this.walks.delete(id);
+    walk?.end(error);
+    if (this.walks.size > 0) return;
+    this.link.setBusy(false);
+    this.rest = setTimeout(() => void this.link.close(), LONGEST_REST).unref();
+  }
+}
+
+const disks = new Map<string, DiskWalks>();
+
+/** A disk that is slow to answer keeps nobody waiting but those who want something of it. */
+export function walkInThread(path: string, takePart: (part: string) => void): Promise<void> {
+  const disk = mountOf(path);
+  const walks = disks.get(disk) ?? new DiskWalks();
+  disks.set(disk, walks);
+  return walks.walk(path, takePart);
+}
