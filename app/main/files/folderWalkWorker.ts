@@ -25,6 +25,7 @@ function step(id: number, walk: ReturnType<typeof walkFolder>): WalkEvent {
     const { value, done } = walk.next();
     return done ? { id } : { id, part: JSON.stringify(value) };
   } catch (error) {
-    return { id, error: error as Error };
+    // An error's own fields would stay behind.
+    return { id, error: { ...(error as Error), message: (error as Error).message } };
   }
 }

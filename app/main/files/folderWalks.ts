@@ -10,7 +10,7 @@ export interface WalkRequest {
 export interface WalkEvent {
   id: number;
   part?: string;
-  error?: Error;
+  error?: { message: string };
 }
 
 interface Walk {
@@ -46,7 +46,7 @@ class DiskWalks {
     const walk = this.walks.get(id);
     if (part !== undefined) return walk?.takePart(part);
     this.walks.delete(id);
-    walk?.end(error);
+    walk?.end(error && Object.assign(new Error(error.message), error));
     if (this.walks.size > 0) return;
     this.link.setBusy(false);
     this.rest = setTimeout(() => void this.link.close(), LONGEST_REST).unref();
