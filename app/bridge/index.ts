@@ -173,6 +173,8 @@ export interface UploadBridge {
    * Nothing for a file that has to be hashed by itself.
    */
   readSmallFiles(paths: string[], withContent: boolean): Promise<(SmallFileFacts | undefined)[]>;
+  /** An announcement that still waits for the content fails as if the file had changed. */
+  withdrawSmallFile(path: string): void;
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string;
   startUpload(handle: string): void;
   stopUpload(handle: string): void;

@@ -3,16 +3,19 @@ import { cpSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
+import { Faults } from '@service/faults';
 import {
   accessibilityFaults,
   chooseFiles,
   cloudTree,
   desktopForTest,
   dropPaths,
+  goTo,
   itemNamed,
   localTree,
   namesOnScreen,
   openDrive,
+  openTransferList,
   writeTree,
   type TestDesktop,
 } from './harness';
@@ -79,6 +82,27 @@ it('goes on after a restart in the middle of a tree, and makes no file twice', a
   await page.getByText('任务列表').click();
   await page.getByText('已完成 1').waitFor(patiently);
   expect(inCloud(drive)).toEqual(localTree(home));
+});
+
+it('leaves nothing of what was cancelled while its content was on its way', async () => {
+  const names = Array.from({ length: 40 }, (_, index) => `Tree/${index}.txt`);
+  const home = localFiles(Object.fromEntries([...names, 'later.txt'].map((name) => [name, name])));
+  const faults = new Faults();
+  const arrive = faults.hold('/contents');
+  const drive = await openDrive({ intercept: faults.intercept });
+  const { page } = drive;
+  await dropPaths(page, [join(home, 'Tree')]);
+  await expect.poll(() => inCloud(drive), patiently).toEqual({ Tree: 'folder' });
+  await openTransferList(page);
+  await page.getByText('取消全部').click();
+  await page.getByRole('dialog').getByRole('button', { name: '确定' }).click();
+  await page.getByText('当前没有任务记录').waitFor(patiently);
+  arrive();
+  await goTo(page, '全部');
+  await dropPaths(page, [join(home, 'later.txt')]);
+  const later = { 'later.txt': localTree(home)['later.txt'] };
+  await expect.poll(() => inCloud(drive), patiently).toMatchObject(later);
+  expect(inCloud(drive)).toEqual({ Tree: 'folder', ...later });
 });
 
 it('asks about names that are taken: merges, replaces, skips, or stops altogether', async () => {

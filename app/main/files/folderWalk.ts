@@ -34,7 +34,10 @@ export function* walkFolder(root: string): Generator<FolderPart> {
     const place = join(chain.at(-1)!, entry.name);
     const real = entry.isSymbolicLink() ? attempt(() => realpathSync(path)) : place;
     if (!real || !isInside(real, realRoot)) return;
-    const facts = attempt(() => statSync(path), (error) => guessedFacts(entry, error));
+    const facts = attempt(
+      () => statSync(path),
+      (error) => guessedFacts(entry, error),
+    );
     if (facts?.isFile()) {
       fileCount += 1;
       part.files.push(fileRecord(path, facts, relative(base, path)));

@@ -87,6 +87,10 @@ export class UploadService implements UploadBridge {
     return this.engine_.readSmallFiles(paths.map(path2norm), withContent);
   }
 
+  withdrawSmallFile(path: string): void {
+    this.engine_.withdrawSmallFile(path2norm(path));
+  }
+
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string {
     const handle = handleOf(taskId, path);
     logger.trace('[upload] create', this.uin_, taskId);

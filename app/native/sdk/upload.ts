@@ -62,6 +62,8 @@ export interface UploadEngine {
    * announcements. Nothing for one that is too large, or can't be read.
    */
   readSmallFiles(paths: string[], withContent: boolean): Promise<(SmallFileFacts | undefined)[]>;
+  /** Nothing of it goes out any more, unless its announcement is on its way. */
+  withdrawSmallFile(path: string): void;
   createXpUploadTask(
     uin: number,
     handle: string,

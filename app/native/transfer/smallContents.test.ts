@@ -56,6 +56,22 @@ it('lets contents go along with their announcements once the service hangs', asy
   expect(hanging).toHaveBeenCalledTimes(1);
 });
 
+it('holds back the announcements of withdrawn files, until these are read again', async () => {
+  let arrive = () => {};
+  road = () => new Promise((resolve) => (arrive = resolve));
+  read();
+  const [waiting, coming, other] = files.keys();
+  const announced = [waiting!, other!].map(take);
+  await vi.waitFor(() => expect(arrive).toBeTypeOf('function'));
+  for (const path of [waiting!, coming!]) smallContents.withdraw(path);
+  road = () => Promise.resolve();
+  arrive();
+  expect(await Promise.all(announced)).toEqual([undefined, '']);
+  expect(await take(coming!)).toBeUndefined();
+  read();
+  expect(await take(waiting!)).toBe('');
+});
+
 function makeFile(name: string): [string, SmallFile] {
   const path = join(folder, name);
   const content = new Uint8Array(randomBytes(SIZE));

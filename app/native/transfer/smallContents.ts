@@ -25,6 +25,10 @@ interface Kept extends SmallFile {
 type Road = (contents: Uint8Array[]) => Promise<unknown>;
 
 const kept = new Map<string, Kept>();
+/** Files whose announcements wait for them. */
+const awaited = new Set<string>();
+/** What nobody wants any more, until its announcement or a new reading comes. */
+const withdrawn = new Set<string>();
 let road: Road | undefined;
 let restsUntil = 0;
 let atOnce = FIRST_AT_ONCE;
@@ -88,6 +92,7 @@ export const smallContents = {
   },
 
   keep(path: string, file: SmallFile): void {
+    withdrawn.delete(path);
     const known = kept.get(path);
     if (known?.sha1 !== file.sha1 || known.fingerprint !== file.fingerprint) {
       drop(path);
@@ -98,7 +103,7 @@ export const smallContents = {
       if (size <= MOST_KEPT) break;
       drop(oldest);
     }
-    end ??= setTimeout(() => [...kept.keys()].forEach(drop), LONGEST_KEPT).unref();
+    end ??= setTimeout(forgetAll, LONGEST_KEPT).unref();
     end.refresh();
   },
 
@@ -109,18 +114,35 @@ export const smallContents = {
     batch.sendNext();
   },
 
+  /** The announcement that comes for it, or waits for it, doesn't go out. */
+  withdraw(path: string): void {
+    if (kept.has(path) || awaited.has(path)) withdrawn.add(path);
+    drop(path);
+  },
+
   /**
-   * In Base64, or empty when the service has it already. Nothing when the file is another than the one
-   * with this digest.
+   * In Base64, or empty when the service has it already. Nothing when the file was withdrawn, or is
+   * another than the one with this digest.
    */
   async take(path: string, sha1: string, length: number): Promise<string | undefined> {
-    const file = forget(path);
-    const isKnown = file?.sha1 === sha1 && (await isUnchanged(path, file));
-    if (isKnown && (await file.batch?.bring(file))) return '';
-    if (isKnown) return Buffer.from(file.content.buffer).toString('base64');
-    return readAsHashed(path, sha1, length);
+    awaited.add(path);
+    try {
+      const content = withdrawn.has(path) ? undefined : await bring(path, sha1, length);
+      return withdrawn.has(path) ? undefined : content;
+    } finally {
+      awaited.delete(path);
+      withdrawn.delete(path);
+    }
   },
 };
+
+async function bring(path: string, sha1: string, length: number): Promise<string | undefined> {
+  const file = forget(path);
+  const isKnown = file?.sha1 === sha1 && (await isUnchanged(path, file));
+  if (isKnown && (await file.batch?.bring(file))) return '';
+  if (isKnown) return Buffer.from(file.content.buffer).toString('base64');
+  return readAsHashed(path, sha1, length);
+}
 
 async function isUnchanged(path: string, file: SmallFile): Promise<boolean> {
   // On a disk of this machine the way to another thread and back takes a hundred times as long.
@@ -138,6 +160,11 @@ async function send(files: Kept[]): Promise<boolean> {
   if (time > SLOW) atOnce = Math.max(atOnce / 2, LEAST_AT_ONCE);
   if (time >= HOPELESS) restsUntil = performance.now() + REST;
   return time < HOPELESS;
+}
+
+function forgetAll(): void {
+  [...kept.keys()].forEach(drop);
+  withdrawn.clear();
 }
 
 function drop(path: string): void {

@@ -94,6 +94,10 @@ export class xpUploadSDKJS implements UploadEngine {
     return files;
   }
 
+  withdrawSmallFile(path: string): void {
+    smallContents.withdraw(path);
+  }
+
   createXpUploadTask(
     uin: number,
     handle: string,

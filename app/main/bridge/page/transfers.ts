@@ -25,6 +25,7 @@ export function windowUploads(service: object): UploadBridge {
       void posted.stopEncrypt(handle);
     },
     readSmallFiles: (paths, withContent) => posted.readSmallFiles(paths, withContent),
+    withdrawSmallFile: (path) => void posted.withdrawSmallFile(path),
     createUpload(taskId, path, info, callback) {
       const job = uploads.add(handleOf(taskId, path), callback);
       posted.createUpload(taskId, path, info, job.report).catch(job.fail);

@@ -52,6 +52,7 @@ beforeEach(() => {
     'fs.selectDndFile': (paths: string[], tell: (error: null, files: string) => void) =>
       tell(null, JSON.stringify(paths.map((path) => ({ path, name: nameOf(path), size: 5 })))),
     'fs.fileLookup_': () => new Promise(() => {}),
+    'upload.withdrawSmallFile': () => {},
     'sdk.disk.fetchDirFileListAll': async () => ({}),
   });
   registerManager();

@@ -52,6 +52,7 @@ function openWindow(answers: Record<string, unknown>) {
     },
     'fs.fileLookup_': () => Promise.resolve([{ lastModified: 1, size: 4096 }]),
     'upload.startEncrypt': () => {},
+    'upload.withdrawSmallFile': () => {},
     calcFileMd5: () => Promise.resolve('md5'),
     ...answers,
   });

@@ -144,7 +144,9 @@ export class FileTask extends zvTask {
     this.upload_ = undefined;
   }
 
-  protected override enterState(state: TaskState): void {
+  protected override enterState(state: TaskState, oldState: TaskState): void {
+    const isGivenUp = state === TaskState.PAUSE || state === TaskState.STOP;
+    if (isGivenUp && oldState === TaskState.PENDING) this.withdraw_();
     if (state === TaskState.PENDING) void this.handlePending_();
     else if (state === TaskState.RUNNING) this.handleRunning_();
     else if (state === TaskState.DONE) this.handleDone_();
@@ -294,6 +296,13 @@ export class FileTask extends zvTask {
     } catch (failure) {
       if (isOutage(failure) && !this.replacesExisting()) this.file_exist_option = undefined;
       throw failure;
+    }
+  }
+
+  /** The announcement of a small file may still wait for its content. */
+  private withdraw_(): void {
+    if (this.size_ <= LARGEST_ENCLOSED_CONTENT) {
+      this.engine_.jobs.withdrawSmallFile(this.getFilePath_());
     }
   }
 

@@ -64,7 +64,13 @@ function world(disk: Record<string, string>) {
         return path;
       },
       createUpload: (...args: unknown[]) => String(sending.push(args[3] as TransferCallback)),
-      ...{ startEncrypt() {}, stopEncrypt() {}, startUpload() {}, stopUpload() {} },
+      ...{
+        startEncrypt() {},
+        stopEncrypt() {},
+        startUpload() {},
+        stopUpload() {},
+        withdrawSmallFile() {},
+      },
     },
     readSmallFiles(paths: string[]) {
       reads.push(paths);
