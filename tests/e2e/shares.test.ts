@@ -50,7 +50,8 @@ it('shares with a password; a browser and a second client use the link until it 
   const address = await dialog.getByRole('link').innerText();
   await expect.poll(() => scan(dialog.getByRole('img', { name: '二维码' }))).toBe(address);
   await button(dialog, '添加访问密码').click();
-  await dialog.getByLabel('访问密码').fill('abc123');
+  await dialog.getByLabel('访问密码').waitFor();
+  await page.keyboard.type('abc123');
   await page.keyboard.press('Enter');
   await page.getByText('修改成功').waitFor();
   await button(dialog, '邮件分享').click();

@@ -87,6 +87,8 @@ export const teamNoticeModule = defineModule({
       // After a refusal too: another manager may have been faster.
       if (state.noticeList === notices) void this.dispatch('loadNoticeList');
       void this.root.dispatch('team/loadUreadNoticeCount');
+      // Whoever was let in can be given folders now.
+      void this.root.dispatch('team/catchUpMembers');
     },
 
     /** What has come since the list was shown stays: somebody may be waiting for a decision. */

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { flushPromises, shallowMount } from '@vue/test-utils';
-import { expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it } from 'vitest';
 import type { Store } from 'vuex';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
@@ -8,21 +8,48 @@ import { TeamNode, teamModule } from '@features/team';
 import { teamNoticeModule } from './teamNoticeModule';
 import TeamNoticePage from './TeamNoticePage.vue';
 
-it('lists what comes while the page is open, and leaves it unread on any other', async () => {
-  const notices = [{ notice_id: 1, notice_desc: 'first' }];
+const modules = store as unknown as Store<{ nav: { curModAlias: string } }>;
+let notices: { notice_id: number; notice_desc: string }[];
+let members: { member_uin: number }[];
+
+beforeEach(async () => {
+  notices = [{ notice_id: 1, notice_desc: 'first' }];
+  members = [{ member_uin: 1 }];
   startTestWindow({
     'sdk.inSpace': () => ({
       team: {
         fetchNoticeList: () => Promise.resolve({ notice_list: [...notices], finish_flag: true }),
+        fetchUnreadNoticeCount: () => Promise.resolve({}),
+        fetchTeamUserAndGroupList: () => Promise.resolve({ team_member_info_list: [...members] }),
+        processNoticeItem: () => {
+          members.push({ member_uin: 2 });
+          return Promise.resolve({});
+        },
       },
     }),
   });
-  const modules = store as unknown as Store<{ nav: { curModAlias: string } }>;
   modules.registerModule('nav', { state: { curModAlias: 'teamNotice' } });
   modules.registerModule('team', teamModule as object);
   modules.registerModule('teamNotice', teamNoticeModule as object);
   store.commit('teamNotice/setCurTeamNode', new TeamNode({ team_uin: 7 }));
   await store.dispatch('teamNotice/loadNoticeList');
+});
+
+afterEach(() => {
+  for (const name of ['nav', 'team', 'teamNotice']) modules.unregisterModule(name);
+});
+
+it('counts whoever was let in among the members at once', async () => {
+  const team = new TeamNode({ team_uin: 7 });
+  team.formatMemberGroupInfo({ team_member_info_list: members });
+  store.state.team.curTeamNode = team;
+  const [notice] = store.state.teamNotice!.noticeList!.getKidNodes();
+  await store.dispatch('teamNotice/processNotice', { notice: notice!, argee: true });
+  await flushPromises();
+  expect(team.getMembers().map((member) => member.getUin())).toEqual([1, 2]);
+});
+
+it('lists what comes while the page is open, and leaves it unread on any other', async () => {
   const page = shallowMount(TeamNoticePage, { global: { plugins: [store] } });
   const comes = async (notice_desc: string) => {
     notices.unshift({ notice_id: notices.length + 1, notice_desc });
