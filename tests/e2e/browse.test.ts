@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { beforeEach, expect, it } from 'vitest';
 import { itemNamed, namesOnScreen, openDrive, type OpenDrive, type TestDesktop } from './harness';
@@ -18,6 +20,12 @@ async function fill(desktop: TestDesktop): Promise<void> {
   desktop.service.addFile(mira.mainFolder, 'a song.mp3', 10);
   desktop.service.addFile(work.dir_key!, 'plan 2.pdf', 2000);
   desktop.service.addFile(work.dir_key!, 'plan 10.pdf', 1000);
+}
+
+function isKept(key: string): boolean {
+  const profile = join(drive.dataFolder, 'Morvane/ZyvoApp/shell/browser/Default');
+  const folder = join(profile, 'Local Storage/leveldb');
+  return readdirSync(folder).some((name) => readFileSync(join(folder, name)).includes(key));
 }
 
 const item = (name: string) => itemNamed(page, name);
@@ -68,6 +76,8 @@ it('sorts with an arrow that says what the user sees', async () => {
 it('finds everything as it was after a restart', async () => {
   await page.getByRole('button', { name: '缩略图' }).click();
   await expect.poll(() => page.locator('.thumb-item').count()).toBe(3);
+  // The browser keeps a choice within some seconds. At a quit it does so at once, but not on a busy machine.
+  await expect.poll(() => isKept('disk_view_mode'), { timeout: 30_000 }).toBe(true);
 
   ({ page } = await drive.restart());
   await expectNames('Work', 'a song.mp3', 'letter.docx');

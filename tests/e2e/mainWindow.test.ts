@@ -1,6 +1,7 @@
+import { join } from 'node:path';
 import { expect, it } from 'vitest';
 import { Faults } from '@service/faults';
-import { fillDrive, itemNamed, openDrive } from './harness';
+import { button, dropPaths, fillDrive, goTo, itemNamed, openDrive, writeTree } from './harness';
 
 it('shows the drive with the user that was fetched ahead', async () => {
   const { client, page: window } = await openDrive();
@@ -33,4 +34,29 @@ it('comes up by a refresh when the service was out of reach at first', async () 
   faults.clear();
   await window.getByRole('button', { name: '刷新' }).first().click();
   await itemNamed(window, 'letter.txt').waitFor();
+});
+
+it('does what was asked for before it knew the user, once it does', async () => {
+  const faults = new Faults();
+  const { page, home } = await openDrive({
+    intercept: faults.intercept,
+    fill: (desktop) => fillDrive(desktop, { 'letter.txt': 'Dear Mira' }),
+  });
+  await itemNamed(page, 'letter.txt').waitFor();
+  writeTree(home, { 'a.txt': 'a' });
+  const letUserIn = faults.hold('DiskUserInfoGet');
+  await page.reload();
+  await goTo(page, '文档');
+  await dropPaths(page, [join(home, 'a.txt')]);
+  await page.getByText('开始上传 a.txt').waitFor();
+  expect(await button(page, '上传').isEnabled()).toBe(false);
+  await page.getByPlaceholder('搜索全部').fill('letter');
+  await page.keyboard.press('Enter');
+  await page.getByText('搜索结果').waitFor();
+
+  letUserIn();
+  const question = page.getByRole('dialog', { name: '上传到' });
+  await question.getByText('全部', { exact: true }).waitFor();
+  await button(question, '开始上传').click();
+  await itemNamed(page, 'letter.txt').waitFor();
 });

@@ -52,7 +52,6 @@ it('writes notes, groups one, finds it, deletes and restores it', async () => {
   const drive = await openDrive();
   const { page } = drive;
   await goToNotes(page);
-  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
   await writeNew(page, 'Trip\nmeet at the lighthouse');
   await writeNew(page, 'Bread');
   await expectTitles(page, ['Bread', 'Trip']);
@@ -114,7 +113,6 @@ it('saves before a reload and a quit, and asks when that fails', async () => {
   const drive = await openDrive({ intercept: faults.intercept });
   const { page, client } = drive;
   await goToNotes(page);
-  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
   await writeNew(page, 'one');
   await Promise.all([page.waitForEvent('load'), page.evaluate('location.reload()')]);
   await page.locator('.ql-editor').getByText('one').waitFor();
@@ -144,7 +142,6 @@ it('keeps what another machine has written in the open note, and shows a title a
   const drive = await openDrive();
   const { page, user } = drive;
   await goToNotes(page);
-  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
   await writeNew(page, 'Bread');
   await page.keyboard.press('Control+s');
   await expect.poll(() => storedTexts(drive), patiently).toEqual(['Bread']);
@@ -199,7 +196,6 @@ it('leaves the keyboard in the text behind its buttons, and when a new group com
   const drive = await openDrive({ intercept: faults.intercept });
   const { page } = drive;
   await goToNotes(page);
-  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
   await writeNew(page, 'a');
   await button(page, '保存').click();
   await page.keyboard.type('b');
@@ -240,7 +236,6 @@ it('goes by keyboard from the navigation to a note and its text, through a delet
     for (const key of keys) await page.keyboard.press(key);
   };
   await goToNotes(page);
-  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
   for (const title of ['a', 'b', 'c']) await writeNew(page, title);
   await expectTitles(page, ['c', 'b', 'a']);
 
@@ -319,7 +314,6 @@ it('goes on after a crash with unsaved text, also when another view opens the no
   const drive = await openDrive({ intercept: faults.intercept });
   const { page } = drive;
   await goToNotes(page);
-  await page.getByRole('heading', { name: '暂无笔记' }).waitFor();
   await writeNew(page, 'Trip');
   await writeNew(page, 'Bread');
   await page.keyboard.press('Control+s');

@@ -16,6 +16,7 @@ import {
   namesOnScreen,
   openDrive,
   openTransferList,
+  taskRow,
   writeTree,
   type TestDesktop,
 } from './harness';
@@ -50,6 +51,11 @@ it('uploads the files and the tree that the user chooses, and shows them', async
   await expect
     .poll(async () => (await namesOnScreen(drive.page)).sort())
     .toEqual(['Work', 'large.bin', 'letter.txt']);
+
+  await openTransferList(drive.page);
+  await taskRow(drive.page, 'letter.txt').getByTitle('跳转到目录').click();
+  const letter = itemNamed(drive.page, 'letter.txt');
+  await expect.poll(() => letter.getAttribute('aria-selected')).toBe('true');
 });
 
 it('takes a real tree whole, and says what a full drive has refused', async () => {

@@ -25,7 +25,7 @@ export async function location(nodes: Nodes, options: OperatorOptions): Promise<
   try {
     const path = (await space.path?.(dirKey)) ?? [];
     if (!mayLead()) return;
-    const file = node.isDir() ? undefined : node.getId();
+    const file = node.isDir() ? options.file : node.getId();
     showView(space.home, () => store.view(space.home.alias).dispatch('locate', { path, file }));
   } catch (error) {
     const { ret, msg } = error as SdkError;

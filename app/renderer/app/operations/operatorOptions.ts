@@ -18,6 +18,8 @@ export interface OperatorOptions extends Place {
   contents?: ReadonlyMap<FileNode, string>;
   /** The kind of space that an upload went to: its folder doesn't tell. */
   category?: string;
+  /** The key of the file that went up, to be marked in its folder. */
+  file?: string;
   /** The items were dragged to their target. */
   isDropped?: boolean;
   /** The target of a move lies in the drive, not in the items' own space. */

@@ -62,6 +62,8 @@ export const noteModule = defineModule({
     },
   },
   actions: {
+    /** The first list. A note that was created before it is there stays. */
+    load: ({ state }) => renewNotes(state),
     async refresh({ state }) {
       const open = state.curEditNoteNode;
       if (open && !open.getId() && state.emptied.has(open)) removeLocalNote(state, open);

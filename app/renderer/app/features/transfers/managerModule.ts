@@ -236,12 +236,11 @@ const managerModule = defineModule({
         this.root.commit('nav/switchModule', { mod: { alias: 'safebox', path: '/disk/safebox' } });
       } else if (task.getBizType() === 'download') {
         emitter.emit(isOfTeam(task) ? 'teamOperator:action' : 'operator:action', 'explore', task);
-      } else if (folder && isOfTeam(task)) {
-        const { team_uin: teamUin } = task.getExtraInfo() ?? {};
-        emitter.emit('teamOperator:action', 'location', folder, { ...here(), teamUin });
       } else if (folder) {
-        const options = { ...here(), category: categoryOf(task) };
-        emitter.emit('operator:action', 'location', folder, options);
+        const options = { ...here(), category: categoryOf(task), file: task.getCloudId?.() };
+        const { team_uin: teamUin } = task.getExtraInfo() ?? {};
+        if (!isOfTeam(task)) emitter.emit('operator:action', 'location', folder, options);
+        else emitter.emit('teamOperator:action', 'location', folder, { ...options, teamUin });
       }
     },
     startAll({ state, rootState }) {

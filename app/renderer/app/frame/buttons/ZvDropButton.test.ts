@@ -28,16 +28,18 @@ it('has the keyboard again before a chosen entry acts', async () => {
   expect(focused).toContain('新建');
 });
 
-it('stands on its first entry when a key opens it, and is left by Tab', async () => {
+it('is opened by Down, stands on its first entry then, and is left by Tab', async () => {
   const props = { text: '新建', icon: 'add', modelValue: false };
   const slots = { default: '<button class="zv-menu-item">新建文件夹</button>' };
   const page = mount(ZvDropButton, { props, slots, attachTo: document.body });
   const next = document.body.appendChild(document.createElement('button'));
   page.get('button').element.focus();
+  await page.get('button').trigger('keydown', { key: 'ArrowDown' });
+  expect(page.emitted('update:modelValue')).toEqual([[true]]);
   await page.setProps({ modelValue: true });
   const entry = page.get('.zv-menu-item');
   expect(document.activeElement).toBe(entry.element);
   await entry.trigger('keydown', { key: 'Tab' });
   next.focus();
-  await expect.poll(() => page.emitted('update:modelValue')).toEqual([[false]]);
+  await expect.poll(() => page.emitted('update:modelValue')).toEqual([[true], [false]]);
 });

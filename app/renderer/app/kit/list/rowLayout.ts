@@ -23,3 +23,17 @@ export function placeRowsAway(layout: RowLayout, from: number, rows: number): nu
   const column = from - layout.startOf(fromRow);
   return Math.min(layout.startOf(row) + column, layout.startOf(row + 1) - 1);
 }
+
+/** How many rows down a key leads in a list of which that many are in view. */
+export function rowsOfKey(key: string, rowsInView: number): number | undefined {
+  const page = Math.max(1, rowsInView - 1);
+  const rows: Record<string, number> = {
+    ArrowDown: 1,
+    ArrowUp: -1,
+    PageDown: page,
+    PageUp: -page,
+    Home: -Infinity,
+    End: Infinity,
+  };
+  return rows[key];
+}

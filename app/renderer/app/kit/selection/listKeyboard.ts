@@ -1,5 +1,5 @@
 import type { ListItem } from '@shared/model/listItem';
-import { placeRowsAway, type RowLayout } from '../list/rowLayout';
+import { placeRowsAway, rowsOfKey, type RowLayout } from '../list/rowLayout';
 import type { NodeSelection } from './nodeSelection';
 
 export interface ListKeyboardOptions<Item extends ListItem> {
@@ -34,21 +34,11 @@ export function createListKeyboard<Item extends ListItem>(
   const { selection } = options;
 
   function stepOf(key: string): Step | undefined {
-    const page = Math.max(1, options.pageRows() - 1);
-    const byRows = (rows: number) => (from: number) => placeRowsAway(options.layout, from, rows);
-    const steps: Record<string, Step> = {
-      ArrowDown: byRows(1),
-      ArrowUp: byRows(-1),
-      PageDown: byRows(page),
-      PageUp: byRows(-page),
-      Home: () => 0,
-      End: () => Infinity,
-    };
-    if (options.columns() > 1) {
-      steps.ArrowRight = (from) => from + 1;
-      steps.ArrowLeft = (from) => from - 1;
-    }
-    return steps[key];
+    const rows = rowsOfKey(key, options.pageRows());
+    if (rows) return (from) => placeRowsAway(options.layout, from, rows);
+    if (options.columns() <= 1) return undefined;
+    if (key === 'ArrowRight') return (from) => from + 1;
+    return key === 'ArrowLeft' ? (from) => from - 1 : undefined;
   }
 
   function move(step: Step, event: KeyboardEvent): void {

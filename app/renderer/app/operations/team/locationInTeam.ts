@@ -37,7 +37,7 @@ export async function locationInTeam(
     if (options.team?.getTeamUin() !== uin) await store.dispatch('team/switchTeamByTeamUin', uin);
     showView(home, () => {
       if (!isCurrentTeam(uin)) return;
-      const wish = { path: folders, file: node?.isDir() ? undefined : node?.getId() };
+      const wish = { path: folders, file: node?.isDir() ? options.file : node?.getId() };
       if (!keyword) store.view('teamFile').dispatch('locate', wish);
       else store.dispatchIfLoaded('teamFile/locationFromSearch', { ...wish, keyword });
     });

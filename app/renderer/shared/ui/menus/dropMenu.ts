@@ -3,7 +3,7 @@ import { entryByKey } from './menuKeys';
 
 /**
  * A menu that opens at its button, both inside `control`. Clicks elsewhere, Tab and Esc close it, and the
- * keyboard returns to the button. What it returns takes the control's keys: arrows walk the entries.
+ * keyboard returns to the button. What it returns takes the control's keys: Down opens, arrows walk the entries.
  */
 export function useDropMenu(
   control: Readonly<Ref<HTMLElement | null>>,
@@ -45,8 +45,17 @@ export function useDropMenu(
     if (!control.value?.contains(document.activeElement)) isOpen.value = false;
   }
 
+  /** By its own click, which may be refused. */
+  function openByKey(event: KeyboardEvent): void {
+    const button = (event.target as Element).closest<HTMLElement>('[aria-haspopup]');
+    if (event.key !== 'ArrowDown' || !button) return;
+    button.click();
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
   return (event) => {
-    if (!isOpen.value) return;
+    if (!isOpen.value) return openByKey(event);
     if (event.key === 'Tab') setTimeout(closeWhenLeft);
     const entry = entryByKey(event.key, entries());
     if (event.key === 'Escape') isOpen.value = false;
