@@ -1,4 +1,5 @@
-import '@base/warmUp';
+import { compileSooner } from '@base/compileSooner';
 import { runService } from './program';
 
+compileSooner();
 await runService();

@@ -1,4 +1,3 @@
-import '@base/warmUp';
 import { startApp } from './startup';
 
 await startApp();

@@ -1,3 +1,4 @@
+import { compileSooner } from '@base/compileSooner';
 import { WorkerLink } from '@base/worker';
 import { readProxy, type Proxy } from '@base/http';
 import type { TaskEvent, TaskRequest } from './taskRunner';
@@ -35,6 +36,7 @@ export class TransferTasks<Order extends object, Progress> {
   }
 
   start(order: Order): void {
+    compileSooner();
     const id = (this.lastId += 1);
     this.orders.set(id, order);
     this.ids.set(order, id);

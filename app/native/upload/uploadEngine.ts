@@ -1,4 +1,5 @@
 import { LARGEST_ENCLOSED_CONTENT, type SmallFileFacts } from '@protocol/enclosedContent';
+import { compileSooner } from '@base/compileSooner';
 import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '@base/digest';
 import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
 import { smallContents, TransferTasks } from '../transfer';
@@ -88,6 +89,7 @@ export class xpUploadSDKJS implements UploadEngine {
   }
 
   async readSmallFiles(paths: string[], withContent: boolean) {
+    compileSooner();
     const reading = paths.map((path) => this.readSmallFile(path, withContent));
     const files = await Promise.all(reading.map((file) => file.catch(() => undefined)));
     if (withContent) smallContents.sendAhead(paths);

@@ -1,4 +1,3 @@
-import '@base/warmUp';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { TransferEvent } from '@bridge';
