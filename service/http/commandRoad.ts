@@ -9,7 +9,7 @@ import { answer, HttpError, readBody } from './bodies';
 import { networkOf } from './networkOf';
 
 const LONGEST_BODY = 32 * 1024 * 1024;
-/** Milliseconds. */
+/** Milliseconds: it came along with its head. */
 const QUICK_BODY = 100;
 const LONGEST_BODY_WITHOUT_SESSION = 64 * 1024;
 /** Long enough that no two requests have the same. */

@@ -1,4 +1,5 @@
 import { LARGEST_ENCLOSED_CONTENT, resultCodes, type DirResult, type FileResult } from '@protocol';
+import { path2norm } from '@base/text';
 import { smallContents } from '@native/transfer/smallContents';
 import { uploadFailures } from '@native/upload/codes';
 import { codeText, CommandFailure } from '../coreCodes';
@@ -140,7 +141,7 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
 /** Nothing for what goes by the data road. */
 async function enclosedContent({ local_path: path, file_sha: sha, file_size: size }: PlainRecord) {
   if (!path || !size || size > LARGEST_ENCLOSED_CONTENT) return undefined;
-  const content = await smallContents.take(path, sha, size).catch(() => undefined);
+  const content = await smallContents.take(path2norm(path), sha, size).catch(() => undefined);
   if (content !== undefined) return content;
   const { code, message } = uploadFailures.fileChanged();
   throw new CommandFailure(code, message);
