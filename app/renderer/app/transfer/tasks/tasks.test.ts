@@ -109,6 +109,26 @@ it('admits four, runs two after half a second of quiet, and refills an ended pla
   expect(states(tasks)).toBe('done process process readying readying readying readying');
 });
 
+it('has small files of a deep tree arrive while the folders above them wait for their turn', async () => {
+  const small: File[] = [];
+  const smallFile = () => {
+    const file = new File();
+    file.hook = (state) => void (state === 'readying' && setTimeout(() => file.complete(), 1));
+    small.push(file);
+    return file;
+  };
+  const folder = (depth: number): Folder =>
+    new Folder(() => {
+      const make: () => zvTask = depth > 0 ? () => folder(depth - 1) : smallFile;
+      return Promise.resolve(Array.from({ length: 4 }, make));
+    });
+  queueOf([folder(3)]);
+  // Less than the quiet after which a prepared folder has its turn.
+  await pass(400);
+  expect(small).toHaveLength(256);
+  expect(small.every((file) => file.isDone())).toBe(true);
+});
+
 it('prepares what a folder holds before its turn: small files arrive, large ones wait for it', async () => {
   const small = new File();
   small.hook = (state) => void (state === 'readying' && small.complete());
