@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { readFileSync } from 'node:fs';
-import { join, parse, resolve } from 'node:path';
+import { lstatSync, readFileSync, readlinkSync } from 'node:fs';
+import { basename, dirname, isAbsolute, join, parse, resolve, sep } from 'node:path';
+import { Turns } from './turns';
 
 /** "server:/folder", "//server/folder", "user@server:" */
 const ON_NETWORK = /^\/\/|^[^/]*:/;
@@ -11,6 +12,22 @@ const BY_PROGRAM = /^fuse(?:\.|$)/;
 const PATIENCE = 5000;
 /** So long a look at the mounts holds, and an answer for the folders beside it, in milliseconds. */
 const FRESH = 1000;
+/** The system follows no more in one path either. */
+const MOST_LINKS = 40;
+
+/** Of this process's few threads for files, the calls to one server may hold so many. */
+const CALLS_AT_ONCE = 2;
+
+/** The text reaches the user. */
+export class ServerAwayError extends Error {
+  static readonly code = -8007;
+  static readonly text = '文件夹所在的服务器没有应答';
+  readonly code = ServerAwayError.code;
+
+  constructor() {
+    super(ServerAwayError.text);
+  }
+}
 
 export interface Mount {
   place: string;
@@ -32,57 +49,145 @@ export function readMounts(table: string): Mount[] {
 }
 
 export function isWithin(path: string, folder: string): boolean {
-  return folder === '/' || `${path}/`.startsWith(`${folder}/`);
+  return folder === '/' || path === folder || path.startsWith(`${folder}/`);
 }
 
-let current: { mounts: Mount[]; until: number } | undefined;
+interface Table {
+  mounts: Mount[];
+  far: Mount[];
+  /** Folders that were asked for, and where they lie. */
+  folders: Map<string, string>;
+  until: number;
+}
+
+let current: Table | undefined;
+
+function currentTable(): Table {
+  if (!current || Date.now() >= current.until) {
+    const mounts = readMounts(readTable());
+    const far = mounts.filter(({ isFar }) => isFar);
+    current = { mounts, far, folders: new Map(), until: Date.now() + FRESH };
+  }
+  return current;
+}
 
 export function currentMounts(): Mount[] {
-  if (!current || Date.now() >= current.until) {
-    current = { mounts: readMounts(readTable()), until: Date.now() + FRESH };
-  }
-  return current.mounts;
+  return currentTable().mounts;
 }
 
 /** Where the disk or server is mounted on which the path lies. */
 export function mountOf(path: string): string {
-  return nearestTo(path)?.place ?? parse(resolve(path)).root;
+  return nearestTo(withoutLinks(path))?.place ?? parse(resolve(path)).root;
 }
 
-/** Where the server is mounted on which the folder lies; nothing for one on this machine. */
-export function serverOf(folder: string): string | undefined {
-  const nearest = nearestTo(folder);
+/** Where the server is mounted on which the path lies; nothing for one on this machine. */
+export function serverOf(path: string): string | undefined {
+  // Every small file comes this way.
+  const { far } = currentTable();
+  if (far.length === 0) return undefined;
+  const place = withoutLinks(path);
+  const nearest = far.some((mount) => isWithin(place, mount.place)) ? nearestTo(place) : undefined;
   return nearest?.isFar ? nearest.place : undefined;
 }
 
-function nearestTo(folder: string): Mount | undefined {
-  const path = resolve(folder);
+function nearestTo(path: string): Mount | undefined {
   const around = currentMounts().filter(({ place }) => isWithin(path, place));
   return around.sort((one, other) => other.place.length - one.place.length).at(0);
+}
+
+/** Where the path leads to. Links on a server stay as they are: nobody is asked who might be away. */
+function withoutLinks(path: string): string {
+  const whole = resolve(path);
+  const { root } = parse(whole);
+  const { folders } = currentTable();
+  const folder = dirname(whole);
+  const place = folders.get(folder) ?? follow(root, folder.slice(root.length).split(sep));
+  folders.set(folder, place);
+  return follow(place, [basename(whole)]);
+}
+
+function follow(start: string, names: string[]): string {
+  const { far } = currentTable();
+  const ahead = [...names];
+  let place = start;
+  for (let links = 0; ahead.length > 0;) {
+    place = join(place, ahead.shift()!);
+    if (far.some((mount) => isWithin(place, mount.place))) return join(place, ...ahead);
+    const target = links < MOST_LINKS ? targetOf(place) : undefined;
+    if (target === undefined) continue;
+    links += 1;
+    place = isAbsolute(target) ? parse(target).root : dirname(place);
+    ahead.unshift(...target.split(sep));
+  }
+  return place;
+}
+
+function targetOf(path: string): string | undefined {
+  try {
+    const isLink = lstatSync(path, { throwIfNoEntry: false })?.isSymbolicLink();
+    return isLink ? readlinkSync(path) : undefined;
+  } catch {
+    return undefined;
+  }
 }
 
 const questions = new Map<string, { answer: Promise<boolean>; until: number }>();
 
 /**
- * Whether the server answers on which the folder lies; nothing for one on this machine. Another program
+ * Whether the server answers on which the path lies; nothing for one on this machine. Another program
  * asks: this one would stand still until the server comes back.
  */
-export function serverAnswers(folder: string): Promise<boolean> | undefined {
-  const server = serverOf(folder);
+export function serverAnswers(path: string): Promise<boolean> | undefined {
+  const server = serverOf(path);
   if (!server) return undefined;
   const known = questions.get(server);
   if (known && Date.now() < known.until) return known.answer;
-  const question = { answer: ask(folder), until: Infinity };
+  const question = { answer: ask(withoutLinks(path)), until: Infinity };
   questions.set(server, question);
   void question.answer.then(() => (question.until = Date.now() + FRESH));
   return question.answer;
 }
 
-function ask(folder: string): Promise<boolean> {
+const calls = new Map<string, Turns>();
+
+/**
+ * Carries out calls of the system for a path that may lie on a server. They are given up when that is
+ * away, or goes away meanwhile, and those that stand still leave threads for everything else.
+ */
+export function callFor<Result>(path: string, call: () => Promise<Result>): Promise<Result> {
+  const server = serverOf(path);
+  return server ? callAt(server, call) : call();
+}
+
+async function callAt<Result>(server: string, call: () => Promise<Result>): Promise<Result> {
+  if ((await serverAnswers(server)) === false) throw new ServerAwayError();
+  const turns = calls.get(server) ?? new Turns(CALLS_AT_ONCE);
+  calls.set(server, turns);
+  let watch: NodeJS.Timeout | undefined;
+  const away = new Promise<never>((_, reject) => {
+    const look = async () => {
+      if ((await serverAnswers(server)) !== false) return;
+      // Those that stand still may do so for good, though the server comes back.
+      if (calls.get(server) === turns) calls.delete(server);
+      reject(new ServerAwayError());
+    };
+    watch = setInterval(() => void look(), PATIENCE);
+  });
+  try {
+    return await Promise.race([turns.run(call), away]);
+  } finally {
+    clearInterval(watch);
+  }
+}
+
+function ask(path: string): Promise<boolean> {
   return new Promise((tell) => {
-    // Only of a name that nobody has asked for yet, the system has no answer of its own.
-    const unknown = join(folder, `.${randomBytes(8).toString('hex')}`);
-    const program = execFile('stat', [unknown], () => tell(true));
+    // Only of a name that nobody has asked for yet, the system has no answer of its own. What lies at
+    // the path may be a file or a folder.
+    const unknown = `.${randomBytes(8).toString('hex')}`;
+    const program = execFile('stat', [join(dirname(path), unknown), join(path, unknown)], () =>
+      tell(true),
+    );
     setTimeout(() => {
       tell(false);
       program.kill('SIGKILL');
