@@ -1,6 +1,6 @@
 import { hash } from 'node:crypto';
 import { closeSync, openSync, readSync } from 'node:fs';
-import { parentPort } from 'node:worker_threads';
+import { openPort } from '../worker/port';
 import { DigestError, DigestPass, fingerprintOf } from './filePass';
 import type { DigestEvent, DigestRequest, FilePass } from './messages';
 
@@ -11,7 +11,7 @@ const PROGRESS_INTERVAL = 200;
 
 type FileRequest = Extract<DigestRequest, { type: 'file' }>;
 
-const port = parentPort!;
+const port = openPort<DigestRequest, DigestEvent>();
 const buffer = Buffer.allocUnsafeSlow(READ_SIZE);
 const files: FileRequest[] = [];
 const passes = new Map<number, DigestPass>();

@@ -1,4 +1,5 @@
 import { availableParallelism } from 'node:os';
+import { serverOf } from '../mounts';
 import { WorkerLink } from '../worker';
 import { DigestError } from './filePass';
 import type { DigestEvent, DigestRequest, FilePass } from './messages';
@@ -32,29 +33,37 @@ export interface GrowingDigest extends DigestJob<string[]> {
 }
 
 interface Member {
+  /** Where the server is mounted whose files it reads; none for those of this machine. */
+  server?: string;
   link: WorkerLink<DigestRequest, DigestEvent>;
   jobs: number;
 }
 
-/** Digests files in worker threads, many at a time. Idle, it doesn't keep the process alive. */
+/**
+ * Digests files in worker threads, many at a time. Idle, it doesn't keep the process alive. Of the files
+ * that people choose, those of each server have workers of their own: one that is away holds up no others.
+ */
 export class FileDigests {
   private readonly members: Member[] = [];
   private readonly jobs = new Map<number, PassJob>();
   private lastId = 0;
 
-  constructor(private readonly size = Math.min(4, Math.max(2, availableParallelism() - 1))) {}
+  constructor(
+    private readonly size = Math.min(4, Math.max(2, availableParallelism() - 1)),
+    private readonly mindsServers = false,
+  ) {}
 
   digestFile(
     path: string,
     blockSize: number,
     progress?: (processed: number) => void,
   ): DigestJob<FileDigest> {
-    const jobs = [this.start((id) => ({ type: 'file', id, path, blockSize }))];
+    const jobs = [this.start(path, (id) => ({ type: 'file', id, path, blockSize }))];
     const result = jobs[0].result.then((small) => {
       if (small) return combine(small, small);
       jobs.push(
-        this.start((id) => ({ type: 'pass', id, path, algorithms: ['sha1'] }), progress),
-        this.start((id) => ({ type: 'pass', id, path, algorithms: [], blockSize })),
+        this.start(path, (id) => ({ type: 'pass', id, path, algorithms: ['sha1'] }), progress),
+        this.start(path, (id) => ({ type: 'pass', id, path, algorithms: [], blockSize })),
       );
       return combineLarge(jobs[1], jobs[2]);
     });
@@ -64,7 +73,7 @@ export class FileDigests {
   /** Nothing for a file of more than `largest` bytes. */
   async readSmall(path: string, largest: number): Promise<SmallFile | undefined> {
     const request = { type: 'file', path, blockSize: largest, withContent: true } as const;
-    const pass = await this.start((id) => ({ ...request, id })).result;
+    const pass = await this.start(path, (id) => ({ ...request, id })).result;
     if (!pass) return undefined;
     const [sha1, md5] = pass.digests;
     const { size, fingerprint, modified, content } = pass;
@@ -73,13 +82,14 @@ export class FileDigests {
 
   /** Digest of the whole file in lower-case hexadecimal. */
   async digestWhole(path: string, algorithm: 'md5' | 'sha1'): Promise<string> {
-    const job = this.start((id) => ({ type: 'pass', id, path, algorithms: [algorithm] }));
+    const job = this.start(path, (id) => ({ type: 'pass', id, path, algorithms: [algorithm] }));
     return (await job.result)!.digests[0];
   }
 
   /** Digests a file while it is being written, from its start on; ends with the byte `size`. */
   digestGrowing(path: string, size: number, algorithms: string[]): GrowingDigest {
-    const job = this.start((id) => ({ type: 'pass', id, path, algorithms, growsTo: size }));
+    const request = { type: 'pass', path, algorithms, growsTo: size } as const;
+    const job = this.start(path, (id) => ({ ...request, id }));
     return {
       result: job.result.then((pass) => pass!.digests),
       stop: () => job.stop(),
@@ -93,31 +103,34 @@ export class FileDigests {
   }
 
   private start(
+    path: string,
     request: (id: number) => DigestRequest,
     progress?: (processed: number) => void,
   ): PassJob {
-    const member = this.leastBusy();
+    const member = this.leastBusy(this.mindsServers ? serverOf(path) : undefined);
     const job = new PassJob((this.lastId += 1), member, this.jobs, progress);
     member.link.send(request(job.id));
     return job;
   }
 
-  private leastBusy(): Member {
-    const idle = this.members.find((member) => member.jobs === 0);
+  private leastBusy(server: string | undefined): Member {
+    const members = this.members.filter((member) => member.server === server);
+    const idle = members.find((member) => member.jobs === 0);
     if (idle) return idle;
-    if (this.members.length < this.size) return this.addMember();
-    return this.members.reduce((least, each) => (each.jobs < least.jobs ? each : least));
+    if (members.length < this.size) return this.addMember(server);
+    return members.reduce((least, each) => (each.jobs < least.jobs ? each : least));
   }
 
-  private addMember(): Member {
+  private addMember(server: string | undefined): Member {
     const link = new WorkerLink<DigestRequest, DigestEvent>(
       'digest',
       (events) => {
         for (const event of events) this.jobs.get(event.id)?.receive(event);
       },
       (reason) => this.lose(member, reason),
+      server,
     );
-    const member: Member = { link, jobs: 0 };
+    const member: Member = { server, link, jobs: 0 };
     this.members.push(member);
     return member;
   }

@@ -167,7 +167,7 @@ it.each([true, false])('waits until the server of a folder answers: %s', async (
   service.stopDownload(stopped!);
   expect([existsSync(place), started]).toEqual([false, []]);
   answer(isThere);
-  const failure = { type: 'fail', error: { ret: 30302, msg: '文件夹所在的服务器没有应答' } };
+  const failure = { type: 'fail', error: { ret: -8007, msg: '文件夹所在的服务器没有应答' } };
   await vi.waitFor(() =>
     expect([started.length, events]).toEqual(isThere ? [2, []] : [0, [failure]]),
   );

@@ -9,7 +9,7 @@ import type {
   TransferCallback,
 } from '@bridge';
 import { withoutPath } from '@base/log/withoutPath';
-import { serverAnswers } from '@base/mounts';
+import { serverAnswers, ServerAwayError } from '@base/mounts';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
@@ -32,7 +32,7 @@ interface Download {
 }
 
 const BAD_NAME = [30122, '文件名异常'] as const;
-const NO_ANSWER = [30302, '文件夹所在的服务器没有应答'] as const;
+const NO_ANSWER = [ServerAwayError.code, ServerAwayError.text] as const;
 const logger = loggerService.getLogger('uploaddownload');
 
 /** Fetches files for the windows: finds each its name, and tells how it goes. */

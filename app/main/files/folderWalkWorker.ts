@@ -1,10 +1,11 @@
-import { parentPort } from 'node:worker_threads';
+import { openPort } from '@base/worker/port';
 import { walkFolder } from './folderWalk';
 import type { WalkEvent, WalkRequest } from './folderWalks';
 
+const port = openPort<WalkRequest, WalkEvent>();
 const walks = new Map<number, ReturnType<typeof walkFolder>>();
 
-parentPort!.on('message', (requests: WalkRequest[]) => {
+port.on('message', (requests) => {
   if (walks.size === 0) setImmediate(goOn);
   for (const { id, path } of requests) walks.set(id, walkFolder(path));
 });
@@ -14,7 +15,7 @@ function goOn(): void {
   for (const [id, walk] of walks) {
     const event = step(id, walk);
     if (event.part === undefined) walks.delete(id);
-    parentPort!.postMessage([event]);
+    port.postMessage([event]);
   }
   if (walks.size > 0) setImmediate(goOn);
 }

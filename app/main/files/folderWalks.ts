@@ -1,4 +1,4 @@
-import { mountOf } from '@base/mounts';
+import { mountOf, serverOf } from '@base/mounts';
 import { WorkerLink } from '@base/worker';
 
 export interface WalkRequest {
@@ -20,21 +20,34 @@ interface Walk {
 
 /** Milliseconds without a walk, after which a thread ends. */
 const LONGEST_REST = 5000;
+/** Milliseconds: what says nothing for so long may have met a server that is away, within a folder. */
+const LONGEST_SILENCE = 5000;
 
 /** Walks the folders of one disk, however many were dropped, in one thread. */
 class DiskWalks {
   private readonly walks = new Map<number, Walk>();
-  private readonly link = new WorkerLink<WalkRequest, WalkEvent>(
-    'folderWalk',
-    (events) => events.forEach((event) => this.hear(event)),
-    (reason) => this.walks.forEach((_, id) => this.hear({ id, error: reason })),
-  );
+  private readonly link: WorkerLink<WalkRequest, WalkEvent>;
   private count = 0;
+  private heardAt = 0;
   private rest?: NodeJS.Timeout;
+
+  constructor(server: string | undefined) {
+    this.link = new WorkerLink(
+      'folderWalk',
+      (events) => events.forEach((event) => this.hear(event)),
+      (reason) => this.walks.forEach((_, id) => this.hear({ id, error: reason })),
+      server,
+    );
+  }
+
+  get standsStill(): boolean {
+    return this.walks.size > 0 && Date.now() - this.heardAt > LONGEST_SILENCE;
+  }
 
   walk(path: string, takePart: Walk['takePart']): Promise<void> {
     const id = (this.count += 1);
     clearTimeout(this.rest);
+    if (this.walks.size === 0) this.heardAt = Date.now();
     this.link.setBusy(true);
     this.link.send({ id, path });
     return new Promise((resolve, reject) => {
@@ -43,6 +56,7 @@ class DiskWalks {
   }
 
   private hear({ id, part, error }: WalkEvent): void {
+    this.heardAt = Date.now();
     const walk = this.walks.get(id);
     if (part !== undefined) return walk?.takePart(part);
     this.walks.delete(id);
@@ -58,7 +72,8 @@ const disks = new Map<string, DiskWalks>();
 /** A disk that is slow to answer keeps nobody waiting but those who want something of it. */
 export function walkInThread(path: string, takePart: (part: string) => void): Promise<void> {
   const disk = mountOf(path);
-  const walks = disks.get(disk) ?? new DiskWalks();
+  const known = disks.get(disk);
+  const walks = known && !known.standsStill ? known : new DiskWalks(serverOf(path));
   disks.set(disk, walks);
   return walks.walk(path, takePart);
 }

@@ -2,6 +2,7 @@ import fs from 'node:fs';
 import os from 'node:os';
 import path from 'node:path';
 import type { FileWatcher, SystemModule, UtilityModules } from '@bridge';
+import { callFor } from '@base/mounts';
 import { readExif } from '@base/readExif';
 import { digestOfFile } from '@native/sdk/digest';
 import { shareLive, type System } from '@shell';
@@ -35,7 +36,8 @@ function exifReader(): UtilityModules['exifr'] {
   const { parse, rotation } = requireExpr<typeof import('exifr')>('exifr');
   return {
     rotation,
-    parse: (path, options) => readExif(path, (source) => parse(source, options)),
+    parse: (path, options) =>
+      callFor(path, () => readExif(path, (source) => parse(source, options))),
   };
 }
 

@@ -6,6 +6,7 @@ import type {
   UploadInfo,
 } from '@bridge';
 import type { UploadRsp } from '@protocol';
+import { ServerAwayError } from '@base/mounts';
 import { loadUploadEngine, type UploadEngine, type UploadTask } from '@native/sdk/upload';
 import { enviroment, loggerService, path2norm } from '../common';
 import { ProgressBatch } from './progressBatch';
@@ -182,7 +183,8 @@ export class UploadService implements UploadBridge {
       return;
     }
     logger.error(`[encrypt] ${taskIdOf(handle)} failed: ${code}`);
-    callback?.({ type: 'fail', error: { ret: code, msg: '文件读取失败' } });
+    const msg = code === ServerAwayError.code ? ServerAwayError.text : '文件读取失败';
+    callback?.({ type: 'fail', error: { ret: code, msg } });
   }
 
   private find_(task: UploadTask): Upload | undefined {

@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { serverOf } from '@base/mounts';
 import type { DownloadEngine } from '../sdk/download';
 import { TransferTasks } from '../transfer';
 import { downloadFailures } from './codes';
@@ -12,9 +11,23 @@ import { hasPartialFile, wouldHarmOthers } from './temporaryFiles';
 /** The download engine: its work is done in worker threads, and this side never waits for it. */
 export class DownloadSDKV8 implements DownloadEngine {
   private delegate!: DownloadDelegateV8;
-  private readonly tasks = this.makeTasks_();
-  /** Into folders on servers: one that is away holds up none of the others. */
-  private readonly farTasks = this.makeTasks_();
+  private readonly tasks = new TransferTasks<DownloadOrder | DiscardOrder, DownloadProgress>(
+    'download',
+    {
+      progress: (order, { processed, speed, isCutOff }) => {
+        if ('discard' in order) return;
+        const { downloadProgress } = this.delegate.callbacks;
+        downloadProgress?.(order, order.size, processed, speed, 0, 0, Number(isCutOff));
+      },
+      finished: (order, code, message) => {
+        if ('discard' in order) return;
+        const path = join(order.folder, order.name);
+        this.delegate.callbacks.downloadFinish?.(code, message, path, order);
+      },
+      trace: (text) => this.delegate.callbacks.traceLog?.(text),
+    },
+    downloadFailures.unexpected,
+  );
 
   initSDK(
     _temporaryFolder: string,
@@ -68,21 +81,19 @@ export class DownloadSDKV8 implements DownloadEngine {
   }
 
   startTask(order: DownloadOrder): void {
-    this.tasksFor_(order.folder).start(order);
+    this.tasks.start(order, order.folder);
   }
 
   stopTask(order: DownloadOrder): void {
-    if (this.tasks.stop(order) || this.farTasks.stop(order))
-      this.delegate.callbacks.downloadCancelled?.();
+    if (this.tasks.stop(order)) this.delegate.callbacks.downloadCancelled?.();
   }
 
   discardData(folder: string, name: string): void {
-    if (isFileName(name)) this.tasksFor_(folder).start({ discard: join(folder, name) });
+    if (isFileName(name)) this.tasks.start({ discard: join(folder, name) }, folder);
   }
 
   setProxy(address: string, port: number, user: string, password: string): void {
     this.tasks.setProxy(address, port, user, password);
-    this.farTasks.setProxy(address, port, user, password);
   }
 
   canContinue(folder: string, name: string, fileSha1: string, fileSize: number): boolean {
@@ -99,30 +110,5 @@ export class DownloadSDKV8 implements DownloadEngine {
 
   fini(): void {
     this.tasks.close();
-    this.farTasks.close();
-  }
-
-  private tasksFor_(folder: string) {
-    return serverOf(folder) ? this.farTasks : this.tasks;
-  }
-
-  private makeTasks_() {
-    return new TransferTasks<DownloadOrder | DiscardOrder, DownloadProgress>(
-      'download',
-      {
-        progress: (order, { processed, speed, isCutOff }) => {
-          if ('discard' in order) return;
-          const { downloadProgress } = this.delegate.callbacks;
-          downloadProgress?.(order, order.size, processed, speed, 0, 0, Number(isCutOff));
-        },
-        finished: (order, code, message) => {
-          if ('discard' in order) return;
-          const path = join(order.folder, order.name);
-          this.delegate.callbacks.downloadFinish?.(code, message, path, order);
-        },
-        trace: (text) => this.delegate.callbacks.traceLog?.(text),
-      },
-      downloadFailures.unexpected,
-    );
   }
 }

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import {
   existsSync,
@@ -15,12 +16,22 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { connect, type AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { DownloadItem } from '@protocol';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
 import { loadDownloadEngine } from '../sdk/download';
 import { loadUploadEngine } from '../sdk/upload';
 import { smallContents } from './smallContents';
+
+const server = vi.hoisted(() => ({ place: '', answers: true }));
+vi.mock(import('@base/mounts'), async (original) => {
+  const isFar = (path: string) => server.place !== '' && path.startsWith(server.place);
+  return {
+    ...(await original()),
+    serverOf: (path) => (isFar(path) ? server.place : undefined),
+    serverAnswers: (path) => (isFar(path) ? Promise.resolve(server.answers) : undefined),
+  };
+});
 
 const blockSize = 1 << 20;
 const OLD_DATE = Date.UTC(2012, 2, 4, 5, 6, 7, 123);
@@ -312,6 +323,30 @@ it('reads small files ahead, sends them ahead, and hands out no content but the 
   expect(sent).toEqual([[300, 400, 500]]);
   road.mockRejectedValue(new Error('The line broke'));
   expect(await takeAll()).toEqual(files.map((file) => readFileSync(file).toString('base64')));
+});
+
+it('sends files of a server, and gives up alone what stands still when that is away', async () => {
+  server.place = join(folder, 'nas');
+  mkdirSync(server.place);
+  const [file, still] = ['file.dat', 'still.dat'].map((name) => join(server.place, name));
+  writeFileSync(file!, randomBytes(3 * blockSize));
+  expect(await upload(file!)).toBe(0);
+
+  // Nobody ever writes into it, so whoever opens it waits.
+  execFileSync('mkfifo', [still!]);
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const handle = JSON.stringify({ fileID: still, taskId: '1' });
+  let end: number | undefined;
+  hashed.set(handle, ({ code }) => (end = code));
+  uploads.startCalcSHA(handle, blockSize);
+  expect(await upload(makeFile(20_000))).toBe(0);
+  expect(end).toBeUndefined();
+  server.answers = false;
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(end).toBe(-8007);
+  });
 });
 
 function makeFile(size: number): string {

@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto';
 import { statSync } from 'node:fs';
 import { open, stat } from 'node:fs/promises';
 import { fingerprint, type SmallFile } from '@base/digest';
-import { serverOf } from '@base/mounts';
+import { callFor, serverOf } from '@base/mounts';
+import { readFar } from '@base/readFar';
 
 /** Bytes. What has no room is read once more. */
 const MOST_KEPT = 8 << 20;
@@ -140,13 +141,15 @@ async function bring(path: string, sha1: string, length: number): Promise<string
   const file = forget(path);
   const isKnown = file?.sha1 === sha1 && (await isUnchanged(path, file));
   if (isKnown && (await file.batch?.bring(file))) return '';
-  if (isKnown) return Buffer.from(file.content.buffer).toString('base64');
-  return readAsHashed(path, sha1, length);
+  if (isKnown) return Buffer.from(file.content).toString('base64');
+  return serverOf(path)
+    ? asHashed(await callFor(path, () => readFar(path, length + 1)), sha1)
+    : readAsHashed(path, sha1, length);
 }
 
 async function isUnchanged(path: string, file: SmallFile): Promise<boolean> {
   // On a disk of this machine the way to another thread and back takes a hundred times as long.
-  const stats = serverOf(path) ? await stat(path) : statSync(path);
+  const stats = serverOf(path) ? await callFor(path, () => stat(path)) : statSync(path);
   return fingerprint(stats) === file.fingerprint;
 }
 
@@ -182,10 +185,13 @@ async function readAsHashed(path: string, sha1: string, length: number) {
   const file = await open(path);
   try {
     const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(length + 1));
-    const content = buffer.subarray(0, bytesRead);
-    const isSame = createHash('sha1').update(content).digest('hex') === sha1;
-    return isSame ? content.toString('base64') : undefined;
+    return asHashed(buffer.subarray(0, bytesRead), sha1);
   } finally {
     await file.close();
   }
+}
+
+function asHashed(content: Buffer, sha1: string): string | undefined {
+  const isSame = createHash('sha1').update(content).digest('hex') === sha1;
+  return isSame ? content.toString('base64') : undefined;
 }

@@ -1,4 +1,4 @@
-import { parentPort } from 'node:worker_threads';
+import { openPort } from '@base/worker/port';
 import { ConnectionPool } from './connectionPool';
 import type { Proxy } from '@base/http';
 import { withoutPath } from '@base/log/withoutPath';
@@ -31,7 +31,7 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
   progressOf: (task: Task) => Progress,
   unexpected: () => TransferError,
 ): void {
-  const port = parentPort!;
+  const port = openPort<TaskRequest<Order>, TaskEvent<Progress>>();
   const connections = new ConnectionPool();
   const waiting = new Map<number, Order>();
   const tasks = new Map<number, Task>();

@@ -1,73 +1,93 @@
 import { compileSooner } from '@base/compileSooner';
-import { WorkerLink } from '@base/worker';
 import { readProxy, type Proxy } from '@base/http';
+import { ServerAwayError, serverOf } from '@base/mounts';
+import { WorkerLink } from '@base/worker';
 import type { TaskEvent, TaskRequest } from './taskRunner';
 import type { TransferError } from './transferError';
 
+/** A worker program and what it is doing. */
+interface Road<Order, Progress> {
+  link: WorkerLink<TaskRequest<Order>, TaskEvent<Progress>>;
+  orders: Map<number, Order>;
+}
+
 /**
- * An engine's side of its worker program: tasks are started and stopped by messages, and a stopped
- * task says nothing more.
+ * An engine's side of its worker programs: tasks are started and stopped by messages, and a stopped
+ * task says nothing more. The files of this machine have one program, and those of each server: one that
+ * is away holds up none of the others.
  */
 export class TransferTasks<Order extends object, Progress> {
-  private readonly orders = new Map<number, Order>();
-  private readonly ids = new Map<Order, number>();
-  private readonly link: WorkerLink<TaskRequest<Order>, TaskEvent<Progress>>;
+  private readonly roads = new Map<string | undefined, Road<Order, Progress>>();
+  private readonly running = new Map<Order, { id: number; road: Road<Order, Progress> }>();
   private lastId = 0;
   private proxy?: Proxy;
 
   constructor(
-    worker: 'upload' | 'download',
+    private readonly worker: 'upload' | 'download',
     private readonly told: {
       progress(order: Order, progress: Progress): void;
       finished(order: Order, code: number, message: string): void;
       trace(text: string): void;
     },
-    unexpected: () => TransferError,
-  ) {
-    this.link = new WorkerLink(
-      worker,
-      (events) => events.forEach((event) => this.receive(event)),
-      (reason) => {
-        told.trace(`The ${worker} program died: ${reason.message}`);
-        const { code, message } = unexpected();
-        for (const id of [...this.orders.keys()]) this.receive({ id, code, message });
-      },
-    );
-  }
+    private readonly unexpected: () => TransferError,
+  ) {}
 
-  start(order: Order): void {
+  /** The path is the order's file or folder on this computer. */
+  start(order: Order, path: string): void {
     compileSooner();
     const id = (this.lastId += 1);
-    this.orders.set(id, order);
-    this.ids.set(order, id);
-    this.link.setBusy(true);
-    this.link.send({ type: 'start', id, order, proxy: this.proxy });
+    const road = this.roadTo(serverOf(path));
+    road.orders.set(id, order);
+    this.running.set(order, { id, road });
+    road.link.setBusy(true);
+    road.link.send({ type: 'start', id, order, proxy: this.proxy });
   }
 
   /** Answers whether the task was running. */
   stop(order: Order): boolean {
-    const id = this.ids.get(order);
-    if (id === undefined) return false;
-    this.link.send({ type: 'stop', id });
-    this.forget(id, order);
+    const running = this.running.get(order);
+    if (!running) return false;
+    running.road.link.send({ type: 'stop', id: running.id });
+    this.forget(running.id, order);
     return true;
   }
 
   setProxy(address: string, port: number, user: string, password: string): void {
     this.proxy = readProxy(address, port, user, password);
-    if (this.orders.size > 0) this.link.send({ type: 'proxy', proxy: this.proxy });
+    for (const { link, orders } of this.roads.values()) {
+      if (orders.size > 0) link.send({ type: 'proxy', proxy: this.proxy });
+    }
   }
 
   close(): void {
-    void this.link.close();
+    for (const { link } of this.roads.values()) void link.close();
   }
 
-  private receive(event: TaskEvent<Progress>): void {
+  private roadTo(server: string | undefined): Road<Order, Progress> {
+    const known = this.roads.get(server);
+    if (known) return known;
+    const orders = new Map<number, Order>();
+    const link = new WorkerLink<TaskRequest<Order>, TaskEvent<Progress>>(
+      this.worker,
+      (events) => events.forEach((event) => this.receive(orders, event)),
+      (reason) => {
+        this.told.trace(`The ${this.worker} program died: ${reason.message}`);
+        const { code, message } = reason instanceof ServerAwayError ? reason : this.unexpected();
+        for (const id of [...orders.keys()]) this.receive(orders, { id, code, message });
+      },
+      server,
+    );
+    const road = { link, orders };
+    this.roads.set(server, road);
+    return road;
+  }
+
+  private receive(orders: Map<number, Order>, event: TaskEvent<Progress>): void {
     if ('trace' in event) {
       this.told.trace(event.trace);
       return;
     }
-    const order = this.orders.get(event.id);
+    const order = orders.get(event.id);
     if (!order) return;
     if ('progress' in event) {
       this.told.progress(order, event.progress);
@@ -78,8 +98,9 @@ export class TransferTasks<Order extends object, Progress> {
   }
 
   private forget(id: number, order: Order): void {
-    this.orders.delete(id);
-    this.ids.delete(order);
-    if (this.orders.size === 0) this.link.setBusy(false);
+    const { road } = this.running.get(order)!;
+    this.running.delete(order);
+    road.orders.delete(id);
+    if (road.orders.size === 0) road.link.setBusy(false);
   }
 }

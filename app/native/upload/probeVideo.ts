@@ -1,6 +1,8 @@
 import { execFile } from 'node:child_process';
 import { constants, open } from 'node:fs/promises';
 import { promisify } from 'node:util';
+import { serverOf } from '@base/mounts';
+import { readFar } from '@base/readFar';
 import { timeTaken } from '@protocol/dates';
 import type { VideoInfo } from '../sdk/upload';
 
@@ -41,6 +43,7 @@ export async function probeVideo(path: string): Promise<VideoInfo> {
 }
 
 async function readHead(path: string): Promise<string> {
+  if (serverOf(path)) return (await readFar(path, HEAD_SIZE)).toString('latin1');
   // Opening a pipe must not wait for its writer.
   const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
   try {

@@ -1,6 +1,7 @@
 import { LARGEST_ENCLOSED_CONTENT, type SmallFileFacts } from '@protocol/enclosedContent';
 import { compileSooner } from '@base/compileSooner';
 import { FileDigests, type DigestError, type DigestJob, type FileDigest } from '@base/digest';
+import { callFor, ServerAwayError } from '@base/mounts';
 import type { UploadEngine, UploadTask, VideoInfo } from '../sdk/upload';
 import { smallContents, TransferTasks } from '../transfer';
 import { uploadFailures } from './codes';
@@ -18,7 +19,7 @@ export class xpUploadSDKJS implements UploadEngine {
   private callbacks!: Callbacks;
   private isSpedUp = false;
   private readonly videos = new VideoInfos();
-  private readonly digests = new FileDigests();
+  private readonly digests = new FileDigests(undefined, true);
   private readonly hashing = new Map<string, DigestJob<FileDigest>>();
   private readonly hashed = new Map<string, FileDigest>();
   private readonly tasks = new TransferTasks<UploadOrder, UploadProgress>(
@@ -56,7 +57,7 @@ export class xpUploadSDKJS implements UploadEngine {
   }
 
   getVideoInfo(path: string): Promise<VideoInfo> {
-    return this.videos.get(path);
+    return callFor(path, () => this.videos.get(path));
   }
 
   startCalcSHA(handle: string, blockSize: number): void {
@@ -133,7 +134,8 @@ export class xpUploadSDKJS implements UploadEngine {
   }
 
   startTask(task: UploadTask): void {
-    this.tasks.start(task as UploadOrder);
+    const order = task as UploadOrder;
+    this.tasks.start(order, order.path);
   }
 
   stopTask(task: UploadTask): void {
@@ -159,7 +161,7 @@ export class xpUploadSDKJS implements UploadEngine {
     const { sha1, md5, size, modified, fingerprint, content } = file;
     this.remember(path, { sha1, blocks: [], size, fingerprint });
     if (withContent) smallContents.keep(path, file);
-    const head = Buffer.from(content.buffer).toString('latin1', 0, HEAD_SIZE);
+    const head = Buffer.from(content.subarray(0, HEAD_SIZE)).toString('latin1');
     return { sha1, md5, size, modified, isVideo: beginsLikeVideo(head) };
   }
 
@@ -174,6 +176,7 @@ function pathOf(handle: string): string {
   return (JSON.parse(handle) as { fileID: string }).fileID;
 }
 
-function failureOf({ reason }: DigestError) {
+function failureOf({ reason, cause }: DigestError) {
+  if (cause instanceof ServerAwayError) return cause;
   return reason === 'changed' ? uploadFailures.fileChanged() : uploadFailures.cannotRead();
 }
