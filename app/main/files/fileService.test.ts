@@ -13,10 +13,17 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FolderPart, LocalFileRecord } from '@bridge';
 import { enviroment } from '../common';
 import { FileService } from './fileService';
+
+vi.mock(import('@base/mounts'), async (original) => {
+  const mounts = await original();
+  const callFor: typeof mounts.callFor = (path, call) =>
+    path.includes('/away/') ? Promise.reject(new mounts.ServerAwayError()) : call();
+  return { ...mounts, callFor };
+});
 
 let folder: string;
 let chosen: { canceled: boolean; filePaths: string[] };
@@ -241,4 +248,10 @@ it('never leaves a folder through links when it measures and deletes', async () 
 it('takes a device for nothing that could be uploaded', async () => {
   const kinds = await service.pathKinds([folder, process.execPath, '/dev/null']);
   expect(kinds).toEqual(['folder', 'file', 'missing']);
+});
+
+it('calls nothing missing whose server is away', async () => {
+  const paths = [folder, '/away/a.txt'];
+  await expect(service.pathKinds(paths)).rejects.toThrow('文件夹所在的服务器没有应答');
+  await expect(service.fileLookup_(paths)).rejects.toThrow('文件夹所在的服务器没有应答');
 });

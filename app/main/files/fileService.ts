@@ -4,7 +4,7 @@ import { basename, dirname, normalize, resolve } from 'node:path';
 import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
 import { inSeconds } from '@base/fileDate';
 import { withoutPath } from '@base/log/withoutPath';
-import { serverAnswers } from '@base/mounts';
+import { callFor, serverAnswers, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
@@ -120,16 +120,21 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   fileLookup_(paths: string[]): Promise<LocalFileRecord[]> {
-    return Promise.all(paths.map(async (path) => fileRecord(path, await stat(path))));
+    const lookUp = async (path: string) => fileRecord(path, await callFor(path, () => stat(path)));
+    return Promise.all(paths.map(lookUp));
   }
 
   pathKinds(paths: string[]): Promise<('folder' | 'file' | 'missing')[]> {
     const kindOf = async (path: string) => {
-      const facts = await stat(path);
+      const facts = await callFor(path, () => stat(path));
       // Reading a pipe or a device may never end.
       return facts.isDirectory() ? 'folder' : facts.isFile() ? 'file' : 'missing';
     };
-    return Promise.all(paths.map((path) => kindOf(path).catch(() => 'missing' as const)));
+    const failed = (error: unknown) => {
+      if (error instanceof ServerAwayError) throw error;
+      return 'missing' as const;
+    };
+    return Promise.all(paths.map((path) => kindOf(path).catch(failed)));
   }
 
   /** Rejects with a text, not an error. */
@@ -155,8 +160,7 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   private async makeFolder_(path: string): Promise<void> {
-    if ((await serverAnswers(dirname(path))) === false) throw new Error('Its server is away');
-    await mkdir(path, { recursive: true });
+    await callFor(path, () => mkdir(path, { recursive: true }));
   }
 
   /** The name under which a cloud folder can be made in the local folder. */
@@ -228,7 +232,7 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   async copyFile(path: string, copy: string): Promise<void> {
-    const { mtimeMs } = await stat(path);
+    const { mtimeMs } = await callFor(path, () => stat(path));
     await mkdir(dirname(copy), { recursive: true, mode: 0o700 });
     await copyFile(path, copy, COPYFILE_EXCL | COPYFILE_FICLONE);
     await utimes(copy, new Date(), inSeconds(Math.trunc(mtimeMs)));
@@ -293,7 +297,10 @@ export class FileService implements Served<FileServiceBridge> {
 
 async function addPart(content: FolderContent, part: FolderPart, root: string): Promise<void> {
   // Asked again for the system's own error.
-  for (const folder of part.unreadable) await readdir(resolve(root, '..', folder));
+  for (const folder of part.unreadable) {
+    const path = resolve(root, '..', folder);
+    await callFor(path, () => readdir(path));
+  }
   content.files.push(...part.files);
   content.folders.push(...part.folders.map(normalize));
 }

@@ -1,8 +1,32 @@
 import { mkdirSync, mkdtempSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { listFolder } from './folderListing';
+
+vi.mock(import('@base/mounts'), async (original) => {
+  const mounts = await original();
+  const isAway = (path: string) => path.endsWith('/nas');
+  const callFor: typeof mounts.callFor = (path, call) =>
+    isAway(path) ? Promise.reject(new mounts.ServerAwayError()) : call();
+  const serverAnswers = (path: string) =>
+    isAway(path) ? new Promise<boolean>(() => {}) : undefined;
+  return { ...mounts, callFor, serverAnswers };
+});
+
+it('shows what lies beside a link to a server that is away', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'listing-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, 'a.txt'), 'a');
+  symlinkSync('/mnt/nas', join(folder, 'nas'));
+  const { entries } = await listFolder(folder, true);
+  expect(entries.map(({ name, isFolder }) => [name, isFolder])).toEqual([
+    ['nas', true],
+    ['a.txt', false],
+  ]);
+  const inside = await listFolder(join(folder, 'nas'), true);
+  expect(inside.problem).toBe('文件夹所在的服务器没有应答');
+});
 
 it('lists all of a large folder, and its folders first', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'listing-'));

@@ -1,6 +1,11 @@
 import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { within } from '@base/functions';
+import { callFor, serverAnswers, ServerAwayError } from '@base/mounts';
+
+/** Milliseconds for the server that a link leads to: the other entries wait to be shown. */
+const PATIENCE = 1000;
 
 export interface Place {
   name: string;
@@ -22,7 +27,8 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
   // Made here: it takes so long that every start would notice.
   const order = new Intl.Collator('zh-CN', { numeric: true });
   try {
-    const found = (await readdir(path, { withFileTypes: true })).filter(
+    const all = await callFor(path, () => readdir(path, { withFileTypes: true }));
+    const found = all.filter(
       // Only a file's size and a link's target need a look at the disk.
       (entry) => !entry.name.startsWith('.') && (withFiles || !entry.isFile()),
     );
@@ -35,8 +41,9 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
         .filter((entry) => entry.isFolder || withFiles)
         .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || order.compare(a.name, b.name)),
     };
-  } catch {
-    return { path, parents, entries: [], problem: '无法打开此文件夹' };
+  } catch (error) {
+    const problem = error instanceof ServerAwayError ? error.message : '无法打开此文件夹';
+    return { path, parents, entries: [], problem };
   }
 }
 
@@ -46,15 +53,23 @@ async function inspect(
 ): Promise<FolderListing['entries'][0] | undefined> {
   const { name } = entry;
   const path = join(folder, name);
-  if (entry.isDirectory()) return { name, path, isFolder: true, size: '' };
+  const asFolder = { name, path, isFolder: true, size: '' };
+  if (entry.isDirectory()) return asFolder;
+  // Whoever opens it learns that nobody answers.
+  if (entry.isSymbolicLink() && !(await leadsOn(path))) return asFolder;
   try {
-    const facts = await stat(path);
+    const facts = await callFor(path, () => stat(path));
     if (!facts.isDirectory() && !facts.isFile()) return undefined;
     const isFolder = facts.isDirectory();
     return { name, path, isFolder, size: isFolder ? '' : sizeText(facts.size) };
-  } catch {
+  } catch (error) {
+    if (error instanceof ServerAwayError) throw error;
     return undefined;
   }
+}
+
+function leadsOn(link: string): Promise<boolean> {
+  return within(Promise.resolve(serverAnswers(link) ?? true), PATIENCE, () => false);
 }
 
 function parentsOf(path: string): Place[] {

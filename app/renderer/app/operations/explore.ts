@@ -1,3 +1,4 @@
+import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { zvToast } from '@shared/ui';
 import type { zvTask } from '@transfer/tasks';
@@ -6,6 +7,11 @@ import type { zvTask } from '@transfer/tasks';
 export function explore(task: zvTask): void {
   const { fs } = bridge();
   const path = `${task.getDestPath()}/${task.getName()}`;
-  if (fs.rawFs().existsSync(path)) fs.openSaveDirectory(path);
-  else zvToast.error({ message: '目标文件已被移动或删除。', duration: 2000 });
+  fs.pathKinds([path]).then(
+    ([kind]) => {
+      if (kind !== 'missing') fs.openSaveDirectory(path);
+      else zvToast.error({ message: '目标文件已被移动或删除。', duration: 2000 });
+    },
+    (failure: unknown) => zvToast.error(failureText(failure)),
+  );
 }

@@ -49,7 +49,7 @@ async function askAndSubmit(
   if (!folder) return;
   const wanted = await checkRepeatDownloadTask(nodes, folder);
   const isOffered = folder === bridge().env.downloadPath;
-  if (!wanted[0] || !(isOffered || isFolder(folder) || (await confirmNewFolder()))) return;
+  if (!wanted[0] || !(isOffered || (await isFolder(folder)) || (await confirmNewFolder()))) return;
   zvToast.info(`开始下载${describe(wanted[0].getName(), wanted.length)}`);
   list(submit(folder, wanted));
 }
@@ -98,9 +98,9 @@ async function checkRepeatDownloadTask(nodes: FileNode[], folder: string): Promi
   )) as FileNode[];
 }
 
-function isFolder(path: string): boolean {
-  const fs = window.remoteRequire('fs');
-  return fs.existsSync(path) && fs.statSync(path).isDirectory();
+async function isFolder(path: string): Promise<boolean> {
+  const [kind] = await bridge().fs.pathKinds([path]);
+  return kind === 'folder';
 }
 
 function confirmNewFolder(): Promise<unknown> {
