@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { exitSurely } from '@base/exitSurely';
 import type { Application, ApplicationEvents, PathName, ShellOptions } from '../api';
 import { Emitter } from '../emitter';
 import { InstanceLock } from './instanceLock';
@@ -85,7 +86,7 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
         const next = this.relaunchCommand && startAgain(this.relaunchCommand);
         if (next) this.lock.passOn(next);
       } finally {
-        process.exit(code);
+        exitSurely(code);
       }
     };
     void Promise.allSettled([this.surroundings.closeBrowser(), this.crashHandled]).then(end);
