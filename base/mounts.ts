@@ -23,6 +23,8 @@ export class ServerAwayError extends Error {
   static readonly code = -8007;
   static readonly text = '文件夹所在的服务器没有应答';
   readonly code = ServerAwayError.code;
+  /** As windows know it. */
+  readonly ret = ServerAwayError.code;
 
   constructor() {
     super(ServerAwayError.text);

@@ -6,6 +6,7 @@ import {
   type NoteUploadRsp,
   type UploadRsp,
 } from '@protocol';
+import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import { FILE_GRAPH, isOutage, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
@@ -188,8 +189,10 @@ export class FileTask extends zvTask {
     const isFresh = this.size_ <= LARGEST_ENCLOSED_CONTENT && !this.wasRead_;
     if (known !== undefined && isFresh) return;
     const path = this.getFilePath_();
-    const now = await this.engine_.lookUpFile(path).catch(() => undefined);
-    if (!now) throw new Error(CANNOT_OPEN.msg);
+    const now = await this.engine_.lookUpFile(path).catch((error: unknown) => {
+      // Only the system's own errors say nothing to the user.
+      throw /^E[A-Z]+: /.test(failureText(error)) ? new Error(CANNOT_OPEN.msg) : error;
+    });
     if (now.lastModified === known && now.size === this.size_) return;
     this.fileNode_.setModified(now.lastModified);
     this.forgetContent_();
