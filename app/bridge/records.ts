@@ -171,6 +171,8 @@ export interface FolderPart {
   folders: string[];
   /** Folders that could not be listed. */
   unreadable: string[];
+  /** How many links lead out of the folder. They are not followed. */
+  linksOut: number;
 }
 
 export interface PreviewRequest {

@@ -106,8 +106,10 @@ it.skipIf(process.getuid?.() === 0)('reports a folder that can not be read', asy
   chmodSync(join(folder, 'a/closed'), 0o700);
 });
 
-it('hands a tree over in parts, and names what is unreadable in it', async () => {
+it('hands a tree over in parts, and tells what is unreadable or left out', async () => {
   for (let index = 0; index < 1200; index += 1) put(`a/${index}`);
+  symlinkSync(put('elsewhere'), join(folder, 'a/way out'));
+  symlinkSync('nowhere', join(folder, 'a/dangling'));
   // No text names this folder, so not even the system's administrator can list it.
   mkdirSync(Buffer.concat([Buffer.from(join(folder, 'a/odd')), Buffer.of(0xff)]));
   const parts: FolderPart[] = [];
@@ -120,6 +122,7 @@ it('hands a tree over in parts, and names what is unreadable in it', async () =>
   expect(parts.length).toBeGreaterThan(1);
   expect(new Set(parts.flatMap(({ files }) => files.map(({ name }) => name))).size).toBe(1200);
   expect(parts.flatMap((part) => part.unreadable)).toEqual(['a/odd\uFFFD']);
+  expect(parts.reduce((sum, { linksOut }) => sum + linksOut, 0)).toBe(1);
 });
 
 it.each([

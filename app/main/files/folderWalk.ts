@@ -33,7 +33,8 @@ export function* walkFolder(root: string): Generator<FolderPart> {
     const path = join(folder, entry.name);
     const place = join(chain.at(-1)!, entry.name);
     const real = entry.isSymbolicLink() ? attempt(() => realpathSync(path)) : place;
-    if (!real || !isInside(real, realRoot)) return;
+    if (!real) return;
+    if (!isInside(real, realRoot)) return void (part.linksOut += 1);
     const facts = attempt(
       () => statSync(path),
       (error) => guessedFacts(entry, error),
@@ -52,7 +53,7 @@ export function* walkFolder(root: string): Generator<FolderPart> {
       () => readdirSync(path, { withFileTypes: true }),
       (error) => {
         if (chain.length === 1) throw error;
-        part.unreadable.push(path2unix(relative(base, path)));
+        if (!isGone(path, error)) part.unreadable.push(path2unix(relative(base, path)));
       },
     );
     if (!entries) continue;
@@ -80,15 +81,18 @@ function attempt<Result, Instead = undefined>(
 }
 
 function emptyPart(): FolderPart {
-  return { files: [], folders: [], unreadable: [] };
+  return { files: [], folders: [], unreadable: [], linksOut: 0 };
 }
 
 /** All that its folder tells of an entry that can't be inspected; nothing of one that is gone. */
 function guessedFacts(entry: Dirent, error: unknown) {
-  // A name that is no valid text can't be found again either, but its file is still there.
-  const isGone =
-    (error as NodeJS.ErrnoException).code === 'ENOENT' && !entry.name.includes('\uFFFD');
-  return isGone ? undefined : Object.assign(entry, { size: 0, mtimeMs: 0, mtime: new Date(0) });
+  if (isGone(entry.name, error)) return undefined;
+  return Object.assign(entry, { size: 0, mtimeMs: 0, mtime: new Date(0) });
+}
+
+function isGone(name: string, error: unknown): boolean {
+  // What has no valid text for a name can't be found again either, but is still there.
+  return (error as NodeJS.ErrnoException).code === 'ENOENT' && !name.includes('\uFFFD');
 }
 
 export function fileRecord(

@@ -6,6 +6,7 @@ import type {
   WindowEvents,
   WindowOptions,
 } from '../api';
+import { colorOf } from '../color';
 import { Emitter } from '../emitter';
 import { pressedKeys } from '../menus';
 import type { PageNote } from '../page/desktop';
@@ -536,13 +537,4 @@ async function claimKeyboard({ session }: BrowserPage): Promise<void> {
 
 function withoutHash(address: string): string {
   return address.replace(/#.*/, '');
-}
-
-/** "#abc" or "#aabbcc" as the browser wants it. */
-function colorOf(text: string): { r: number; g: number; b: number; a: number } | undefined {
-  const digits = /^#([\da-f]{3}|[\da-f]{6})$/i.exec(text)?.[1];
-  if (!digits) return undefined;
-  const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
-  const [r, g, b] = [0, 2, 4].map((start) => parseInt(full.slice(start, start + 2), 16));
-  return { r: r!, g: g!, b: b!, a: 1 };
 }

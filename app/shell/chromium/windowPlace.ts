@@ -1,4 +1,5 @@
 import type { Display, Rectangle, WindowOptions } from '../api';
+import { colorOf } from '../color';
 import type { NativeWindow } from '../x11/nativeWindow';
 import type { Browser, BrowserPage } from './browser';
 import type { Session } from './connection';
@@ -100,7 +101,7 @@ export class WindowPlace {
   /** The window system knows the window. Resolves when it can be shown. */
   async openedNatively(window: NativeWindow, parent: NativeWindow | undefined): Promise<void> {
     const { frame = true, skipTaskbar = false, modal = false, resizable = true } = this.options;
-    const { takesFocus = true } = this.options;
+    const { takesFocus = true, backgroundColor = '' } = this.options;
     const minimum = resizable ? this.minimum : this.bounds;
     this.native = window;
     window.onChange = () => this.changedOutside();
@@ -109,6 +110,7 @@ export class WindowPlace {
       isFixed: !resizable,
       isShown: this.isVisible,
       minimum: minimum && this.inPixels(minimum),
+      background: colorOf(backgroundColor),
     };
     await Promise.all([window.apply(look), this.placing]);
   }

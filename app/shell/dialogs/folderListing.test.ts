@@ -42,3 +42,12 @@ it('lists all of a large folder, and its folders first', async () => {
   expect(all).toHaveLength(5502);
   expect(all.slice(0, 4)).toEqual(['trip', 'way to it', '0.jpg', '1.jpg']);
 });
+
+it('shows the nearest folder above one that is not there', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'listing-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, 'a.txt'), 'a');
+  const listing = await listFolder(join(folder, 'Documents', 'trip'), true);
+  expect([listing.path, listing.problem]).toEqual([folder, undefined]);
+  expect((await listFolder(join(folder, 'a.txt'), true)).problem).toBe('无法打开此文件夹');
+});

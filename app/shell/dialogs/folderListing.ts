@@ -20,7 +20,10 @@ export interface FolderListing {
   problem?: string;
 }
 
-/** What an open dialog shows of a folder: folders first, hidden entries left out. */
+/**
+ * What an open dialog shows of a folder: folders first, hidden entries left out. In place of one that isn't
+ * there, such as the folder for downloads before the first, the nearest above it is shown.
+ */
 export async function listFolder(folder: string, withFiles: boolean): Promise<FolderListing> {
   const path = resolve(folder);
   const parents = parentsOf(path);
@@ -42,6 +45,8 @@ export async function listFolder(folder: string, withFiles: boolean): Promise<Fo
         .sort((a, b) => Number(b.isFolder) - Number(a.isFolder) || order.compare(a.name, b.name)),
     };
   } catch (error) {
+    const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
+    if (isMissing && parents.length > 1) return listFolder(dirname(path), withFiles);
     const problem = error instanceof ServerAwayError ? error.message : '无法打开此文件夹';
     return { path, parents, entries: [], problem };
   }

@@ -1,4 +1,5 @@
 import { words, type XConnection, type XEvent } from '@base/x11/connection';
+import type { Color } from '../color';
 
 export interface NativeLook {
   frame: boolean;
@@ -9,6 +10,8 @@ export interface NativeLook {
   minimum?: { width: number; height: number };
   isFixed: boolean;
   isShown: boolean;
+  /** What the window shows before the browser has drawn anything. */
+  background?: Color;
 }
 
 /** What taskbars show in place of the browser's icon and of a page's address. */
@@ -19,13 +22,14 @@ export interface ProgramIdentity {
 
 /** How the browser names a window whose page has no title yet. */
 const addressAsTitle =
-  /^(about:|data:|_text\/html|https?:|[\w.-]*localhost\b|[\w.:-]+\/\w+\/index\.html|Untitled$|$)/;
+  /^(about:|data:|_text\/html|https?:|[\w.-]*localhost(_|\b)|[\w.:-]+\/\w+\/index\.html|Untitled$|$)/;
 const DESTROY_NOTIFY = 17;
 const UNMAP_NOTIFY = 18;
 const MAP_NOTIFY = 19;
 const CONFIGURE_NOTIFY = 22;
 const PROPERTY_NOTIFY = 28;
 const CHANGE_ATTRIBUTES = 2;
+const BACK_PIXEL = 1 << 1;
 const OVERRIDE_REDIRECT = 1 << 9;
 const MAP_WINDOW = 8;
 const UNMAP_WINDOW = 10;
@@ -53,6 +57,7 @@ export class NativeWindow {
   /** Holds from now on, also after the browser writes its own wishes again. */
   async apply(look: NativeLook): Promise<void> {
     this.look = look;
+    if (look.background) this.fill(look.background);
     await Promise.all([this.showIcon(), this.replaceAddress()]);
     if (!look.frame) await this.removeFrame();
     if (look.takesFocus === false) await this.acceptKeyboard(false);
@@ -151,6 +156,11 @@ export class NativeWindow {
     const { name } = this.identity;
     if (title === undefined || title === name || !addressAsTitle.test(title)) return;
     this.write(property, type, 8, Buffer.from(name));
+  }
+
+  private fill({ r, g, b }: Color): void {
+    const pixel = (0xff << 24) | (r << 16) | (g << 8) | b;
+    this.x.send(CHANGE_ATTRIBUTES, 0, words(this.id, BACK_PIXEL, pixel));
   }
 
   private async removeFrame(): Promise<void> {

@@ -4,7 +4,7 @@ import { FileNode } from '@shared/model/fileNode';
 import { request } from '@shared/requests/request';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
-import { zvLimit, zvToast } from '@shared/ui';
+import { showWhile, zvLimit, zvToast } from '@shared/ui';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshIfOutdated } from './refreshView';
 
@@ -26,7 +26,8 @@ async function createFolder(placeholder: FileNode, options: OperatorOptions): Pr
   const replaceBy = replacerOf(placeholder, options.mod);
   let created: FileNode;
   try {
-    created = new FileNode(await space.createDir(place, placeholder.getTempname()));
+    const request = space.createDir(place, placeholder.getTempname());
+    created = new FileNode(await showWhile(request));
   } catch (error) {
     const msg = failureText(error);
     logger.error(`createdir fail msg: ${msg}`);
@@ -47,15 +48,14 @@ async function createOfficeDocument(
   const name = placeholder.getTempname() || placeholder.getName();
   const replaceBy = replacerOf(placeholder, mod);
   try {
-    const { doc_item: item = {} } = await request.webapp({
-      name: 'ZyvoDocNewEx',
-      data: {
-        type: documentTypes[placeholder.getType()],
-        ppdir_key: placeholder.getPPdirKey(),
-        pdir_key: placeholder.getPdirKey(),
-        filename: name.replace(/\.[^.]*$/, ''),
-      },
-    });
+    const data = {
+      type: documentTypes[placeholder.getType()],
+      ppdir_key: placeholder.getPPdirKey(),
+      pdir_key: placeholder.getPdirKey(),
+      filename: name.replace(/\.[^.]*$/, ''),
+    };
+    const answer = await showWhile(request.webapp({ name: 'ZyvoDocNewEx', data }));
+    const { doc_item: item = {} } = answer;
     const { file_id, doc_key, owner_name, owner_uin, pdir_key, ppdir_key } = item;
     const created = new FileNode({
       ...{ file_id, doc_key, owner_name, owner_uin, pdir_key, ppdir_key },

@@ -4,7 +4,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { namespace as diskServices } from '@shared/requests/diskServices';
 import { toFullDirItem } from '@shared/requests/itemRecords';
 import { driveSpace } from '@shared/spaces';
-import { openDialog, zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { openDialog, showWhile, zvConfirm, zvLimit, zvToast } from '@shared/ui';
 import { firstOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { refreshFolderOf, refreshIfOutdated, refreshView } from './refreshView';
 
@@ -14,9 +14,9 @@ export async function inbox(nodes: Nodes, { mod, isCurrent }: OperatorOptions): 
   if (!folder) return;
   if (!storage.get('isNewUser')) storage.set('isNewUser', 'yes');
   const [inboxInfo, { ZvInboxDialog }] = await Promise.all([
-    diskServices('PERSON')
-      .addInbox({ dirItem: toFullDirItem(folder) })
-      .catch((error: unknown) => tellFailure(error, mod)),
+    showWhile(diskServices('PERSON').addInbox({ dirItem: toFullDirItem(folder) })).catch(
+      (error: unknown) => tellFailure(error, mod),
+    ),
     import('@features/inbox'),
   ]);
   if (!inboxInfo) return;

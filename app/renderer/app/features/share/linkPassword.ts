@@ -2,7 +2,7 @@ import { ref } from 'vue';
 import { failureText } from '@shared/base/failureText';
 import { report } from '@shared/base/report';
 import { namespace as shareServices } from '@shared/requests/shareServices';
-import { zvToast } from '@shared/ui';
+import { showWhile, zvToast } from '@shared/ui';
 import { isSharePassword, randomPassword } from './sharePassword';
 
 /**
@@ -18,7 +18,7 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   let lastWish = Promise.resolve();
 
   function inTurn(wish: () => Promise<void>): void {
-    lastWish = lastWish.then(wish).catch((error) => zvToast.error(failureText(error)));
+    lastWish = showWhile(lastWish.then(wish)).catch((error) => zvToast.error(failureText(error)));
   }
 
   function take(password: string): void {

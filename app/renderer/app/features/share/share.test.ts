@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
 import { flushPromises, mount } from '@vue/test-utils';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { startTestWindow } from '@core/testWindow';
 import { textClipboard } from '@shared/base/textClipboard';
 import { FileNode } from '@shared/model/fileNode';
-import { zvToast } from '@shared/ui';
+import { zvProgress, zvToast } from '@shared/ui';
 import { useLinkPassword } from './linkPassword';
 import { receiversOf, withoutReceiver, withPicked } from './receivers';
 import { randomPassword } from './sharePassword';
@@ -14,11 +14,15 @@ import ZvShareDialog from './ZvShareDialog.vue';
 let sent: string[];
 let said: unknown[];
 let isRemovalRefused: boolean;
+let slowness: Promise<void> | undefined;
 
 beforeEach(() => {
-  [sent, said, isRemovalRefused] = [[], [], false];
+  [sent, said, isRemovalRefused, slowness] = [[], [], false, undefined];
   const disk = {
-    addSharePassword: async () => sent.push('add'),
+    addSharePassword: async () => {
+      await slowness;
+      sent.push('add');
+    },
     modifySharePassword: async (data: { share_new_pwd: string }) => sent.push(data.share_new_pwd),
     deleteSharePassword: async () => {
       if (isRemovalRefused) throw { ret: 1, msg: 'refused' };
@@ -64,6 +68,21 @@ it('lets nobody copy the link while the field shows a password that does not hol
   password.pwd.value = 'abc123';
   password.commit();
   expect([await password.settle(), sent]).toEqual([true, ['add', 'abc123']]);
+});
+
+it('shows that a slow service is at work on the password', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let answer = () => {};
+  slowness = new Promise<void>((resolve) => (answer = resolve));
+  const show = vi.spyOn(zvProgress, 'show');
+  useLinkPassword('key', () => {}).add();
+  await vi.advanceTimersByTimeAsync(1500);
+  expect(show).toHaveBeenCalledOnce();
+  const hide = vi.spyOn(zvProgress, 'hide');
+  answer();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(hide).toHaveBeenCalled();
 });
 
 it('copies the link with its password, also when the dialog is closed before the answer', async () => {

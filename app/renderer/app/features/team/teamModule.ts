@@ -9,7 +9,7 @@ import { namespace as searchServices } from '@shared/requests/searchServices';
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { keepQuietAbout } from '@shared/requests/teamRefusals';
 import { namespace as teamServices } from '@shared/requests/teamServices';
-import { zvToast } from '@shared/ui';
+import { showWhile, zvToast } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { emitter } from '@core/emitter';
 import { router } from '@core/router';
@@ -260,7 +260,7 @@ export const teamModule = defineModule({
       if (!team || !member) return;
       try {
         const request = { uin: member.getUin(), name };
-        await teamServices.ofTeam(team.getTeamUin()).modifyMember(request);
+        await showWhile(teamServices.ofTeam(team.getTeamUin()).modifyMember(request));
       } catch (error) {
         return zvToast.error(failureText(error));
       }

@@ -75,6 +75,18 @@ it('goes on after a crash with what has no task yet, in the same place', async (
   });
 });
 
+it('keeps a chosen folder that is still being read, and what lies on a disk that is away', async () => {
+  const destDir = openFolder();
+  const nodes = new Promise<never>(() => {});
+  addWish({ name: 'card', paths: ['/T/card'], nodes, destDir, uploadContext });
+  const pathKinds = vi.fn(async () => ['missing']);
+  startTestWindow({ 'fs.pathKinds': pathKinds });
+  const wish = await afterCrash(listed().at(-1) as unknown as UploadWish);
+  await expect.poll(() => wish.getState()).toBe('error');
+  expect(wish.getErrorInfo().msg).toContain('card 已不在原处');
+  expect(listed()).toContain(wish);
+});
+
 it('tells the user of files whose places were unknown at a crash', async () => {
   const unread = new UploadWish({ name: 'all', paths: new Promise(() => {}), uploadContext });
   const lost = await afterCrash(unread);

@@ -25,14 +25,20 @@ export async function carryOut(wish: UploadWish): Promise<void> {
   const paths = (await wish.findPaths()).filter((path) => path && !begun.has(path));
   const { missing, ...sorted } = await sortPaths(paths);
   const known = [...sorted.folders, ...sorted.files];
-  if (missing[0]) zvToast.error(`${itemsText(missing[0], missing.length)} 已不在原处，未上传`);
+  if (missing[0]) {
+    const failure = `${itemsText(missing[0], missing.length)} 已不在原处，未上传`;
+    zvToast.error(failure);
+    // Their disk may come back.
+    if (!known[0]) throw { ret: 0, msg: failure };
+  }
   if (known[0]) {
     wish.setName(itemsText(known[0], known.length));
     await taskRecorder.recordNow(wish);
     if (isAnnounced && !wish.isStop()) zvToast.info(`开始上传 ${wish.getName()}`);
-    // Somebody waits for the question where to put it.
-    const read = () => readItems(sorted, isWhole);
-    const items = nodes ?? (await (destDir ? read() : showWhile(read(), '正在分析文件夹')));
+    const reading = nodes ?? readItems(sorted, isWhole);
+    // After a dialog, or before the question where to put it, the user waits.
+    const isAwaited = nodes || !destDir;
+    const items = await (isAwaited ? showWhile(reading, '正在分析文件夹') : reading);
     const folder = items.length > 0 ? (destDir ?? (await chooseFolder(wish))) : undefined;
     if (folder && (await wish.mayGoOn())) {
       const tasks = await submit(folder, items, uploadContext, {

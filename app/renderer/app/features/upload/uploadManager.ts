@@ -5,7 +5,6 @@ import { spaceAt, type Place } from '@core/place';
 import { guardWork } from '@core/unsavedWork';
 import { pause } from '@shared/base/pause';
 import { driveSpace } from '@shared/spaces';
-import { trackProgress } from '@shared/ui';
 import {
   receiveUploadProgress,
   UPLOAD_CATEGORIES,
@@ -25,16 +24,8 @@ const LONGEST_READING = 6000;
 /** Once, before any upload is restored. What the user asked for until now is carried out. */
 export function initUpload(): void {
   receiveUploadProgress();
-  let reading: ReturnType<typeof trackProgress> | undefined;
   zvUploader.config({
-    beforeSelect(dirs) {
-      reading?.end();
-      if (dirs.length > 0) reading = trackProgress('正在分析文件夹', 0);
-    },
-    afterSelect(dirs, files, place) {
-      reading?.end();
-      uploadChosen([...dirs, ...files], place);
-    },
+    afterSelect: uploadChosen,
     carryOut,
     afterNativeOpen: (destDir, _dirs, files, options) => uploadBack(destDir, files, options),
   });
@@ -56,13 +47,12 @@ export function initUpload(): void {
 }
 
 /** The place is that of the click: the dialog may have been open for long, and a safebox be locked by now. */
-function uploadChosen(nodes: LocalFileNode[], place: Place): void {
-  if (nodes.length === 0) return;
+function uploadChosen(paths: string[], nodes: Promise<LocalFileNode[]>, place: Place): void {
   const { folder } = place;
   const space = folder ? spaceAt(place, folder) : driveSpace;
   addWish({
-    name: itemsText(nodes[0]!.getName(), nodes.length),
-    paths: nodes.map((node) => node.getRawPath()!),
+    name: itemsText(paths[0]!, paths.length),
+    paths,
     nodes,
     destDir: folder,
     uploadContext: space.uploadContext,

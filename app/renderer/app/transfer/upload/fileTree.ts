@@ -10,17 +10,14 @@ export function buildFileList(files: readonly LocalFileRecord[]): Promise<LocalF
   return mapInSteps(files, fileNodeOf);
 }
 
+type Tree = Omit<FolderContent, 'linksOut'>;
+
 /** The root of one chosen folder; none when that is empty. */
-export function buildFileTree(content: FolderContent): Promise<LocalFileNode[]> {
+export function buildFileTree(content: Tree): Promise<LocalFileNode[]> {
   return inSteps(growTree(content));
 }
 
-function* growTree({
-  path: rootPath,
-  files,
-  dirs,
-  unreadable,
-}: FolderContent): Steps<LocalFileNode[]> {
+function* growTree({ path: rootPath, files, dirs, unreadable }: Tree): Steps<LocalFileNode[]> {
   const rootName = (files[0]?.relativePath ?? dirs[0])?.split('/')[0];
   if (rootName === undefined) return [];
   const root = folderNodeOf(UPLOAD_TREE, rootName, rootPath);

@@ -30,9 +30,8 @@ export function selectFile(place: Place): void {
   bridge().fs.selectFile((error, text) => {
     if (error) return showAlert(error);
     const files = JSON.parse(text) as LocalFileRecord[];
-    if (files.length === 0) return;
-    hooks().beforeSelect?.([], files);
-    void buildFileList(files).then((nodes) => hooks().afterSelect?.([], nodes, place));
+    const paths = files.map(({ path }) => path);
+    if (files.length > 0) hooks().afterSelect?.(paths, buildFileList(files), place);
   });
 }
 
@@ -40,14 +39,14 @@ export function selectFolder(place: Place): void {
   const buildRoots = async (contents: FolderContent[]) => {
     const roots = (await Promise.all(contents.map(buildFileTree))).flat();
     if (contents.length > 0 && roots.length === 0) zvToast.error(EMPTY_FOLDER);
+    tellOfLinks(contents);
     return roots;
   };
-  void pickFolders((paths) => hooks().beforeSelect?.(paths, []))
-    .then(buildRoots, (error: unknown) => {
-      zvToast.error(zvLimit(describe(error), 100));
-      return [];
-    })
-    .then((roots) => hooks().afterSelect?.(roots, [], place));
+  const picked = (paths: string[]) => hooks().afterSelect?.(paths, roots, place);
+  const roots: Promise<LocalFileNode[]> = pickFolders(picked).then(buildRoots, (error: unknown) => {
+    zvToast.error(zvLimit(describe(error), 100));
+    return [];
+  });
 }
 
 /** What can't be read is left out, with a notice; where all of it is needed, nothing is answered then. */
@@ -55,8 +54,16 @@ export async function readItems(
   { folders, files }: Pick<SortedPaths, 'folders' | 'files'>,
   isWhole = false,
 ): Promise<LocalFileNode[]> {
+  const contents: FolderContent[] = [];
+  const readFolder = async (path: string) => {
+    const content = await lookUpFolder(path);
+    contents.push(content);
+    if (mayHoldFiles(content)) return buildFileTree(content);
+    zvToast.error(EMPTY_FOLDER);
+    return [];
+  };
   const lookUps = await Promise.allSettled([
-    ...folders.map(wholeFolder),
+    ...folders.map(readFolder),
     (isWhole ? lookUpFiles(files) : lookUpRest(files)).then(buildFileList),
   ]);
   const failures = lookUps.filter((lookUp) => lookUp.status === 'rejected');
@@ -65,6 +72,7 @@ export async function readItems(
     return [];
   }
   for (const { reason } of failures) showToast(reason);
+  tellOfLinks(contents);
   return lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
 }
 
@@ -78,11 +86,10 @@ async function lookUpRest(files: string[]): Promise<LocalFileRecord[]> {
   });
 }
 
-async function wholeFolder(path: string): Promise<LocalFileNode[]> {
-  const content = await lookUpFolder(path);
-  if (mayHoldFiles(content)) return buildFileTree(content);
-  zvToast.error(EMPTY_FOLDER);
-  return [];
+/** They may lead to anything on this computer, so the user is to choose what lies there. */
+function tellOfLinks(contents: FolderContent[]): void {
+  const count = contents.reduce((sum, { linksOut }) => sum + linksOut, 0);
+  if (count > 0) zvToast.error(`${count}个链接指向文件夹之外，未上传`);
 }
 
 /** Sends a file back that was edited on this computer. Answers the queued tasks. */

@@ -11,6 +11,7 @@ export interface FolderContent {
   dirs: string[];
   /** Those of them whose content is not known. */
   unreadable: string[];
+  linksOut: number;
 }
 
 export type SortedPaths = Record<'folders' | 'files' | 'missing', string[]>;
@@ -50,7 +51,7 @@ export function pickFolders(picked: (paths: string[]) => void): Promise<FolderCo
       (error) => (error ? reject(new Error(failureText(error))) : resolve(contents)),
       (paths) => {
         contents = paths.map(emptyContent);
-        picked(paths);
+        picked(contents.map(({ path }) => path));
       },
       (part, index) => addPart(contents[index]!, part),
     );
@@ -84,6 +85,7 @@ function emptyContent(path: string): FolderContent {
     files: [],
     dirs: [],
     unreadable: [],
+    linksOut: 0,
   };
 }
 
@@ -92,4 +94,5 @@ function addPart(content: FolderContent, text: string): void {
   content.files.push(...part.files);
   content.dirs.push(...part.folders);
   content.unreadable.push(...part.unreadable);
+  content.linksOut += part.linksOut;
 }

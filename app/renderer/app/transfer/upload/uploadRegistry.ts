@@ -1,4 +1,3 @@
-import type { LocalFileRecord } from '@bridge';
 import type { DirItem, NoteUploadRsp, ReplacedFile } from '@protocol';
 import type { Place } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
@@ -33,8 +32,8 @@ type Nodes = LocalFileNode[];
 
 /** How chosen files reach the code that knows the destinations. */
 export interface SelectionHooks {
-  beforeSelect?(dirs: readonly (string | LocalFileRecord)[], files: LocalFileRecord[]): void;
-  afterSelect?(dirs: Nodes, files: Nodes, place: Place): void;
+  /** The nodes may take long: folders are read for them. */
+  afterSelect?(paths: string[], nodes: Promise<Nodes>, place: Place): void;
   /** Makes tasks of what was dropped, pasted or chosen. */
   carryOut?(wish: UploadWish): Promise<void>;
   /** Answers the tasks that it has queued. */

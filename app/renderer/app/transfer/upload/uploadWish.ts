@@ -13,11 +13,11 @@ export interface WishOptions {
   uploadContext: Space['uploadContext'];
   /** Without it the user is asked for a folder of the drive. */
   destDir?: FileNode;
-  /** The items themselves, where a dialog has looked them up already. */
-  nodes?: LocalFileNode[];
+  /** The items themselves, where a dialog looks them up. */
+  nodes?: Promise<LocalFileNode[]>;
   /** The user hears that it begins. */
   isAnnounced?: boolean;
-  /** Nothing is uploaded unless all of it can be read. */
+  /** Nothing is uploaded unless each of the items can be read. */
   isWhole?: boolean;
   finished?: Finished;
   restored?: Partial<TaskOptions>;
