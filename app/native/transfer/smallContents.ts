@@ -141,7 +141,7 @@ async function bring(path: string, sha1: string, length: number): Promise<string
   const file = forget(path);
   const isKnown = file?.sha1 === sha1 && (await isUnchanged(path, file));
   if (isKnown && (await file.batch?.bring(file))) return '';
-  if (isKnown) return Buffer.from(file.content).toString('base64');
+  if (isKnown) return textOf(file.content);
   return serverOf(path)
     ? asHashed(await callFor(path, () => readFar(path, length + 1)), sha1)
     : readAsHashed(path, sha1, length);
@@ -189,6 +189,10 @@ async function readAsHashed(path: string, sha1: string, length: number) {
   } finally {
     await file.close();
   }
+}
+
+function textOf({ buffer, byteOffset, length }: Uint8Array<ArrayBuffer>): string {
+  return Buffer.from(buffer, byteOffset, length).toString('base64');
 }
 
 function asHashed(content: Buffer, sha1: string): string | undefined {
