@@ -98,7 +98,7 @@ function nearestTo(path: string): Mount | undefined {
 }
 
 /** Where the path leads to. Links on a server stay as they are: nobody is asked who might be away. */
-function withoutLinks(path: string): string {
+export function withoutLinks(path: string): string {
   const whole = resolve(path);
   const { root } = parse(whole);
   const { folders } = currentTable();
@@ -148,6 +148,15 @@ export function serverAnswers(path: string): Promise<boolean> | undefined {
   questions.set(server, question);
   void question.answer.then(() => (question.until = Date.now() + FRESH));
   return question.answer;
+}
+
+/** The servers mounted below the folder that don't answer: nobody is to look into them. */
+export async function serversAway(folder: string): Promise<string[]> {
+  const place = withoutLinks(folder);
+  const below = currentTable().far.filter((mount) => isWithin(mount.place, place));
+  const isAway = async (mount: Mount) => (await serverAnswers(mount.place)) === false;
+  const answers = await Promise.all(below.map(isAway));
+  return below.filter((_, index) => answers[index]).map((mount) => mount.place);
 }
 
 const calls = new Map<string, Turns>();

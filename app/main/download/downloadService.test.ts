@@ -3,7 +3,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { DownloadInfo, TransferBatchItem, TransferEvent } from '@bridge';
+import { ServerAwayError } from '@base/mounts';
 import type { DownloadDelegateV8 } from '@native/download';
+import { lookAtTarget } from '@native/download/temporaryFiles';
 import type { DownloadEngine } from '@native/sdk/download';
 import { ProgressBatch } from '../upload';
 import { DownloadService } from './downloadService';
@@ -11,7 +13,11 @@ import { DownloadService } from './downloadService';
 const server = vi.hoisted(() => ({ answers: undefined as Promise<boolean> | undefined }));
 vi.mock(import('@base/mounts'), async (original) => ({
   ...(await original()),
-  serverAnswers: () => server.answers,
+  serverOf: () => server.answers && '/server',
+  callFor: async (_path, call) => {
+    if ((await server.answers) === false) throw new ServerAwayError();
+    return call();
+  },
 }));
 
 type Created = { filename: string };
@@ -45,8 +51,17 @@ beforeEach(() => {
     },
     startTask: (task) => void started.push(task),
     stopTask: () => {},
-    canContinue: (_folder, name) => continued.includes(name),
-    wouldHarmOthers: (_folder, name) => name.startsWith('beside a real one.'),
+    lookAt: (place, name) => {
+      const { existing, leftovers } = lookAtTarget({
+        target: join(place, name),
+        sha1: '',
+        size: 1,
+      });
+      const isOthers = name.startsWith('beside a real one.');
+      const canContinue = continued.includes(name);
+      const found = { hasData: leftovers?.hasData ?? false, isOthers, canContinue };
+      return { existing, leftovers: leftovers || isOthers ? found : undefined };
+    },
     discardData: (_folder, name) => void discarded.push(name),
     fini: () => {},
   };

@@ -1,4 +1,5 @@
 import { mkdirSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import type {
   DownloadBridge,
@@ -9,13 +10,13 @@ import type {
   TransferCallback,
 } from '@bridge';
 import { withoutPath } from '@base/log/withoutPath';
-import { serverAnswers, ServerAwayError } from '@base/mounts';
+import { callFor, serverOf } from '@base/mounts';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';
 import { findArrived } from './findArrived';
-import { TargetNames, type NameWish } from './targetNames';
+import { TargetNames, type NameWish, type Target } from './targetNames';
 
 interface Created {
   fileId: string;
@@ -32,14 +33,13 @@ interface Download {
 }
 
 const BAD_NAME = [30122, '文件名异常'] as const;
-const NO_ANSWER = [ServerAwayError.code, ServerAwayError.text] as const;
 const logger = loggerService.getLogger('uploaddownload');
 
 /** Fetches files for the windows: finds each its name, and tells how it goes. */
 export class DownloadService implements Served<DownloadBridge> {
   private uin_ = 0;
   private readonly downloads_ = new Map<string, Download>();
-  /** Those whose folder lies on a server that has not answered yet. */
+  /** Those whose folder lies on a server, until they have a name there. */
   private readonly coming_ = new Map<string, Promise<unknown>>();
   private readonly names_: TargetNames;
   private isDestroyed_ = false;
@@ -86,38 +86,63 @@ export class DownloadService implements Served<DownloadBridge> {
     const place = path2norm(folder);
     const handle = JSON.stringify({ taskId });
     logger.trace('[download] create', this.uin_, taskId, info.fileSize);
-    const create = () => this.create_(taskId, place, info, overwrite, callback, isFirstTry);
-    const answers = serverAnswers(place);
-    if (!answers) return create();
-    const coming = answers.then((isThere) => {
-      this.coming_.delete(handle);
-      if (isThere) return create();
-      this.downloads_.set(handle, { handle, taskId, failure: NO_ANSWER, callback });
-      return { fileId: handle, filename: info.filename };
-    });
-    this.coming_.set(handle, coming);
-    return coming;
+    const add = (target?: Target, failure: Download['failure'] = BAD_NAME) =>
+      this.add_({ handle, taskId, failure, callback }, place, info, target);
+    const refuse = (error: unknown) => {
+      if (error instanceof CloudNameError) return add();
+      if (!isFailure(error)) throw error;
+      return add(undefined, [error.code, error.message]);
+    };
+    try {
+      const wish = { taskId, folder: place, name: info.filename, overwrite, isFirstTry };
+      const target = this.chooseTarget_(wish, info);
+      if (!(target instanceof Promise)) return add(target);
+      const coming = target
+        .finally(() => this.coming_.delete(handle))
+        .then((chosen) => add(chosen), refuse);
+      this.coming_.set(handle, coming);
+      return coming;
+    } catch (error) {
+      return refuse(error);
+    }
   }
 
-  private create_(
-    taskId: string,
-    place: string,
+  private chooseTarget_(wish: NameWish, info: DownloadInfo): Target | Promise<Target> {
+    const { folder } = wish;
+    const lookAt = (name: string) =>
+      this.engine_.lookAt(folder, name, info.fileSha1 ?? '', info.fileSize);
+    const choose = () => this.names_.choose(wish, lookAt);
+    // One that can't be made shows when the download can't write.
+    const failed = (error: unknown) =>
+      logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
+    if (serverOf(folder) && !this.isDestroyed_) {
+      const make = () => mkdir(folder, { recursive: true }).catch(failed);
+      return callFor(folder, make).then(choose);
+    }
+    try {
+      if (!this.isDestroyed_) mkdirSync(folder, { recursive: true });
+    } catch (error) {
+      failed(error);
+    }
+    return choose();
+  }
+
+  private add_(
+    download: Download,
+    folder: string,
     info: DownloadInfo,
-    overwrite: boolean,
-    callback: TransferCallback,
-    isFirstTry: boolean,
+    target: Target | undefined,
   ): Created {
-    const handle = JSON.stringify({ taskId });
-    if (!this.isDestroyed_) createFolder(place);
-    const filename = this.chooseName_({ taskId, folder: place, overwrite, isFirstTry }, info);
+    const { handle, taskId } = download;
+    const created = { fileId: handle, filename: target?.name ?? info.filename };
     if (this.isDestroyed_) {
       logger.trace('[download] create task after destroy');
-      return { fileId: handle, filename: filename ?? info.filename };
+      return created;
     }
-    const task =
-      filename === undefined ? undefined : this.createTask_(place, filename, handle, info);
-    this.downloads_.set(handle, { handle, taskId, task, failure: BAD_NAME, callback });
-    return { fileId: handle, filename: filename ?? info.filename };
+    if (!target) logger.error(`[download] ${taskId} can't be kept: ${download.failure[0]}`);
+    const task = target && this.createTask_(folder, target, handle, info);
+    this.downloads_.set(handle, { ...download, task });
+    return created;
   }
 
   startDownload(handle: string): void {
@@ -149,7 +174,6 @@ export class DownloadService implements Served<DownloadBridge> {
     since: number,
   ): Promise<string | undefined> {
     const place = path2norm(folder);
-    if ((await serverAnswers(place)) === false) return undefined;
     const name = await findArrived(place, info, since);
     // The files of its state go last, and may have outlived a crash.
     if (name) this.discardDownload('', place, name);
@@ -189,34 +213,16 @@ export class DownloadService implements Served<DownloadBridge> {
     return delegate;
   }
 
-  /** Nothing for a name that no file can have. */
-  private chooseName_(
-    wish: Omit<NameWish, 'name' | 'canContinue' | 'wouldHarmOthers'>,
-    { filename, fileSha1, fileSize }: DownloadInfo,
-  ): string | undefined {
-    const canContinue = (name: string) =>
-      this.engine_.canContinue?.(wish.folder, name, fileSha1 ?? '', fileSize) ?? false;
-    const wouldHarmOthers = (name: string) =>
-      this.engine_.wouldHarmOthers?.(wish.folder, name, fileSha1 ?? '', fileSize) ?? false;
-    try {
-      return this.names_.choose({ ...wish, name: filename, canContinue, wouldHarmOthers });
-    } catch (error) {
-      if (!(error instanceof CloudNameError)) throw error;
-      logger.error(`[download] ${wish.taskId} has a name that no file can have`);
-      return undefined;
-    }
-  }
-
   private createTask_(
     folder: string,
-    filename: string,
+    { name, replaces }: Target,
     handle: string,
     info: DownloadInfo,
   ): DownloadTask {
     return this.engine_.createDownloadTask(
       this.uin_,
       info.fileSize,
-      filename,
+      name,
       folder,
       handle,
       info.downloadUrl,
@@ -228,6 +234,7 @@ export class DownloadService implements Served<DownloadBridge> {
       info.blockSize,
       info.cookie,
       info.fileMtime,
+      replaces,
     );
   }
 
@@ -262,11 +269,7 @@ export class DownloadService implements Served<DownloadBridge> {
   }
 }
 
-/** A folder that can't be made shows when the download can't write. */
-function createFolder(path: string): void {
-  try {
-    mkdirSync(path, { recursive: true });
-  } catch (error) {
-    logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
-  }
+/** Of the engine, or of a server that is away. */
+function isFailure(error: unknown): error is Error & { code: number } {
+  return typeof (error as { code?: unknown }).code === 'number';
 }

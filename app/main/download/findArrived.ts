@@ -1,6 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DownloadInfo } from '@bridge';
+import { callFor } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
 import { localName } from '../files/cloudPath';
 import { numberedNames } from './targetNames';
@@ -21,7 +22,7 @@ export async function findArrived(
     for (const name of numberedNames(localName(filename))) {
       const path = join(folder, name);
       // It bears the date that it has in the cloud; only the last change of its facts tells when it came.
-      const { size, ctimeMs } = await lstat(path);
+      const { size, ctimeMs } = await callFor(path, () => lstat(path));
       if (size !== fileSize || ctimeMs < since - CLOCK_TOLERANCE) continue;
       if ((await digestOfFile(path, 'sha1')) === fileSha1.toLowerCase()) return name;
     }

@@ -1,5 +1,5 @@
-import { lstatSync } from 'node:fs';
 import { join } from 'node:path';
+import type { TargetFacts } from '@native/sdk/download';
 import { localName, splitName } from '../files/cloudPath';
 
 const TEMPORARY_ENDINGS = ['.zvdl', '.zvcfg', 'v1.zvcfg'];
@@ -11,10 +11,12 @@ export interface NameWish {
   overwrite: boolean;
   /** The task has left nothing behind, in this run or an earlier one. */
   isFirstTry: boolean;
-  /** Whether data of the same content lies under this name, from which the download can go on. */
-  canContinue(name: string): boolean;
-  /** The user's own files may bear the temporary endings too. */
-  wouldHarmOthers(name: string): boolean;
+}
+
+export interface Target {
+  name: string;
+  /** A file that is there makes way. */
+  replaces: boolean;
 }
 
 /**
@@ -28,12 +30,22 @@ export class TargetNames {
 
   constructor(private readonly platform_: NodeJS.Platform) {}
 
-  /** Throws a `CloudNameError` for a name that no file can have. */
-  choose(wish: NameWish): string {
-    const { folder, taskId } = wish;
-    const name = this.find_(wish);
-    this.running_.set(taskId, this.placeOf_(join(folder, name)));
-    return name;
+  /** Throws a `CloudNameError` for a name that no file can have. A promise only where looking takes its time. */
+  choose(
+    wish: NameWish,
+    lookAt: (name: string) => TargetFacts | Promise<TargetFacts>,
+  ): Target | Promise<Target> {
+    const search = this.find_(wish);
+    const goOn = (facts?: TargetFacts): Target | Promise<Target> => {
+      let step = facts ? search.next(facts) : search.next();
+      while (!step.done) {
+        const found = lookAt(step.value);
+        if (found instanceof Promise) return found.then(goOn);
+        step = search.next(found);
+      }
+      return step.value;
+    };
+    return goOn();
   }
 
   /** A task that comes back finds its data; without it, whoever wants the same content does. */
@@ -53,29 +65,36 @@ export class TargetNames {
     return isOwn && ![...this.running_.values()].includes(place);
   }
 
-  private find_(wish: NameWish): string {
-    const { taskId, folder, name, overwrite, isFirstTry, canContinue, wouldHarmOthers } = wish;
-    const running = new Set([...this.running_.values()].flatMap(withTemporaryFiles));
+  /** Asks what lies at a name, until it has one. Others may find theirs meanwhile. */
+  private *find_(wish: NameWish): Generator<string, Target, TargetFacts> {
+    const { taskId, folder, name, overwrite, isFirstTry } = wish;
+    const take = (chosen: string, replaces = false): Target => {
+      this.running_.set(taskId, this.placeOf_(join(folder, chosen)));
+      return { name: chosen, replaces };
+    };
     let free: string | undefined;
     for (const candidate of numberedNames(localName(name))) {
-      // Cleaned again, a long name would lose its number.
-      const path = join(folder, candidate);
-      const place = this.placeOf_(path);
-      const existing = kindOf(path);
+      const { existing, leftovers } = yield candidate;
       const isReplaced = overwrite && existing === 'file';
       if (existing && !isReplaced) continue;
-      if (withTemporaryFiles(place).some((each) => running.has(each))) continue;
-      const data = kindOf(`${path}.zvdl`);
-      const owner = data && this.stopped_.get(place);
+      // Cleaned again, a long name would lose its number.
+      const place = this.placeOf_(join(folder, candidate));
+      if (this.isRunning_(place)) continue;
+      const owner = leftovers?.hasData && this.stopped_.get(place);
       if (owner && owner !== taskId) continue;
-      if (wouldHarmOthers(candidate)) continue;
-      if (isReplaced || (data && canContinue(candidate))) return candidate;
+      if (leftovers?.isOthers) continue;
+      if (isReplaced || leftovers?.canContinue) return take(candidate, isReplaced);
       // What lies there is another task's, perhaps that of a paused one of an earlier run.
-      if (isFirstTry && TEMPORARY_ENDINGS.some((ending) => kindOf(path + ending))) continue;
-      free ??= candidate;
-      if (!data) return free;
+      if (isFirstTry && leftovers) continue;
+      if (!free || this.isRunning_(this.placeOf_(join(folder, free)))) free = candidate;
+      if (!leftovers?.hasData) return take(free);
     }
     throw new Error('There is always another number');
+  }
+
+  private isRunning_(place: string): boolean {
+    const running = [...this.running_.values()].flatMap(withTemporaryFiles);
+    return withTemporaryFiles(place).some((each) => running.includes(each));
   }
 
   /** Other systems keep names that differ only in letter case in one place. */
@@ -93,13 +112,4 @@ export function* numberedNames(name: string): Generator<string> {
 
 function withTemporaryFiles(path: string): string[] {
   return [path, ...TEMPORARY_ENDINGS.map((ending) => path + ending)];
-}
-
-/** Links count as files: they are replaced, not what they lead to. */
-function kindOf(path: string): 'file' | 'folder' | undefined {
-  try {
-    return lstatSync(path).isDirectory() ? 'folder' : 'file';
-  } catch {
-    return undefined;
-  }
 }

@@ -17,6 +17,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { FolderPart, LocalFileRecord } from '@bridge';
 import { enviroment } from '../common';
 import { FileService } from './fileService';
+import { walkFolder } from './folderWalk';
 
 vi.mock(import('@base/mounts'), async (original) => {
   const mounts = await original();
@@ -83,6 +84,15 @@ it('reads a folder tree, past links that leave it or lead in circles', async () 
     type: '.txt',
     path: join(folder, 'a/b/c.txt'),
   });
+});
+
+it('looks at nothing of a server that is away', () => {
+  put('a/nas/photo');
+  put('a/b/c');
+  symlinkSync('../nas/photo', join(folder, 'a/b/link'));
+  const [part] = [...walkFolder(join(folder, 'a'), [join(folder, 'a/nas')])];
+  expect(part!.files.map(({ relativePath }) => relativePath)).toEqual(['a/b/c']);
+  expect(part!.unreadable).toEqual(['a/nas', 'a/b/link']);
 });
 
 it('looks through hundreds of folders without a thread for each', async () => {
@@ -173,11 +183,11 @@ it('knows the SHA-1 of what can be read', async () => {
 it('finds a free name for a cloud folder, and makes none outside the local one', async () => {
   mkdirSync(join(folder, 'New'));
   mkdirSync(join(folder, 'New(1)'));
-  expect(service.checkFoldernameConflict(folder, 'New')).toBe('New(2)');
+  expect(await service.checkFoldernameConflict(folder, 'New')).toBe('New(2)');
   const longest = 'a'.repeat(235);
   mkdirSync(join(folder, longest));
-  expect(service.checkFoldernameConflict(folder, longest)).toBe(`${longest}(1)`);
-  expect(service.checkFoldernameConflict(folder, '../New')).toBe('.._New');
+  expect(await service.checkFoldernameConflict(folder, longest)).toBe(`${longest}(1)`);
+  expect(await service.checkFoldernameConflict(folder, '../New')).toBe('.._New');
   const made = new Promise((resolve) => service.createDirectory(`${folder}/../out`, resolve));
   expect(await made).toBeInstanceOf(Error);
   expect(existsSync(join(folder, '../out'))).toBe(false);
@@ -185,21 +195,21 @@ it('finds a free name for a cloud folder, and makes none outside the local one',
 
 it('gives no folder name out twice, and lets a resumed download find its folder', async () => {
   const ask = (mayExist?: boolean) => service.checkFoldernameConflict(folder, 'New', mayExist);
-  expect([ask(), ask()]).toEqual(['New', 'New(1)']);
+  expect(await Promise.all([ask(), ask()])).toEqual(['New', 'New(1)']);
   await new Promise((resolve) => service.createDirectory(`${folder}/New`, resolve));
-  expect([ask(), ask(true)]).toEqual(['New(2)', 'New']);
+  expect([await ask(), await ask(true)]).toEqual(['New(2)', 'New']);
 });
 
 it.each([
   ['.', '_'],
   ['..', '__'],
   ['', '_'],
-])('gives the cloud folder "%s" a place of its own', (name, expected) => {
-  expect(service.checkFoldernameConflict(folder, name)).toBe(expected);
+])('gives the cloud folder "%s" a place of its own', async (name, expected) => {
+  expect(await service.checkFoldernameConflict(folder, name)).toBe(expected);
 });
 
-it('cleans a name also where the local folder cannot be made', () => {
-  expect(service.checkFoldernameConflict(join(put('file'), 'below'), '../a')).toBe('.._a');
+it('cleans a name also where the local folder cannot be made', async () => {
+  expect(await service.checkFoldernameConflict(join(put('file'), 'below'), '../a')).toBe('.._a');
 });
 
 it('takes a backslash for a letter of a local name', async () => {

@@ -1,10 +1,10 @@
-import { constants, existsSync, mkdirSync, rmdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
+import { constants, existsSync, rmdirSync, rmSync, unlinkSync, type Stats } from 'node:fs';
 import { copyFile, mkdir, readdir, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, normalize, resolve } from 'node:path';
 import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
 import { inSeconds } from '@base/fileDate';
 import { withoutPath } from '@base/log/withoutPath';
-import { callFor, serverAnswers, ServerAwayError } from '@base/mounts';
+import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
@@ -126,15 +126,11 @@ export class FileService implements Served<FileServiceBridge> {
 
   pathKinds(paths: string[]): Promise<('folder' | 'file' | 'missing')[]> {
     const kindOf = async (path: string) => {
-      const facts = await callFor(path, () => stat(path));
+      const facts = await factsOf(path);
       // Reading a pipe or a device may never end.
-      return facts.isDirectory() ? 'folder' : facts.isFile() ? 'file' : 'missing';
+      return facts?.isDirectory() ? 'folder' : facts?.isFile() ? 'file' : 'missing';
     };
-    const failed = (error: unknown) => {
-      if (error instanceof ServerAwayError) throw error;
-      return 'missing' as const;
-    };
-    return Promise.all(paths.map((path) => kindOf(path).catch(failed)));
+    return Promise.all(paths.map(kindOf));
   }
 
   /** Rejects with a text, not an error. */
@@ -164,33 +160,19 @@ export class FileService implements Served<FileServiceBridge> {
   }
 
   /** The name under which a cloud folder can be made in the local folder. */
-  checkFoldernameConflict(
-    folder: string,
-    name: string,
-    mayExist = false,
-  ): string | Promise<string> {
-    const choose = () => this.chooseFolderName_(folder, name, mayExist);
-    const answers = serverAnswers(folder);
-    // Its folder can't be made, then.
-    return (
-      answers?.then((isThere) => (isThere ? choose() : localFolderName(name, this.platform_))) ??
-      choose()
-    );
-  }
-
-  private chooseFolderName_(folder: string, name: string, mayExist: boolean): string {
-    const isTaken = (path: string) =>
-      this.reservedFolders_.has(path) ||
-      (existsSync(path) && !(mayExist && statSync(path).isDirectory()));
+  async checkFoldernameConflict(folder: string, name: string, mayExist = false): Promise<string> {
     const wanted = localFolderName(name, this.platform_);
     try {
-      mkdirSync(folder, { recursive: true });
-      let free = wanted;
-      for (let number = 1; isTaken(resolve(folder, free)); number += 1) {
-        free = `${wanted}(${number})`;
+      await this.makeFolder_(folder);
+      for (let number = 0; ; number += 1) {
+        const free = number === 0 ? wanted : `${wanted}(${number})`;
+        const path = resolve(folder, free);
+        const facts = await factsOf(path);
+        if (facts && !(mayExist && facts.isDirectory())) continue;
+        if (this.reservedFolders_.has(path)) continue;
+        this.reservedFolders_.add(path);
+        return free;
       }
-      this.reservedFolders_.add(resolve(folder, free));
-      return free;
     } catch (error) {
       logger.error('[fs checkFoldernameConflict] ', withoutPath(error));
       return wanted;
@@ -293,6 +275,14 @@ export class FileService implements Served<FileServiceBridge> {
     logger.trace(`[fs service] walk ${Date.now() - started} ms`);
     return content;
   }
+}
+
+/** Nothing for what isn't there, or can't be seen. */
+function factsOf(path: string): Promise<Stats | undefined> {
+  return callFor(path, () => stat(path)).catch((error: unknown) => {
+    if (error instanceof ServerAwayError) throw error;
+    return undefined;
+  });
 }
 
 async function addPart(content: FolderContent, part: FolderPart, root: string): Promise<void> {

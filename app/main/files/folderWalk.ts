@@ -1,6 +1,7 @@
 import { readdirSync, realpathSync, statSync, type Dirent } from 'node:fs';
 import { dirname, join, normalize, parse, relative, sep } from 'node:path';
 import type { FolderPart, LocalFileRecord } from '@bridge';
+import { withoutLinks } from '@base/mounts';
 import { path2unix } from '@base/text';
 
 const MOST_FILES = 100_000;
@@ -20,9 +21,10 @@ const tooManyEntries = () => new Error(`子文件夹中包含超过${MOST_ENTRIE
 /**
  * Everything below a folder, in parts. Links are followed as long as they stay in the folder and
  * don't lead back to where the walk came from. What has vanished meanwhile is left out; what can't be
- * read is named, so that it fails alone. Runs in a thread of its own, which nobody waits for.
+ * read is named, so that it fails alone, as are the folders that are `away`: whoever looks there stands
+ * still. Runs in a thread of its own, which nobody waits for.
  */
-export function* walkFolder(root: string): Generator<FolderPart> {
+export function* walkFolder(root: string, away: string[] = []): Generator<FolderPart> {
   const base = dirname(normalize(root));
   const realRoot = realpathSync(root);
   const queue = [{ path: normalize(root), chain: [realRoot] }];
@@ -32,7 +34,17 @@ export function* walkFolder(root: string): Generator<FolderPart> {
   const inspect = (entry: Dirent, folder: string, chain: string[]) => {
     const path = join(folder, entry.name);
     const place = join(chain.at(-1)!, entry.name);
-    const real = entry.isSymbolicLink() ? attempt(() => realpathSync(path)) : place;
+    const relativePath = path2unix(relative(base, path));
+    const isLink = entry.isSymbolicLink();
+    // Where a link leads to is known without asking a server, which may be away.
+    const target = isLink ? withoutLinks(place) : place;
+    if (away.some((server) => isInside(target, server))) {
+      part.folders.push(relativePath);
+      part.unreadable.push(relativePath);
+      return;
+    }
+    const isAsked = isLink && isInside(target, realRoot);
+    const real = isAsked ? attempt(() => realpathSync(path)) : target;
     if (!real) return;
     if (!isInside(real, realRoot)) return void (part.linksOut += 1);
     const facts = attempt(
@@ -41,11 +53,11 @@ export function* walkFolder(root: string): Generator<FolderPart> {
     );
     if (facts?.isFile()) {
       fileCount += 1;
-      part.files.push(fileRecord(path, facts, relative(base, path)));
+      part.files.push(fileRecord(path, facts, relativePath));
     }
     if (!facts?.isDirectory() || chain.includes(real)) return;
     queue.push({ path, chain: [...chain, real] });
-    part.folders.push(path2unix(relative(base, path)));
+    part.folders.push(relativePath);
   };
 
   for (const { path, chain } of queue) {

@@ -7,7 +7,7 @@ const walks = new Map<number, ReturnType<typeof walkFolder>>();
 
 port.on('message', (requests) => {
   if (walks.size === 0) setImmediate(goOn);
-  for (const { id, path } of requests) walks.set(id, walkFolder(path));
+  for (const { id, path, away } of requests) walks.set(id, walkFolder(path, away));
 });
 
 /** One part of each in turn, so that no small folder waits for a large one. */

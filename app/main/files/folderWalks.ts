@@ -1,9 +1,11 @@
-import { mountOf, serverOf } from '@base/mounts';
+import { mountOf, serverOf, serversAway } from '@base/mounts';
 import { WorkerLink } from '@base/worker';
 
 export interface WalkRequest {
   id: number;
   path: string;
+  /** Folders below it that nobody can look into. */
+  away: string[];
 }
 
 /** A part as JSON text; without one, the walk has ended. */
@@ -44,12 +46,12 @@ class DiskWalks {
     return this.walks.size > 0 && Date.now() - this.heardAt > LONGEST_SILENCE;
   }
 
-  walk(path: string, takePart: Walk['takePart']): Promise<void> {
+  walk({ path, away }: Omit<WalkRequest, 'id'>, takePart: Walk['takePart']): Promise<void> {
     const id = (this.count += 1);
     clearTimeout(this.rest);
     if (this.walks.size === 0) this.heardAt = Date.now();
     this.link.setBusy(true);
-    this.link.send({ id, path });
+    this.link.send({ id, path, away });
     return new Promise((resolve, reject) => {
       this.walks.set(id, { takePart, end: (error) => (error ? reject(error) : resolve()) });
     });
@@ -70,10 +72,11 @@ class DiskWalks {
 const disks = new Map<string, DiskWalks>();
 
 /** A disk that is slow to answer keeps nobody waiting but those who want something of it. */
-export function walkInThread(path: string, takePart: (part: string) => void): Promise<void> {
+export async function walkInThread(path: string, takePart: (part: string) => void): Promise<void> {
+  const away = await serversAway(path);
   const disk = mountOf(path);
   const known = disks.get(disk);
   const walks = known && !known.standsStill ? known : new DiskWalks(serverOf(path));
   disks.set(disk, walks);
-  return walks.walk(path, takePart);
+  return walks.walk({ path, away }, takePart);
 }

@@ -1,26 +1,31 @@
-import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { DownloadEngine } from '../sdk/download';
+import { serverOf } from '@base/mounts';
+import type { DownloadEngine, TargetFacts } from '../sdk/download';
 import { TransferTasks } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadDelegateV8 } from './downloadDelegate';
-import type { DiscardOrder, DownloadOrder, DownloadProgress } from './messages';
+import type { DiscardOrder, DownloadOrder, DownloadProgress, LookOrder } from './messages';
 import { isFileName } from './partialFile';
-import { hasPartialFile, wouldHarmOthers } from './temporaryFiles';
+import { lookAtTarget } from './temporaryFiles';
 
 /** The download engine: its work is done in worker threads, and this side never waits for it. */
 export class DownloadSDKV8 implements DownloadEngine {
   private delegate!: DownloadDelegateV8;
-  private readonly tasks = new TransferTasks<DownloadOrder | DiscardOrder, DownloadProgress>(
+  private readonly looks = new Map<object, (code: number, text: string) => void>();
+  private readonly tasks = new TransferTasks<
+    DownloadOrder | DiscardOrder | LookOrder,
+    DownloadProgress
+  >(
     'download',
     {
       progress: (order, { processed, speed, isCutOff }) => {
-        if ('discard' in order) return;
+        if (!('url' in order)) return;
         const { downloadProgress } = this.delegate.callbacks;
         downloadProgress?.(order, order.size, processed, speed, 0, 0, Number(isCutOff));
       },
       finished: (order, code, message) => {
-        if ('discard' in order) return;
+        this.looks.get(order)?.(code, message);
+        if (!('url' in order)) return;
         const path = join(order.folder, order.name);
         this.delegate.callbacks.downloadFinish?.(code, message, path, order);
       },
@@ -64,6 +69,7 @@ export class DownloadSDKV8 implements DownloadEngine {
     _blockSize: number,
     cookie: { Cookie: string },
     modified?: number,
+    replaces = false,
   ): DownloadOrder {
     const sha1 = (fileSha1 ?? '').toLowerCase();
     return {
@@ -76,7 +82,7 @@ export class DownloadSDKV8 implements DownloadEngine {
       channels,
       cookie: cookie.Cookie,
       modified,
-      replaces: existsSync(join(folder, name)),
+      replaces,
     };
   }
 
@@ -96,12 +102,22 @@ export class DownloadSDKV8 implements DownloadEngine {
     this.tasks.setProxy(address, port, user, password);
   }
 
-  canContinue(folder: string, name: string, fileSha1: string, fileSize: number): boolean {
-    return hasPartialFile(join(folder, name), fileSha1.toLowerCase(), fileSize);
-  }
-
-  wouldHarmOthers(folder: string, name: string, fileSha1: string, fileSize: number): boolean {
-    return wouldHarmOthers(join(folder, name), fileSha1.toLowerCase(), fileSize);
+  lookAt(
+    folder: string,
+    name: string,
+    fileSha1: string,
+    fileSize: number,
+  ): TargetFacts | Promise<TargetFacts> {
+    const order = { target: join(folder, name), sha1: fileSha1.toLowerCase(), size: fileSize };
+    if (!serverOf(folder)) return lookAtTarget(order);
+    return new Promise((resolve, reject) => {
+      this.looks.set(order, (code, text) => {
+        this.looks.delete(order);
+        if (code === 0) resolve(JSON.parse(text) as TargetFacts);
+        else reject(Object.assign(new Error(text), { code }));
+      });
+      this.tasks.start(order, folder);
+    });
   }
 
   forceQuit(): void {

@@ -20,6 +20,13 @@ export interface DownloadProgress {
   isCutOff: boolean;
 }
 
+/** Looks at what lies at a target, and beside it. */
+export interface LookOrder {
+  target: string;
+  sha1: string;
+  size: number;
+}
+
 /** Deletes the unfinished data beside a target. It comes after the orders that were given before. */
 export interface DiscardOrder {
   discard: string;

@@ -1,6 +1,8 @@
 import { createHash } from 'node:crypto';
 import { existsSync, lstatSync, readFileSync, rmSync, statSync } from 'node:fs';
+import type { TargetFacts } from '../sdk/download';
 import type { ByteRange } from '../transfer';
+import type { LookOrder } from './messages';
 
 /** Files up to this size come in one request and need no state. */
 export const SMALL_FILE = 1 << 20;
@@ -16,6 +18,25 @@ interface State {
 
 export const dataPath = (target: string) => `${target}.zvdl`;
 export const statePaths = (target: string) => [`${target}.zvcfg`, `${target}v1.zvcfg`];
+
+/** What lies at a target and beside it, for whoever chooses a name for this content. */
+export function lookAtTarget({ target, sha1, size }: LookOrder): TargetFacts {
+  const existing = kindOf(target);
+  const hasData = kindOf(dataPath(target)) !== undefined;
+  if (!hasData && !statePaths(target).some(kindOf)) return { existing };
+  const isOthers = wouldHarmOthers(target, sha1, size);
+  const canContinue = hasPartialFile(target, sha1, size);
+  return { existing, leftovers: { hasData, isOthers, canContinue } };
+}
+
+/** Links count as files: they are replaced, not what they lead to. */
+function kindOf(path: string): 'file' | 'folder' | undefined {
+  try {
+    return lstatSync(path).isDirectory() ? 'folder' : 'file';
+  } catch {
+    return undefined;
+  }
+}
 
 /** Whether a stopped download of this content lies beside the target. */
 export function hasPartialFile(target: string, sha1: string, size: number): boolean {

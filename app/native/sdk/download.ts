@@ -25,10 +25,23 @@ export interface DownloadDelegate {
   downloadCancelled(callback: () => void): void;
 }
 
+export interface TargetFacts {
+  /** Links count as files: they are replaced, not what they lead to. */
+  existing?: 'file' | 'folder';
+  /** There are files that bear the temporary names of a download. */
+  leftovers?: {
+    hasData: boolean;
+    /** No download left them behind. */
+    isOthers: boolean;
+    /** They are a stopped download of this content. */
+    canContinue: boolean;
+  };
+}
+
 /**
  * Fetches files over several connections. Beside the target lie its data (".zvdl") and the state
  * (".zvcfg", "v1.zvcfg") from which a later task for the same content goes on. The target appears
- * complete and checked, or not at all; it replaces only a file that was there when the task was made.
+ * complete and checked, or not at all; it replaces a file only when it is told so.
  */
 export interface DownloadEngine {
   initSDK(
@@ -58,6 +71,8 @@ export interface DownloadEngine {
     blockSize: number,
     cookie: { Cookie: string },
     modified?: number,
+    /** Whether it takes the place of the file that is there; any other one there stays. */
+    replaces?: boolean,
   ): DownloadTask;
   startTask(task: DownloadTask): void;
   stopTask(task: DownloadTask): void;
@@ -65,10 +80,13 @@ export interface DownloadEngine {
   discardData?(folder: string, name: string): void;
   /** An empty address switches the proxy off. */
   setProxy(address: string, port: number, user: string, password: string): void;
-  /** Whether a stopped download of this content lies in the folder under this name. */
-  canContinue?(folder: string, name: string, fileSha1: string, fileSize: number): boolean;
-  /** Whether a file that no download left behind bears one of this download's temporary names. */
-  wouldHarmOthers?(folder: string, name: string, fileSha1: string, fileSize: number): boolean;
+  /** What lies in the folder under this name; a promise where that is on a server. */
+  lookAt(
+    folder: string,
+    name: string,
+    fileSha1: string,
+    fileSize: number,
+  ): TargetFacts | Promise<TargetFacts>;
   forceQuit?(): void;
   fini?(): void;
 }

@@ -173,8 +173,8 @@ it('goes on with a stopped download, and begins anew when its data was damaged',
     await held;
     downloads.stopTask(task);
     await expect
-      .poll(() => downloads.canContinue!(target, name, digestOf(file), 40 * blockSize))
-      .toBe(true);
+      .poll(() => downloads.lookAt(target, name, digestOf(file), 40 * blockSize))
+      .toMatchObject({ leftovers: { canContinue: true } });
     let fetched = 0;
     intercept = (request) => {
       const [, from, to] = /(\d+)-(\d+)/.exec(request.headers.range ?? '') ?? [];
@@ -331,6 +331,7 @@ it('sends files of a server, and gives up alone what stands still when that is a
   const [file, still] = ['file.dat', 'still.dat'].map((name) => join(server.place, name));
   writeFileSync(file!, randomBytes(3 * blockSize));
   expect(await upload(file!)).toBe(0);
+  expect(await downloads.lookAt(server.place, 'file.dat', '', 1)).toEqual({ existing: 'file' });
 
   // Nobody ever writes into it, so whoever opens it waits.
   execFileSync('mkfifo', [still!]);
@@ -438,6 +439,7 @@ async function prepareDownload(path: string, target: string, name: string): Prom
     blockSize,
     { Cookie: `${item.cookie_name}=${item.cookie_value}` },
     OLD_DATE,
+    existsSync(join(target, name)),
   );
 }
 
