@@ -57,7 +57,7 @@ beforeEach(() => {
         sha1: '',
         size: 1,
       });
-      const isOthers = name.startsWith('beside a real one.');
+      const isOthers = leftovers?.isOthers || name.startsWith('beside a real one.');
       const canContinue = continued.includes(name);
       const found = { hasData: leftovers?.hasData ?? false, isOthers, canContinue };
       return { existing, leftovers: leftovers || isOthers ? found : undefined };
@@ -126,7 +126,7 @@ it.each([
 
 it('finds the data of a stopped download again, in this run and in a later one', () => {
   expect(create('1', 'a.txt')).toBe('a.txt');
-  writeFileSync(join(folder, 'a.txt.zvdl'), '');
+  writeFileSync(join(folder, 'a.txt.zvdl'), 'no whole content, and no state');
   service.stopDownload(JSON.stringify({ taskId: '1' }));
   expect(create('2', 'a.txt')).toBe('a(1).txt');
   expect(create('1', 'a.txt')).toBe('a.txt');

@@ -169,6 +169,8 @@ it('makes no second copy of a file that arrived just as it was paused', async ()
   task.changeState('wait');
   await settle();
   expect([task.getState(), callsOf('createDownload').length]).toEqual(['done', 1]);
+  const stateFiles = ['download.discardDownload', task.getId(), '/to', 'a.txt'];
+  expect(callsOf('discardDownload')).toEqual([stateFiles]);
 });
 
 it.each([
