@@ -165,7 +165,12 @@ it('knows a file that came down unheard by its content and its time', async () =
   utimesSync(join(folder, 'a(1).txt'), 1, 1);
   const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
   expect(await service.findDownloaded(folder, wanted, 0)).toBe('a(1).txt');
-  expect(await service.findDownloaded(folder, wanted, Date.now() + 5000)).toBeUndefined();
+  const findLate = () => service.findDownloaded(folder, wanted, Date.now() + 5000);
+  expect(await findLate()).toBeUndefined();
+  // Its clock may be slow.
+  server.answers = Promise.resolve(true);
+  onTestFinished(() => void (server.answers = undefined));
+  expect(await findLate()).toBe('a(1).txt');
 });
 
 it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {
