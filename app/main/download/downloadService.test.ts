@@ -57,7 +57,7 @@ beforeEach(() => {
         sha1: '',
         size: 1,
       });
-      const isOthers = name.startsWith('beside a real one.');
+      const isOthers = leftovers?.isOthers || name.startsWith('beside a real one.');
       const canContinue = continued.includes(name);
       const found = { hasData: leftovers?.hasData ?? false, isOthers, canContinue };
       return { existing, leftovers: leftovers || isOthers ? found : undefined };
@@ -126,7 +126,7 @@ it.each([
 
 it('finds the data of a stopped download again, in this run and in a later one', () => {
   expect(create('1', 'a.txt')).toBe('a.txt');
-  writeFileSync(join(folder, 'a.txt.zvdl'), '');
+  writeFileSync(join(folder, 'a.txt.zvdl'), 'no whole content, and no state');
   service.stopDownload(JSON.stringify({ taskId: '1' }));
   expect(create('2', 'a.txt')).toBe('a(1).txt');
   expect(create('1', 'a.txt')).toBe('a.txt');
@@ -165,7 +165,12 @@ it('knows a file that came down unheard by its content and its time', async () =
   utimesSync(join(folder, 'a(1).txt'), 1, 1);
   const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
   expect(await service.findDownloaded(folder, wanted, 0)).toBe('a(1).txt');
-  expect(await service.findDownloaded(folder, wanted, Date.now() + 5000)).toBeUndefined();
+  const findLate = () => service.findDownloaded(folder, wanted, Date.now() + 5000);
+  expect(await findLate()).toBeUndefined();
+  // Its clock may be slow.
+  server.answers = Promise.resolve(true);
+  onTestFinished(() => void (server.answers = undefined));
+  expect(await findLate()).toBe('a(1).txt');
 });
 
 it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {

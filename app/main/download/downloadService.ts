@@ -168,16 +168,8 @@ export class DownloadService implements Served<DownloadBridge> {
     if (this.names_.giveUp(taskId, place, filename)) this.engine_.discardData?.(place, filename);
   }
 
-  async findDownloaded(
-    folder: string,
-    info: DownloadInfo,
-    since: number,
-  ): Promise<string | undefined> {
-    const place = path2norm(folder);
-    const name = await findArrived(place, info, since);
-    // The files of its state go last, and may have outlived a crash.
-    if (name) this.discardDownload('', place, name);
-    return name;
+  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string | undefined> {
+    return findArrived(path2norm(folder), info, since);
   }
 
   setProxy({ proxyUrl, proxyPort, proxyUser, proxyPassword }: HttpProxy): void {

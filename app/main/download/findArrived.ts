@@ -1,7 +1,7 @@
 import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DownloadInfo } from '@bridge';
-import { callFor } from '@base/mounts';
+import { callFor, serverOf } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
 import { localName } from '../files/cloudPath';
 import { numberedNames } from './targetNames';
@@ -23,7 +23,9 @@ export async function findArrived(
       const path = join(folder, name);
       // It bears the date that it has in the cloud; only the last change of its facts tells when it came.
       const { size, ctimeMs } = await callFor(path, () => lstat(path));
-      if (size !== fileSize || ctimeMs < since - CLOCK_TOLERANCE) continue;
+      // A server writes the time of its own clock.
+      const isOlder = !serverOf(path) && ctimeMs < since - CLOCK_TOLERANCE;
+      if (size !== fileSize || isOlder) continue;
       if ((await digestOfFile(path, 'sha1')) === fileSha1.toLowerCase()) return name;
     }
   } catch {

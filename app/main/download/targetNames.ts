@@ -82,7 +82,8 @@ export class TargetNames {
       if (this.isRunning_(place)) continue;
       const owner = leftovers?.hasData && this.stopped_.get(place);
       if (owner && owner !== taskId) continue;
-      if (leftovers?.isOthers) continue;
+      // Half of a small file, as a server that goes away leaves it, only its own task knows again.
+      if (leftovers?.isOthers && !owner) continue;
       if (isReplaced || leftovers?.canContinue) return take(candidate, isReplaced);
       // What lies there is another task's, perhaps that of a paused one of an earlier run.
       if (isFirstTry && leftovers) continue;

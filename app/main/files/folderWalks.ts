@@ -1,4 +1,4 @@
-import { mountOf, serverOf, serversAway } from '@base/mounts';
+import { mountOf, serverOf, serversAway, ServerAwayError } from '@base/mounts';
 import { WorkerLink } from '@base/worker';
 
 export interface WalkRequest {
@@ -15,7 +15,7 @@ export interface WalkEvent {
   error?: { message: string };
 }
 
-interface Walk {
+interface Walk extends Omit<WalkRequest, 'id'> {
   takePart: (part: string) => void;
   end: (error?: Error) => void;
 }
@@ -31,6 +31,7 @@ class DiskWalks {
   private readonly link: WorkerLink<WalkRequest, WalkEvent>;
   private count = 0;
   private heardAt = 0;
+  private watch?: NodeJS.Timeout;
   private rest?: NodeJS.Timeout;
 
   constructor(server: string | undefined) {
@@ -50,11 +51,25 @@ class DiskWalks {
     const id = (this.count += 1);
     clearTimeout(this.rest);
     if (this.walks.size === 0) this.heardAt = Date.now();
+    this.watch ??= setInterval(() => void this.look(), LONGEST_SILENCE).unref();
     this.link.setBusy(true);
     this.link.send({ id, path, away });
     return new Promise((resolve, reject) => {
-      this.walks.set(id, { takePart, end: (error) => (error ? reject(error) : resolve()) });
+      const end = (error?: Error) => (error ? reject(error) : resolve());
+      this.walks.set(id, { path, away, takePart, end });
     });
+  }
+
+  /** Gives the thread up when a server that it may be looking into has gone away since its walk began. */
+  private async look(): Promise<void> {
+    if (!this.standsStill) return;
+    const hasLost = async ({ path, away }: Walk) =>
+      (await serversAway(path)).some((server) => !away.includes(server));
+    const areLost = await Promise.all([...this.walks.values()].map(hasLost));
+    if (!areLost.includes(true) || !this.standsStill) return;
+    void this.link.close();
+    const error = new ServerAwayError();
+    this.walks.forEach((_, id) => this.hear({ id, error }));
   }
 
   private hear({ id, part, error }: WalkEvent): void {
@@ -64,6 +79,8 @@ class DiskWalks {
     this.walks.delete(id);
     walk?.end(error && Object.assign(new Error(error.message), error));
     if (this.walks.size > 0) return;
+    clearInterval(this.watch);
+    this.watch = undefined;
     this.link.setBusy(false);
     this.rest = setTimeout(() => void this.link.close(), LONGEST_REST).unref();
   }
@@ -75,8 +92,18 @@ const disks = new Map<string, DiskWalks>();
 export async function walkInThread(path: string, takePart: (part: string) => void): Promise<void> {
   const away = await serversAway(path);
   const disk = mountOf(path);
+  const server = serverOf(path);
   const known = disks.get(disk);
-  const walks = known && !known.standsStill ? known : new DiskWalks(serverOf(path));
+  const walks = known && !known.standsStill ? known : new DiskWalks(server);
   disks.set(disk, walks);
-  return walks.walk({ path, away }, takePart);
+  let hasBegun = false;
+  const hear = (part: string) => {
+    hasBegun = true;
+    takePart(part);
+  };
+  return walks.walk({ path, away }, hear).catch((error: { code?: unknown }) => {
+    // Without the server that has gone away, the rest can be read.
+    if (error.code !== ServerAwayError.code || server || hasBegun) throw error;
+    return walkInThread(path, takePart);
+  });
 }

@@ -350,6 +350,29 @@ it('sends files of a server, and gives up alone what stands still when that is a
   });
 });
 
+it('gives up what says again and again that nothing moves while its server is away', async () => {
+  server.place = join(folder, 'nas');
+  server.answers = true;
+  mkdirSync(server.place, { recursive: true });
+  const file = join(server.place, 'held.dat');
+  writeFileSync(file, randomBytes(3 * blockSize));
+  intercept = ({ url }) => url!.startsWith('/upload');
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let end: number | undefined;
+  flowState = undefined;
+  void upload(file).then((code) => (end = code));
+  await vi.waitFor(() => expect(flowState).toBe(0), 60_000);
+  server.answers = false;
+  // Between two looks there is time for reports. The waiting advances the timers, too.
+  const interval = 600;
+  const look = async () => {
+    await vi.advanceTimersByTimeAsync(5000 - interval);
+    expect(end).toBe(-8007);
+  };
+  await vi.waitFor(look, { interval, timeout: 60_000 });
+});
+
 function makeFile(size: number): string {
   fileCount += 1;
   const path = join(folder, `file${fileCount}.dat`);

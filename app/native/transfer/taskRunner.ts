@@ -21,6 +21,8 @@ export type TaskEvent<Progress> =
   | { trace: string };
 
 const REPORT_INTERVAL = 250;
+/** Reports that say nothing new. A longer silence shows that the tasks may wait for a server that is away. */
+const MOST_REPEATS = 8;
 const LOOK_INTERVAL = 1_000;
 /** Every running task holds files, connections and buffers; the others wait for their turn. */
 const MOST_AT_ONCE = 16;
@@ -36,6 +38,8 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
   const waiting = new Map<number, Order>();
   const tasks = new Map<number, Task>();
   let events: TaskEvent<Progress>[] = [];
+  let lastReport = '';
+  let repeats = 0;
 
   port.on('message', (requests: TaskRequest<Order>[]) => {
     for (const request of requests) {
@@ -48,7 +52,10 @@ export function runTasks<Order, Task extends RunningTask, Progress>(
 
   setInterval(() => {
     const progress = [...tasks].map(([id, task]) => ({ id, progress: progressOf(task) }));
-    if (progress.length > 0) port.postMessage(progress);
+    const report = JSON.stringify(progress);
+    repeats = report === lastReport ? repeats + 1 : 0;
+    lastReport = report;
+    if (progress.length > 0 && repeats <= MOST_REPEATS) port.postMessage(progress);
   }, REPORT_INTERVAL);
 
   setInterval(() => connections.closeStranded(), LOOK_INTERVAL);

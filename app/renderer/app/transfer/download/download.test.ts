@@ -20,6 +20,7 @@ let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string | undefined;
 let creating: Promise<unknown>;
+let makeFolder: (path: string) => Error | null;
 
 const file = { file_id: 'f', pdir_key: 'p', filename: 'a.txt', file_size: 5 };
 const folder = { dir_key: 'd', pdir_key: 'p', dir_name: 'Work' };
@@ -34,6 +35,7 @@ beforeEach(() => {
   jobs = new Map();
   arrived = undefined;
   creating = Promise.resolve();
+  makeFolder = () => null;
   outages = 0;
   shareAnswer = {};
   shareRequest = () => Promise.resolve(shareAnswer);
@@ -47,7 +49,8 @@ beforeEach(() => {
     'relq.invoke': ({ name }: { name: string }) =>
       name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name),
     'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
-    'fs.createDirectory': (_path: string, made: (error: null) => void) => made(null),
+    'fs.createDirectory': (path: string, made: (error: Error | null) => void) =>
+      made(makeFolder(path)),
     'download.createDownload'(...call: [string, string, DownloadInfo, boolean, TransferCallback]) {
       jobs.set(call[2].filename, call[4]);
       return creating.then(() => ({ fileId: call[0], filename: call[2].filename }));
@@ -169,6 +172,8 @@ it('makes no second copy of a file that arrived just as it was paused', async ()
   task.changeState('wait');
   await settle();
   expect([task.getState(), callsOf('createDownload').length]).toEqual(['done', 1]);
+  const stateFiles = ['download.discardDownload', task.getId(), '/to', 'a.txt'];
+  expect(callsOf('discardDownload')).toEqual([stateFiles]);
 });
 
 it.each([
@@ -195,6 +200,19 @@ it('lists a folder again that was recorded during its listing, or with a damaged
     const restored = await run(restoreDownload(record)!);
     expect([restored.getState(), restored.getSubTasks().length]).toEqual(['process', 2]);
   }
+});
+
+it('takes up a folder within its own that was made though nobody heard of it', async () => {
+  const answers = [{ dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] }, { file_list: [file] }];
+  listing = () => Promise.resolve(answers.shift() ?? { file_list: [file] });
+  makeFolder = (path) => (path.includes('Sub') ? new Error('away') : null);
+  const task = await run(create(folder));
+  expect(task.getState()).toBe('error');
+  makeFolder = () => null;
+  task.changeState('wait');
+  await settle();
+  const mayExist = callsOf('checkFoldernameConflict').map((call) => call[3]);
+  expect([task.getState(), mayExist]).toEqual(['process', [false, false, true]]);
 });
 
 it('restores the children of a paused folder paused, under the local name that it had', async () => {

@@ -124,6 +124,8 @@ export class FileTask extends zvTask {
       this.mayHaveArrived_ && (await download.findDownloaded(savePath, info, createTime));
     if (arrived) {
       this.name_ = arrived;
+      // The files of its state go last: they outlive a crash, or a server that went away.
+      download.discardDownload(this.id_, savePath, arrived);
       return this.complete();
     }
     const own = (this.download_ = { handle: JSON.stringify({ taskId: this.id_ }) });

@@ -23,6 +23,8 @@ export class TreeTask extends FolderTask {
   /** `name_` is that of the local folder, which is this task's. */
   private hasLocalName_: boolean;
   private isCancelled_ = false;
+  /** A crash, or a server that went away just then, leaves open whether the folder was made. */
+  private mayExist_: boolean;
 
   constructor(
     private readonly options_: DownloadOptions,
@@ -30,6 +32,7 @@ export class TreeTask extends FolderTask {
   ) {
     super(taskOptionsOf(options_, progress));
     this.hasLocalName_ = progress.localName !== undefined;
+    this.mayExist_ = Boolean(options_.isResumed);
   }
 
   getFileNode(): FileNode {
@@ -117,11 +120,11 @@ export class TreeTask extends FolderTask {
    */
   private async createLocalFolder_(): Promise<string> {
     const { fs } = bridge();
-    const { savePath, fileNode, isResumed = false } = this.options_;
+    const { savePath, fileNode } = this.options_;
     const isTopmost = !this.getParent();
     const isNew = !this.hasLocalName_;
     if (isNew) {
-      const mayExist = isResumed && !isTopmost;
+      const mayExist = this.mayExist_ && !isTopmost;
       this.name_ = await fs.checkFoldernameConflict(savePath, fileNode.getName(), mayExist);
       this.hasLocalName_ = true;
       if (isTopmost) await taskRecorder.recordNow(this);
@@ -130,6 +133,7 @@ export class TreeTask extends FolderTask {
     const error = await new Promise((resolve) => fs.createDirectory(path, resolve));
     if (!error) return path;
     this.hasLocalName_ = !isNew;
+    this.mayExist_ = true;
     throw CANNOT_CREATE_FOLDER;
   }
 }
