@@ -21,6 +21,8 @@ export function addWish(options: WishOptions): void {
 /** Turns a wish into tasks. The user hears that it begins once it would outlive the client. */
 export async function carryOut(wish: UploadWish): Promise<void> {
   const { destDir, nodes, isAnnounced, isWhole, finished, uploadContext } = wish.options;
+  // Another try reads them anew.
+  wish.options.nodes = undefined;
   const begun = pathsBegun(wish);
   const paths = (await wish.findPaths()).filter((path) => path && !begun.has(path));
   const { missing, ...sorted } = await sortPaths(paths);

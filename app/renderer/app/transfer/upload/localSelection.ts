@@ -44,12 +44,18 @@ export function selectFolder(place: Place): void {
   };
   const picked = (paths: string[]) => hooks().afterSelect?.(paths, roots, place);
   const roots: Promise<LocalFileNode[]> = pickFolders(picked).then(buildRoots, (error: unknown) => {
-    zvToast.error(zvLimit(describe(error), 100));
-    return [];
+    const msg = zvLimit(describe(error), 100);
+    zvToast.error(msg);
+    throw { ret: 0, msg };
   });
+  // Of what the dialog refuses there is no wish that could fail.
+  roots.catch(() => {});
 }
 
-/** What can't be read is left out, with a notice; where all of it is needed, nothing is answered then. */
+/**
+ * What can't be read is left out, with a notice; where all of it is needed, nothing is answered then.
+ * Rejects when that leaves nothing: its disk may come back.
+ */
 export async function readItems(
   { folders, files }: Pick<SortedPaths, 'folders' | 'files'>,
   isWhole = false,
@@ -73,7 +79,9 @@ export async function readItems(
   }
   for (const { reason } of failures) showToast(reason);
   tellOfLinks(contents);
-  return lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
+  const items = lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
+  if (failures[0] && items.length === 0) throw { ret: 0, msg: describe(failures[0].reason) };
+  return items;
 }
 
 /** One that has gone since they were sorted doesn't cost the others. */
