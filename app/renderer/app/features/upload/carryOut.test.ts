@@ -85,7 +85,7 @@ it('keeps a chosen folder that is still being read, and what lies on a disk that
   startTestWindow({ 'fs.pathKinds': pathKinds });
   const wish = await afterCrash(listed().at(-1) as unknown as UploadWish);
   await expect.poll(() => wish.getState()).toBe('error');
-  expect(wish.getErrorInfo().msg).toContain('card 已不在原处');
+  expect(wish.getErrorInfo().msg).toContain('已不在原处，恢复后可重试');
   expect(listed()).toContain(wish);
 });
 
@@ -101,7 +101,7 @@ it('keeps what vanished while it was read, and reads it anew', async () => {
       tell(new Error(`ENOENT: no such file or directory, scandir '${path}'`)),
   });
   wish.restart();
-  await expect.poll(() => wish.getErrorInfo().msg).toContain('film：打开文件失败');
+  await expect.poll(() => wish.getErrorInfo().msg).toContain('打开文件失败');
   startTestWindow(localFiles);
   wish.restart();
   await expect.poll(() => listed().includes(wish)).toBe(false);

@@ -28,10 +28,9 @@ export async function carryOut(wish: UploadWish): Promise<void> {
   const { missing, ...sorted } = await sortPaths(paths);
   const known = [...sorted.folders, ...sorted.files];
   if (missing[0]) {
-    const failure = `${itemsText(missing[0], missing.length)} 已不在原处，未上传`;
-    zvToast.error(failure);
-    // Their disk may come back.
-    if (!known[0]) throw { ret: 0, msg: failure };
+    zvToast.error(`${itemsText(missing[0], missing.length)} 已不在原处，未上传`);
+    // Their disk may come back. The list shows the name beside it.
+    if (!known[0]) throw { ret: 0, msg: '已不在原处，恢复后可重试' };
   }
   if (known[0]) {
     wish.setName(itemsText(known[0], known.length));

@@ -44,9 +44,8 @@ export function selectFolder(place: Place): void {
   };
   const picked = (paths: string[]) => hooks().afterSelect?.(paths, roots, place);
   const roots: Promise<LocalFileNode[]> = pickFolders(picked).then(buildRoots, (error: unknown) => {
-    const msg = zvLimit(describe(error), 100);
-    zvToast.error(msg);
-    throw { ret: 0, msg };
+    zvToast.error(zvLimit(describe(error), 100));
+    throw asFailure(error);
   });
   // Of what the dialog refuses there is no wish that could fail.
   roots.catch(() => {});
@@ -80,7 +79,7 @@ export async function readItems(
   for (const { reason } of failures) showToast(reason);
   tellOfLinks(contents);
   const items = lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
-  if (failures[0] && items.length === 0) throw { ret: 0, msg: describe(failures[0].reason) };
+  if (failures[0] && items.length === 0) throw asFailure(failures[0].reason);
   return items;
 }
 
@@ -111,10 +110,19 @@ export async function nativeOpenUpload(
   return (await hooks().afterNativeOpen?.(destDir, [], nodes, options)) ?? [];
 }
 
-/** The system's own errors are in English and end with a path. */
 function describe(error: unknown): string {
+  const name = nameIn(failureText(error));
+  return name ? `${zvLimit(name)}：${CANNOT_OPEN.msg}` : failureText(error);
+}
+
+/** For the list, which shows the name beside it. */
+function asFailure(error: unknown) {
   const text = failureText(error);
+  return { ret: 0, msg: nameIn(text) ? CANNOT_OPEN.msg : text };
+}
+
+/** The system's own errors are in English and end with a path. */
+function nameIn(text: string): string | undefined {
   const path = /^E[A-Z]+: .*'(.+)'$/s.exec(text)?.[1];
-  const name = path?.split(/[\\/]/).at(-1);
-  return name ? `${zvLimit(name)}：${CANNOT_OPEN.msg}` : text;
+  return path?.split(/[\\/]/).at(-1);
 }
