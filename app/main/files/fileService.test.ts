@@ -86,6 +86,15 @@ it('reads a folder tree, past links that leave it or lead in circles', async () 
   });
 });
 
+it('takes no part of a folder for the whole when it vanishes meanwhile', () => {
+  for (let index = 0; index < 1200; index += 1) put(`a/${index}`);
+  put('a/below/b');
+  const parts = walkFolder(join(folder, 'a'));
+  parts.next();
+  rmSync(join(folder, 'a'), { recursive: true });
+  expect(() => [...parts]).toThrow('ENOENT');
+});
+
 it('looks at nothing of a server that is away', () => {
   put('a/nas/photo');
   put('a/b/c');
@@ -182,7 +191,7 @@ it('knows the SHA-1 of what can be read', async () => {
 
 it('finds a free name for a cloud folder, and makes none outside the local one', async () => {
   mkdirSync(join(folder, 'New'));
-  mkdirSync(join(folder, 'New(1)'));
+  symlinkSync('nowhere', join(folder, 'New(1)'));
   expect(await service.checkFoldernameConflict(folder, 'New')).toBe('New(2)');
   const longest = 'a'.repeat(235);
   mkdirSync(join(folder, longest));

@@ -1,5 +1,5 @@
 import { constants, existsSync, rmdirSync, rmSync, unlinkSync, type Stats } from 'node:fs';
-import { copyFile, mkdir, readdir, stat, utimes, writeFile } from 'node:fs/promises';
+import { copyFile, lstat, mkdir, readdir, stat, utimes, writeFile } from 'node:fs/promises';
 import { basename, dirname, normalize, resolve } from 'node:path';
 import type { FileServiceBridge, FolderPart, LocalFileRecord, Served } from '@bridge';
 import { inSeconds } from '@base/fileDate';
@@ -167,7 +167,8 @@ export class FileService implements Served<FileServiceBridge> {
       for (let number = 0; ; number += 1) {
         const free = number === 0 ? wanted : `${wanted}(${number})`;
         const path = resolve(folder, free);
-        const facts = await factsOf(path);
+        // A link that leads nowhere takes the place, too.
+        const facts = (await factsOf(path)) ?? (await factsOf(path, lstat));
         if (facts && !(mayExist && facts.isDirectory())) continue;
         if (this.reservedFolders_.has(path)) continue;
         this.reservedFolders_.add(path);
@@ -278,8 +279,8 @@ export class FileService implements Served<FileServiceBridge> {
 }
 
 /** Nothing for what isn't there, or can't be seen. */
-function factsOf(path: string): Promise<Stats | undefined> {
-  return callFor(path, () => stat(path)).catch((error: unknown) => {
+function factsOf(path: string, look = stat as (path: string) => Promise<Stats>) {
+  return callFor(path, () => look(path)).catch((error: unknown) => {
     if (error instanceof ServerAwayError) throw error;
     return undefined;
   });

@@ -30,6 +30,7 @@ export function* walkFolder(root: string, away: string[] = []): Generator<Folder
   const queue = [{ path: normalize(root), chain: [realRoot] }];
   let part = emptyPart();
   let fileCount = 0;
+  let disk: number | undefined;
 
   const inspect = (entry: Dirent, folder: string, chain: string[]) => {
     const path = join(folder, entry.name);
@@ -68,6 +69,8 @@ export function* walkFolder(root: string, away: string[] = []): Generator<Folder
         if (!isGone(path, error)) part.unreadable.push(path2unix(relative(base, path)));
       },
     );
+    // Some disks come only when somebody reads.
+    disk ??= statSync(root).dev;
     if (!entries) continue;
     if (entries.length >= MOST_ENTRIES) throw tooManyEntries();
     for (const entry of entries) {
@@ -78,6 +81,8 @@ export function* walkFolder(root: string, away: string[] = []): Generator<Folder
       part = emptyPart();
     }
   }
+  // With the folder itself, or its disk, all the rest has vanished: what was read is not the whole.
+  if (statSync(root).dev !== disk) throw new Error('文件夹在读取时已被移走');
   yield part;
 }
 

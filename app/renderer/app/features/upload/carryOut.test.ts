@@ -46,15 +46,17 @@ beforeAll(() => {
 
 afterAll(comeToRest);
 
+const localFiles = {
+  'fs.pathKinds': async (paths: string[]) => paths.map(() => 'file'),
+  'fs.selectDndFile': (paths: string[], tell: (error: null, files: string) => void) =>
+    tell(null, JSON.stringify(paths.map((path) => ({ path, name: nameOf(path), size: 5 })))),
+  'fs.fileLookup_': () => new Promise(() => {}),
+  'upload.withdrawSmallFile': () => {},
+  'sdk.disk.fetchDirFileListAll': async () => ({}),
+};
+
 beforeEach(() => {
-  startTestWindow({
-    'fs.pathKinds': async (paths: string[]) => paths.map(() => 'file'),
-    'fs.selectDndFile': (paths: string[], tell: (error: null, files: string) => void) =>
-      tell(null, JSON.stringify(paths.map((path) => ({ path, name: nameOf(path), size: 5 })))),
-    'fs.fileLookup_': () => new Promise(() => {}),
-    'upload.withdrawSmallFile': () => {},
-    'sdk.disk.fetchDirFileListAll': async () => ({}),
-  });
+  startTestWindow(localFiles);
   registerManager();
 });
 
@@ -83,8 +85,27 @@ it('keeps a chosen folder that is still being read, and what lies on a disk that
   startTestWindow({ 'fs.pathKinds': pathKinds });
   const wish = await afterCrash(listed().at(-1) as unknown as UploadWish);
   await expect.poll(() => wish.getState()).toBe('error');
-  expect(wish.getErrorInfo().msg).toContain('card 已不在原处');
+  expect(wish.getErrorInfo().msg).toContain('已不在原处，恢复后可重试');
   expect(listed()).toContain(wish);
+});
+
+it('keeps what vanished while it was read, and reads it anew', async () => {
+  const nodes = Promise.reject({ ret: 0, msg: 'vanished' });
+  nodes.catch(() => {});
+  addWish({ name: 'film', paths: ['/T/film'], nodes, destDir: openFolder(), uploadContext });
+  const wish = listed().find((task) => task.getName() === 'film')!;
+  await expect.poll(() => wish.getErrorInfo().msg).toBe('vanished');
+  startTestWindow({
+    'fs.pathKinds': async () => ['folder'],
+    'fs.selectDndDirectory': (path: string, tell: (error: Error) => void) =>
+      tell(new Error(`ENOENT: no such file or directory, scandir '${path}'`)),
+  });
+  wish.restart();
+  await expect.poll(() => wish.getErrorInfo().msg).toContain('打开文件失败');
+  startTestWindow(localFiles);
+  wish.restart();
+  await expect.poll(() => listed().includes(wish)).toBe(false);
+  expect(listed().map((task) => task.getName())).toContain('film');
 });
 
 it('tells the user of files whose places were unknown at a crash', async () => {

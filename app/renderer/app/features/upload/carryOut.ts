@@ -21,15 +21,16 @@ export function addWish(options: WishOptions): void {
 /** Turns a wish into tasks. The user hears that it begins once it would outlive the client. */
 export async function carryOut(wish: UploadWish): Promise<void> {
   const { destDir, nodes, isAnnounced, isWhole, finished, uploadContext } = wish.options;
+  // Another try reads them anew.
+  wish.options.nodes = undefined;
   const begun = pathsBegun(wish);
   const paths = (await wish.findPaths()).filter((path) => path && !begun.has(path));
   const { missing, ...sorted } = await sortPaths(paths);
   const known = [...sorted.folders, ...sorted.files];
   if (missing[0]) {
-    const failure = `${itemsText(missing[0], missing.length)} 已不在原处，未上传`;
-    zvToast.error(failure);
-    // Their disk may come back.
-    if (!known[0]) throw { ret: 0, msg: failure };
+    zvToast.error(`${itemsText(missing[0], missing.length)} 已不在原处，未上传`);
+    // Their disk may come back. The list shows the name beside it.
+    if (!known[0]) throw { ret: 0, msg: '已不在原处，恢复后可重试' };
   }
   if (known[0]) {
     wish.setName(itemsText(known[0], known.length));

@@ -90,6 +90,17 @@ it.each([-403, -404])(
   },
 );
 
+it('takes another name when something has come to its place, and leaves no data there', async () => {
+  const task = await run(create(file));
+  await report('a.txt', failure(-8005));
+  expect(callsOf('discardDownload')).toEqual([
+    ['download.discardDownload', task.getId(), '/to', 'a.txt'],
+  ]);
+  expect(callsOf('createDownload').length).toBe(2);
+  await report('a.txt', done);
+  expect(task.getState()).toBe('done');
+});
+
 it.each([
   [3, 'readying'],
   [100, 'error'],

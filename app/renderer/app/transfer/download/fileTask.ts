@@ -15,6 +15,8 @@ import type { TreeTask } from './treeTask';
 const ADDRESS_EXPIRED = -403;
 /** The address names a content that the file no longer has. */
 const CONTENT_GONE = -404;
+/** Something has come to the file's place since it had its name. */
+const NAME_TAKEN = -8005;
 /** Arrives while it is being prepared: waiting for a place would take longer than its transfer. */
 const SMALL_FILE = 1 << 20;
 
@@ -36,8 +38,8 @@ export class FileTask extends zvTask {
   private creation_: Promise<void> | undefined;
   /** An engine task was stopped or lost, perhaps just as it put the file into its place. */
   private mayHaveArrived_: boolean;
-  /** The address was renewed, and has brought nothing yet. */
-  private isAddressRenewed_ = false;
+  /** It was begun anew by itself, and that has brought nothing yet. */
+  private isBegunAnew_ = false;
 
   constructor(
     private readonly options_: DownloadOptions,
@@ -142,7 +144,7 @@ export class FileTask extends zvTask {
 
   private handleEvent_(event: TransferEvent): void {
     if (event.type === 'process') {
-      if (event.data.processed > this.processed_) this.isAddressRenewed_ = false;
+      if (event.data.processed > this.processed_) this.isBegunAnew_ = false;
       this.speed_ = event.data.speed ?? 0;
       this.processed_ = event.data.processed;
       this.isCutOff_ = Boolean(event.data.flow_state);
@@ -157,9 +159,14 @@ export class FileTask extends zvTask {
   private handleFail_({ ret, msg }: ErrorInfo): void {
     const hasExpired = ret === ADDRESS_EXPIRED || ret === CONTENT_GONE;
     if (hasExpired) this.downloadInfo_ = null;
-    this.isAddressRenewed_ = hasExpired && !this.isAddressRenewed_;
-    if (!this.isAddressRenewed_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });
-    // The way back to the request for an address leads through a pause that nobody sees.
+    if (ret === NAME_TAKEN) {
+      // Under another name, its data would be nobody's.
+      this.deleteTempFile();
+      this.name_ = this.getFileNode().getName();
+    }
+    this.isBegunAnew_ = (hasExpired || ret === NAME_TAKEN) && !this.isBegunAnew_;
+    if (!this.isBegunAnew_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });
+    // The way back to the beginning leads through a pause that nobody sees.
     this.pauseSilent();
     this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
   }

@@ -45,11 +45,16 @@ export function selectFolder(place: Place): void {
   const picked = (paths: string[]) => hooks().afterSelect?.(paths, roots, place);
   const roots: Promise<LocalFileNode[]> = pickFolders(picked).then(buildRoots, (error: unknown) => {
     zvToast.error(zvLimit(describe(error), 100));
-    return [];
+    throw asFailure(error);
   });
+  // Of what the dialog refuses there is no wish that could fail.
+  roots.catch(() => {});
 }
 
-/** What can't be read is left out, with a notice; where all of it is needed, nothing is answered then. */
+/**
+ * What can't be read is left out, with a notice; where all of it is needed, nothing is answered then.
+ * Rejects when that leaves nothing: its disk may come back.
+ */
 export async function readItems(
   { folders, files }: Pick<SortedPaths, 'folders' | 'files'>,
   isWhole = false,
@@ -73,7 +78,9 @@ export async function readItems(
   }
   for (const { reason } of failures) showToast(reason);
   tellOfLinks(contents);
-  return lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
+  const items = lookUps.flatMap((lookUp) => (lookUp.status === 'fulfilled' ? lookUp.value : []));
+  if (failures[0] && items.length === 0) throw asFailure(failures[0].reason);
+  return items;
 }
 
 /** One that has gone since they were sorted doesn't cost the others. */
@@ -103,10 +110,19 @@ export async function nativeOpenUpload(
   return (await hooks().afterNativeOpen?.(destDir, [], nodes, options)) ?? [];
 }
 
-/** The system's own errors are in English and end with a path. */
 function describe(error: unknown): string {
+  const name = nameIn(failureText(error));
+  return name ? `${zvLimit(name)}：${CANNOT_OPEN.msg}` : failureText(error);
+}
+
+/** For the list, which shows the name beside it. */
+function asFailure(error: unknown) {
   const text = failureText(error);
+  return { ret: 0, msg: nameIn(text) ? CANNOT_OPEN.msg : text };
+}
+
+/** The system's own errors are in English and end with a path. */
+function nameIn(text: string): string | undefined {
   const path = /^E[A-Z]+: .*'(.+)'$/s.exec(text)?.[1];
-  const name = path?.split(/[\\/]/).at(-1);
-  return name ? `${zvLimit(name)}：${CANNOT_OPEN.msg}` : text;
+  return path?.split(/[\\/]/).at(-1);
 }
