@@ -63,7 +63,7 @@ it('gives up a call that stands still when its server goes away', async () => {
   vi.stubEnv('PATH', folder);
   writeFileSync(join(folder, 'stat'), '#!/bin/sh\nexec /bin/sleep 60\n');
   chmodSync(join(folder, 'stat'), 0o755);
-  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.advanceTimersByTimeAsync(20_000);
   expect(await end).toBeInstanceOf(mounts.ServerAwayError);
 });
 

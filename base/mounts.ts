@@ -9,7 +9,8 @@ const ON_NETWORK = /^\/\/|^[^/]*:/;
 /** Programs that stand between a folder and nobody knows what, but for those that read a disk ("fuseblk"). */
 const BY_PROGRAM = /^fuse(?:\.|$)/;
 
-const PATIENCE = 5000;
+/** Milliseconds: disks that rest take their time to turn again. */
+const PATIENCE = 10_000;
 /** So long a look at the mounts holds, and an answer for the folders beside it, in milliseconds. */
 const FRESH = 1000;
 /** The system follows no more in one path either. */

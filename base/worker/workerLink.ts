@@ -63,7 +63,8 @@ export class WorkerLink<Request, Event> {
   private flush(): void {
     const answers = this.server ? serverAnswers(this.server) : undefined;
     if (!answers) this.post();
-    else void answers.then((isThere) => (isThere ? this.post() : this.giveUp()));
+    // One that is only slow to answer still lets the work go on.
+    else void answers.then((isThere) => (isThere || this.wasHeard ? this.post() : this.giveUp()));
   }
 
   private post(): void {
@@ -86,6 +87,7 @@ export class WorkerLink<Request, Event> {
   private stopWatching(): void {
     clearInterval(this.watch);
     this.watch = undefined;
+    this.wasHeard = false;
   }
 
   private open(): RunningWorker {

@@ -204,7 +204,7 @@ it('finds a free name for a cloud folder, and makes none outside the local one',
 
 it('gives no folder name out twice, and lets a resumed download find its folder', async () => {
   const ask = (mayExist?: boolean) => service.checkFoldernameConflict(folder, 'New', mayExist);
-  expect(await Promise.all([ask(), ask()])).toEqual(['New', 'New(1)']);
+  expect((await Promise.all([ask(), ask()])).sort()).toEqual(['New', 'New(1)']);
   await new Promise((resolve) => service.createDirectory(`${folder}/New`, resolve));
   expect([await ask(), await ask(true)]).toEqual(['New(2)', 'New']);
 });
