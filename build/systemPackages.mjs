@@ -13,6 +13,7 @@ export const systemPackages = {
     },
     { name: 'libglib2.0-bin', use: "finding a file's application", programs: ['gio'] },
     { name: 'dbus-bin', use: 'showing a file in its folder', programs: ['dbus-send'] },
+    { name: 'coreutils', use: 'reading files on servers', programs: ['head', 'stat'] },
     { name: 'procps', use: 'finding programs left behind', programs: ['ps'] },
     { name: 'xclip', use: 'pasting local files', programs: ['xclip'] },
     { name: 'ffmpeg', use: 'covers and lengths of videos', programs: ['ffmpeg', 'ffprobe'] },
