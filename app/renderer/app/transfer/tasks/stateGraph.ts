@@ -31,9 +31,9 @@ export const FILE_GRAPH = changeGraph({
   done: { run: undefined },
 });
 
-/** What has children is done only when they are, and runs whenever they do. */
+/** What has children is done only when they are, and runs whenever they do. It can begin anew from there. */
 export const PARENT_GRAPH = changeGraph({
-  process: { resolve: undefined },
+  process: { resolve: undefined, restart: 'wait' },
   pause: { run: 'process', resolve: undefined, reject: 'error' },
   error: { resolve: undefined },
 });

@@ -174,6 +174,8 @@ export class FileTask extends zvTask {
   }
 
   private async prepare_(isOver: () => boolean): Promise<void> {
+    // A folder that was deleted elsewhere may have been made again.
+    this.fileNode_.placeIn(this.placement_.destDir);
     if (!isOver()) await this.lookAtFileAgain_();
     if (!isOver() && !this.uploadInfo_) await this.examine_();
     const md5 = await this.fileMd5Promise_;

@@ -84,8 +84,10 @@ function* restoreTask(
 ): Steps<UploadTask | undefined> {
   const isFolder = stored.treeTask_ === true;
   const fileNode = buildFileNodeFromRecord(fields(stored.fileNode_), isFolder);
-  const destDir = fileNode && buildDestDirNodeFromRecord(fields(stored.destDirNode_), fileNode);
   const restored = taskOptionsOf(stored, isPaused);
+  const dirName = restored.destPathText?.split('/').at(-1);
+  const destDir =
+    fileNode && buildDestDirNodeFromRecord(fields(stored.destDirNode_), fileNode, dirName);
   if (!fileNode || !destDir || restored.state === TaskState.STOP) return undefined;
 
   fileNode.setReplaced(parseReplaced(stored.replaced_));
@@ -158,10 +160,13 @@ function buildFileNodeFromRecord(stored: Fields, isFolder: boolean): LocalFileNo
 let lastDestDir: LocalFileNode | undefined;
 
 /** Tasks that follow each other mostly have the same destination, and so they share its node. */
-function buildDestDirNodeFromRecord(stored: Fields, node: LocalFileNode) {
+function buildDestDirNodeFromRecord(stored: Fields, node: LocalFileNode, dir_name?: string) {
   const key = text(stored._id);
   if (!key) return undefined;
-  const place = { dir_key: key, pdir_key: node.getPPdirKey(), _category: node.getCategory() };
+  const place = {
+    ...{ dir_key: key, dir_name, pdir_key: node.getPPdirKey() },
+    _category: node.getCategory(),
+  };
   const isSame =
     lastDestDir?.getId() === key &&
     lastDestDir.getPdirKey() === place.pdir_key &&

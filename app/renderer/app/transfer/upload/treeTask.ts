@@ -1,7 +1,15 @@
 import { resultCodes } from '@protocol';
 import { mapInSteps } from '@shared/base/inSteps';
 import type { FileNode } from '@shared/model/fileNode';
-import { FolderTask, TaskState, toErrorInfo, type ParentOptions, type zvTask } from '../tasks';
+import {
+  FolderTask,
+  TaskAction,
+  TaskQueueState,
+  TaskState,
+  toErrorInfo,
+  type ParentOptions,
+  type zvTask,
+} from '../tasks';
 import type { ConflictOptions } from './conflicts/conflictCheck';
 import { applyChoices, storeChoices, type StoredChoices } from './conflicts/storedChoices';
 import { CANNOT_OPEN } from './fileHash';
@@ -25,9 +33,14 @@ export interface TreeTaskOptions extends Placement {
 export class TreeTask extends FolderTask {
   private readonly fileNode_: LocalFileNode;
   private readonly destDirNode_: FileNode;
+  private options_: ConflictOptions | undefined;
   private choices_: StoredChoices | undefined;
   /** Some of it may be in the cloud already, as in that of a restored one. */
   private hasBegunBefore_: boolean;
+  /** The user has tried it again, which counts for whatever it needs to have made again. */
+  private isRetried_ = false;
+  /** The folder that it was to be made in is gone. */
+  private hasNoPlace_ = false;
 
   constructor(
     private readonly engine_: UploadEngine,
@@ -36,9 +49,13 @@ export class TreeTask extends FolderTask {
     super(place(placement_));
     this.fileNode_ = placement_.fileNode;
     this.destDirNode_ = placement_.destDir;
+    this.options_ = placement_.options;
     this.choices_ = placement_.restored?.choices;
     this.hasBegunBefore_ = placement_.restored !== undefined;
-    this.$on('subTaskChange', (child) => this.lookForFolder_(child));
+    // The queue is still at work on the child.
+    this.$on('subTaskChange', (child) => hasNoFolder(child) && queueMicrotask(this.giveUpIfGone_));
+    // Children are at work before the folder's turn, too.
+    this.$on('statechange', this.giveUpIfGone_);
   }
 
   getFileNode(): LocalFileNode {
@@ -61,14 +78,20 @@ export class TreeTask extends FolderTask {
   /** What is to be skipped or replaced in it, as long as there are no children to tell. */
   getChoices(): StoredChoices | undefined {
     if (this.hasPreload_) return undefined;
-    const { options } = this.placement_;
-    return (this.choices_ ??= options && storeChoices(this.fileNode_, options));
+    return (this.choices_ ??= this.options_ && storeChoices(this.fileNode_, this.options_));
+  }
+
+  /** What the user takes out stays out, should the folder begin anew. */
+  override removeSubTasks(children: readonly UploadTask[]): void {
+    for (const child of children) {
+      if (!child.isWhole()) this.options_?.cancelQueue.add(child.getFileNode());
+    }
+    super.removeSubTasks(children);
   }
 
   protected override async prepare_(): Promise<UploadTask[]> {
-    const { nodes, options } = this.fileNode_._unread
-      ? await this.readAgain_()
-      : { nodes: this.fileNode_.getKidNodes(), options: this.placement_.options };
+    if (this.fileNode_._unread) await this.readAgain_();
+    const nodes = this.fileNode_.getKidNodes();
     readAhead(this.engine_, nodes, this.fileNode_.getCategory());
     await this.outlast_(
       () => this.createFolder_(),
@@ -76,7 +99,7 @@ export class TreeTask extends FolderTask {
     );
     const children = await buildTasks(this.engine_, nodes, {
       destDir: this.fileNode_,
-      options,
+      options: this.options_,
       finished: this.placement_.finished,
       restored: this.hasBegunBefore_ ? {} : undefined,
     });
@@ -88,50 +111,77 @@ export class TreeTask extends FolderTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    // Files are at work before the folder's turn, too.
-    const child = state === TaskState.RUNNING && this.getSubErrorTask().find(hasNoFolder);
-    if (child) this.giveUp_(child);
-    else super.enterState(state, oldState);
+    if (oldState === TaskState.FAIL) this.isRetried_ = true;
+    super.enterState(state, oldState);
   }
 
   protected override handleDone_(isWhole: boolean): void {
     if (isWhole) this.placement_.finished?.(this.fileNode_);
   }
 
-  private lookForFolder_(child: zvTask): void {
-    if (child.getParent() !== this || !hasNoFolder(child)) return;
-    // The queue is still at work on the child.
-    queueMicrotask(() => this.hasPreload_ && this.isRunning() && this.giveUp_(child));
+  /** A folder that is about to give up, now or at its turn, has not failed with its children. */
+  protected override followQueue_(state: TaskQueueState): void {
+    const givesUp = state === TaskQueueState.FAIL && this.childWithoutFolder_();
+    if (!givesUp) super.followQueue_(state);
   }
 
-  /** No file can follow any more, and a retry begins with all of it anew. */
+  private childWithoutFolder_(): zvTask | undefined {
+    return this.getSubErrorTask().find(hasNoFolder);
+  }
+
+  private readonly giveUpIfGone_ = (): void => {
+    const child = this.hasPreload_ && this.isRunning() && this.childWithoutFolder_();
+    if (child) this.giveUp_(child);
+  };
+
+  /**
+   * Nothing can follow any more, and what had arrived may be gone. Nobody's deletion is undone without the
+   * user: a retry begins with all of it anew.
+   */
   private giveUp_(child: zvTask): void {
     this.hasPreload_ = false;
+    this.choices_ = undefined;
     this.getChoices();
     this.hasBegunBefore_ = this.fileNode_._unread = true;
     // What it still had in mind ends with its children: an empty queue counts as done.
     this.taskQueue_.letRun();
     this.dropChildren_();
     this.$emit('subTaskChange', child);
-    this.fail_(child.getErrorInfo());
+    if (!this.isRetried_ || !isGone(child)) return this.fail_(child.getErrorInfo());
+    this.isRetried_ = false;
+    this.giveOnlyIn(TaskState.RUNNING, TaskAction.RESTART);
   }
 
-  private async readAgain_(): Promise<{ nodes: LocalFileNode[]; options?: ConflictOptions }> {
+  /** Of a failed one. */
+  lacksFolder(): boolean {
+    return this.hasNoPlace_;
+  }
+
+  private async readAgain_(): Promise<void> {
     const path = this.fileNode_.getRawPath();
-    if (!path) return { nodes: [] };
+    if (!path) return;
     const content = await this.engine_.lookUpFolder(path).catch((error: Error) => {
       throw /^E[A-Z]+:/.test(error.message) ? new Error(CANNOT_OPEN.msg) : error;
     });
     const nodes = (await buildFileTree(content))[0]?.getKidNodes() ?? [];
-    return { nodes, options: this.choices_ && applyChoices(nodes, this.choices_) };
+    this.options_ = this.choices_ && applyChoices(nodes, this.choices_);
+    this.fileNode_.setKidNodes(nodes);
   }
 
-  /** Folders on the way that are gone are made again, once for each preparation. */
+  /**
+   * Folders on the way that are gone are made again, once for each preparation. One that belongs to this
+   * upload is left to its own task, which knows what lay in it.
+   */
   private async createFolder_(): Promise<void> {
+    // Another task may have made the folder above again.
+    this.fileNode_.placeIn(this.destDirNode_);
+    this.hasNoPlace_ = false;
     try {
       await this.createDir_(this.fileNode_, false);
     } catch (failure) {
       if (toErrorInfo(failure).ret !== resultCodes.folderGone) throw failure;
+      this.hasNoPlace_ = this.getParent() instanceof TreeTask;
+      if (this.hasNoPlace_) throw failure;
       await this.createDirRecusively_(this.destDirNode_).catch((error: unknown) => {
         console.warn(error);
         throw failure;
@@ -160,11 +210,15 @@ export class TreeTask extends FolderTask {
   }
 }
 
-/** The file's folder was deleted elsewhere, or others have taken it from the user. */
+/** The folder that holds it was deleted elsewhere, or others have taken that from the user. */
 function hasNoFolder(task: zvTask): boolean {
-  const { folderGone, notAllowed } = resultCodes;
-  if (!task.isFail() || !(task instanceof FileTask)) return false;
-  return [folderGone, notAllowed].some((code) => code === task.getErrorInfo().ret);
+  if (!task.isFail()) return false;
+  if (task instanceof TreeTask) return task.lacksFolder();
+  return isGone(task) || task.getErrorInfo().ret === resultCodes.notAllowed;
+}
+
+function isGone(child: zvTask): boolean {
+  return child.getErrorInfo().ret === resultCodes.folderGone;
 }
 
 /** A task for each node that the user didn't skip, in their order. */

@@ -47,7 +47,9 @@ function world(disk: Record<string, string>) {
   };
   const service = {
     answer: vi.fn((): Promise<UploadRsp> => Promise.resolve({ check_key: 'k', file_id: 'temp' })),
-    createDir: vi.fn((name: string) => Promise.resolve({ dir_key: `key of ${name}` })),
+    createDir: vi.fn((name: string, _parent: string) =>
+      Promise.resolve({ dir_key: `key of ${name}` }),
+    ),
   };
   const engine = {
     lastUploadBlockSize: 4,
@@ -91,7 +93,8 @@ function world(disk: Record<string, string>) {
     },
     deleteTempFile: (node: FileNode) => Promise.resolve(dropped.push(node.getId())),
     getProcessor: () => ({
-      createDir: (_task: unknown, folder: FileNode) => service.createDir(folder.getName()),
+      createDir: (_task: unknown, folder: FileNode) =>
+        service.createDir(folder.getName(), folder.getPdirKey()),
       handleUploadDone() {},
     }),
   } as unknown as UploadEngine;
@@ -397,7 +400,7 @@ describe('a folder', () => {
     );
     const task = run(await tree());
     await reaches(task, 'error');
-    expect(service.createDir.mock.calls.flat()).toEqual(['T', 'Work', 'T']);
+    expect(service.createDir.mock.calls.map(([name]) => name)).toEqual(['T', 'Work', 'T']);
     expect(task.getFileNode().getPdirKey()).toBe('again');
   });
 
@@ -430,6 +433,56 @@ describe('a folder', () => {
       }
     }
   });
+
+  it.each([
+    ['it', 'T'],
+    ['the folder that it goes into', 'Work'],
+    ['a folder in it', 'in'],
+  ])(
+    'fails when another machine deletes %s, and one retry brings all of it',
+    async (_case, deleted) => {
+      const folders = ['a', 'b', 'in/a', 'in/deep/a', 'in/deep/b', 'z'];
+      const paths = folders.flatMap((folder) => [1, 2, 3].map((name) => `T/${folder}/${name}`));
+      const { tree, asked, service } = world(
+        Object.fromEntries([...paths, 'T/out'].map((path) => [`/${path}`, path])),
+      );
+      const cloud = new Map([['work', { name: 'Work', parent: 'main' }]]);
+      const pathOf = (key: string): string | undefined => {
+        if (key === 'main') return '';
+        const folder = cloud.get(key);
+        const above = folder && pathOf(folder.parent);
+        return above === undefined ? undefined : `${above}${folder!.name}/`;
+      };
+      service.createDir.mockImplementation((name, parent) => {
+        if (pathOf(parent) === undefined) return Promise.reject(refusal(1019));
+        const dir_key = `${name} ${service.createDir.mock.calls.length}`;
+        cloud.set(dir_key, { name, parent });
+        return Promise.resolve({ dir_key });
+      });
+      const arrived: PreUploadItem[] = [];
+      let isDeleted = false;
+      service.answer.mockImplementation(() => {
+        const item = asked.at(-1)!;
+        if (pathOf(item.pdir_key!) === undefined) return Promise.reject(refusal(1019));
+        arrived.push(item);
+        if (!isDeleted && item.file_sha === 'T/in/deep/a/2') {
+          isDeleted = true;
+          for (const [key, { name }] of cloud) if (name === deleted) cloud.delete(key);
+        }
+        return Promise.resolve({ file_exist: true });
+      });
+      const task = await tree([], ['out']);
+      await reaches(run(task), 'error');
+      expect(task.getErrorInfo().ret ?? 1019).toBe(1019);
+      task.restart();
+      await reaches(task, 'done');
+      const there = arrived.flatMap(({ pdir_key, filename }) => {
+        const folder = pathOf(pdir_key!);
+        return folder === undefined ? [] : [folder + filename];
+      });
+      expect(there.sort()).toEqual(paths.map((path) => `Work/${path}`).sort());
+    },
+  );
 
   it('recorded before its turn reads its local folder again', async () => {
     const { tree, asked, knowsAll, restore } = world({ '/T/a': 'a' });
