@@ -12,7 +12,7 @@ import type { TreeTask } from './treeTask';
 
 let main: FakeBridge;
 let jobs: Map<string, TransferCallback>;
-let listing: () => Promise<object>;
+let listing: (key?: string) => Promise<object>;
 let outages: number;
 let shareAnswer: object;
 let shareRequest: (name: string) => Promise<object>;
@@ -45,7 +45,7 @@ beforeEach(() => {
     Promise.resolve({ file_list: [file, { ...file, file_id: 'g', filename: 'b' }], dir_list: [] });
   main = startTestWindow({
     'sdk.disk.checkDownloadFile': () => (outages-- > 0 ? Promise.reject({ ret: -101 }) : address),
-    'sdk.disk.fetchDirFileListAll': () => listing(),
+    'sdk.disk.fetchDirFileListAll': (key: string) => listing(key),
     'relq.invoke': ({ name }: { name: string }) =>
       name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name),
     'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
@@ -142,6 +142,31 @@ it("shows a folder's share of its whole tree while folders in it are not listed"
   const task = await run(create(folder));
   await report('a.txt', done);
   expect([task.getSize(), task.getProcessedPercent()]).toEqual([50, 0.1]);
+});
+
+it('fetches in the end what another machine has moved into a folder that was already done', async () => {
+  const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
+  const moved = { ...file, file_id: 'm', filename: 'moved' };
+  const tree: Record<string, object> = {
+    d: { dir_list: dirs },
+    first: { file_list: [file] },
+    last: { file_list: [moved] },
+  };
+  shareAnswer = { dir_info_list: [{ total_file_size: 10 }] };
+  listing = (key) => {
+    if (key === 'last') Object.assign(tree, { last: {}, first: { file_list: [file, moved] } });
+    return Promise.resolve(tree[key!]!);
+  };
+  const finished = vi.fn();
+  const task = await run(create(folder, { finished }));
+  await report('a.txt', done);
+  expect(task.getState()).toBe('process');
+  await report('moved', done);
+  expect(task.getState()).toBe('done');
+  expect(finished.mock.calls).toMatchObject([[{}, '2 files, 2 folders, 10 bytes']]);
+  expect(callsOf('createDownload').map((call) => call[2])).toEqual(
+    ['/to/Work(1)/first(1)'].concat('/to/Work(1)/first(1)'),
+  );
 });
 
 it('stays paused when its address comes during the pause', async () => {

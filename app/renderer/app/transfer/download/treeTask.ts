@@ -1,7 +1,14 @@
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
-import { FolderTask, toErrorInfo, type zvTask } from '../tasks';
+import {
+  FolderTask,
+  isOutage,
+  TaskQueueState,
+  TaskState,
+  toErrorInfo,
+  type zvTask,
+} from '../tasks';
 import { AddressBatches } from './addressBatches';
 import {
   categoryOf,
@@ -17,6 +24,11 @@ import { FileTask } from './fileTask';
 
 const CANNOT_CREATE_FOLDER = { ret: 510005, msg: '创建文件夹失败' };
 
+interface Missed {
+  folder: TreeTask;
+  nodes: FileNode[];
+}
+
 /** Brings a cloud folder, with all that lies below it, into a local folder. */
 export class TreeTask extends FolderTask {
   readonly addresses = new AddressBatches(() => this.waitingFiles_());
@@ -25,6 +37,12 @@ export class TreeTask extends FolderTask {
   private isCancelled_ = false;
   /** A crash, or a server that went away just then, leaves open whether the folder was made. */
   private mayExist_: boolean;
+  /** Of a folder that was done before this run of the window: what lay in it was not recorded. */
+  private readonly isForgotten_: boolean;
+  /** As the service told it when the folder was listed, with all that lies below it. */
+  private listedSize_: number | undefined;
+  private isLookingAgain_ = false;
+  private hasLookedAgain_ = false;
 
   constructor(
     private readonly options_: DownloadOptions,
@@ -33,6 +51,8 @@ export class TreeTask extends FolderTask {
     super(taskOptionsOf(options_, progress));
     this.hasLocalName_ = progress.localName !== undefined;
     this.mayExist_ = Boolean(options_.isResumed);
+    this.isForgotten_ = progress.state === TaskState.DONE;
+    this.listedSize_ = options_.protocol ? undefined : progress.size;
   }
 
   getFileNode(): FileNode {
@@ -84,12 +104,72 @@ export class TreeTask extends FolderTask {
       throw { ret: toErrorInfo(failure).ret, msg: '解析文件夹失败' };
     });
     if (this.isCancelled_) return [];
+    this.listedSize_ = size;
     this.size_ = size ?? this.size_;
-    const savePath = await this.createLocalFolder_();
+    return this.childrenFor_(nodes, await this.createLocalFolder_());
+  }
+
+  private childrenFor_(nodes: FileNode[], savePath: string): zvTask[] {
     return nodes.map((fileNode) => {
       const options = { ...this.options_, fileNode, savePath, finished: undefined };
       return fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
     });
+  }
+
+  protected override followQueue_(state: TaskQueueState): void {
+    if (state === TaskQueueState.DONE && this.mayMiss_()) void this.lookAgain_();
+    else super.followQueue_(state);
+  }
+
+  /**
+   * Each folder is listed at its own moment. What another machine moves from one that was still to be listed
+   * into one that had been is missing in the end, and so is its size.
+   */
+  private mayMiss_(): boolean {
+    const isWholeTree = !this.getParent() && !this.isPartial_ && this.listedSize_ !== undefined;
+    return isWholeTree && !this.hasLookedAgain_ && this.listedSize_ !== super.getSize();
+  }
+
+  /** Once, and not while it is paused. */
+  private async lookAgain_(): Promise<void> {
+    if (this.isLookingAgain_) return;
+    this.isLookingAgain_ = true;
+    const known = new Set(this.itemsBelow_());
+    const missed = await this.findMissed_(known).catch((failure: unknown) => {
+      console.warn('[download] cannot look for what was moved', failure);
+      return [];
+    });
+    this.isLookingAgain_ = false;
+    if (!this.isRunning()) return;
+    this.hasLookedAgain_ = true;
+    for (const { folder, nodes } of missed) folder.takeUp_(nodes);
+    if (missed.length === 0) this.taskQueue_.updateTaskstate();
+  }
+
+  private async findMissed_(known: ReadonlySet<string>): Promise<Missed[]> {
+    if (this.isForgotten_) return [];
+    const now = await listFolder(this.options_).catch((failure: unknown) => {
+      if (isOutage(failure)) throw failure;
+    });
+    if (!now || now.size === super.getSize()) return [];
+    const nodes = now.nodes.filter((node) => !known.has(node.getId()));
+    const missed: Missed[] = nodes.length > 0 ? [{ folder: this, nodes }] : [];
+    for (const child of this.getSubTasks()) {
+      if (child instanceof TreeTask) missed.push(...(await child.findMissed_(known)));
+    }
+    return missed;
+  }
+
+  private takeUp_(nodes: FileNode[]): void {
+    this.addSubTasks(this.childrenFor_(nodes, `${this.options_.savePath}/${this.name_}`));
+    this.queueSubTasks_();
+  }
+
+  private *itemsBelow_(): Iterable<string> {
+    for (const child of this.getSubTasks()) {
+      if (child instanceof TreeTask) yield* child.itemsBelow_();
+      if (child instanceof TreeTask || child instanceof FileTask) yield child.getFileNode().getId();
+    }
   }
 
   protected override handleDone_(isWhole: boolean): void {
