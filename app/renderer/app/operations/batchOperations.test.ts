@@ -182,6 +182,32 @@ it.each([
   expect(told).toContain('disk/refresh undefined');
 });
 
+it.each([
+  [
+    'disk',
+    ['部分文件删除失败:已移走（“moved”）', 'disk/refresh undefined', 'disk/remove there'],
+    1,
+  ],
+  ['audio', ['删除成功', 'audio/remove there,moved', 'disk/refresh undefined'], 2],
+])(
+  'in the view %s means what lies in a folder, or the items wherever they lie',
+  async (mod, outcome, requests) => {
+    const removal = vi.spyOn(driveSpace, 'remove').mockImplementation(async (step) => ({
+      file_list: step.map((node) => {
+        const isRefused = node.getId() === 'moved' && node.getPdirKey() !== '';
+        return isRefused
+          ? { file_id: 'moved', retcode: resultCodes.movedAway, retmsg: '已移走' }
+          : { file_id: node.getId() };
+      }),
+    }));
+    const spoken = vi.spyOn(zvToast, 'error');
+    spoken.mockImplementation((text) => void told.push((text as { message: string }).message));
+    await operator.remove([file('there'), file('moved')], { ...placeIn(mod), silent: true });
+    expect(told).toEqual(outcome);
+    expect(removal).toHaveBeenCalledTimes(requests);
+  },
+);
+
 it('says how much is done when a request of many fails', async () => {
   const spoken = vi.spyOn(zvToast, 'error');
   vi.spyOn(driveSpace, 'copy')
