@@ -4,7 +4,7 @@ import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
 import { trackProgress, zvLimit, zvToast } from '@shared/ui';
-import { BatchRunner, DONE, DONE_OR_GONE } from './batchRunner';
+import { BatchRunner, DONE, DONE_OR_GONE, type ItemResult } from './batchRunner';
 import { refreshIfOutdated, refreshView } from './refreshView';
 
 export interface Batch {
@@ -88,13 +88,27 @@ function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, do
 }
 
 function tellOfFailedItems({ name, texts, nodes }: Batch, runner: BatchRunner<BatchAnswer>): void {
-  const { retmsg = '', file_id, dir_key = '' } = runner.getFailRetList()[0]!;
+  const results = runner.getFailRetList();
+  const { retmsg = '' } = results[0]!;
   logger.error(`${name} part fail ret: msg: ${retmsg}`);
   const { succList, failList } = runner;
   const opening = succList.length > 0 ? texts.someFailed : (texts.allFailed ?? texts.someFailed);
   if (nodes.length === 1) return zvToast.error(opening + retmsg);
-  const first = failList.find((node) => node.getId() === (file_id || dir_key)) ?? failList[0]!;
-  const others = failList.length > 1 ? `等${failList.length}项` : '';
-  const message = `${opening}${retmsg}（“${zvLimit(first.getName(), 20)}”${others}）`;
+  tellOfResults(opening, results, failList);
+}
+
+/** The reason of the first item, how many share it, and how many failed for another one. */
+export function tellOfResults(
+  opening: string,
+  results: readonly ItemResult[],
+  nodes: readonly FileNode[],
+): void {
+  const { retmsg = '', file_id, dir_key = '' } = results[0]!;
+  // The service may write a folder's key in another case.
+  const first = nodes.find((node) => node.getId() === (file_id || dir_key)) ?? nodes[0]!;
+  const count = results.filter((each) => (each.retmsg ?? '') === retmsg).length;
+  const others = count > 1 ? `等${count}项` : '';
+  const rest = results.length > count ? `，另有${results.length - count}项未完成` : '';
+  const message = `${opening}${retmsg}（“${zvLimit(first.getName(), 20)}”${others}）${rest}`;
   zvToast.error({ message, duration: TIME_TO_READ_FAILURE });
 }
