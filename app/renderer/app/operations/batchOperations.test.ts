@@ -220,6 +220,31 @@ it('says how much is done when a request of many fails', async () => {
   ]);
 });
 
+it.each([
+  ['ok', 25, '复制成功'],
+  ['cancel', 10, expect.objectContaining({ message: expect.stringContaining('其余15项未完成') })],
+] as const)(
+  'copies nothing twice after an outage: "%s" brings %i items',
+  async (answer, count, text) => {
+    const asked = vi
+      .spyOn(zvConfirm, 'info')
+      .mockImplementation((question) => void question[answer]!());
+    const copied: string[] = [];
+    let requests = 0;
+    vi.spyOn(driveSpace, 'copy').mockImplementation(async (step) => {
+      requests += 1;
+      if (requests === 2) throw { ret: -101, msg: '网络连接失败' };
+      copied.push(...step.map((node) => node.getId()));
+      return allDone(step);
+    });
+    const many = Array.from({ length: 25 }, (_, index) => file(`f${index}`));
+    await operator.copyTo(many, folder('to'), placeIn());
+    expect(asked.mock.lastCall![0].msg).toBe('已完成10项，其余15项未完成');
+    expect(copied).toEqual(many.slice(0, count).map((node) => node.getId()));
+    expect(told[0]).toEqual(text);
+  },
+);
+
 it.each(['share', 'inbox', 'pdfTransfer'] as const)(
   'has the view list anew when %s finds its item gone',
   async (name) => {

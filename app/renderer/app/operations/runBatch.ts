@@ -3,7 +3,8 @@ import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
-import { trackProgress, zvLimit, zvToast } from '@shared/ui';
+import { trackProgress, zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { isOutage } from '@transfer/tasks';
 import { BatchRunner, DONE, DONE_OR_GONE, type ItemResult } from './batchRunner';
 import { refreshIfOutdated, refreshView } from './refreshView';
 
@@ -16,6 +17,8 @@ export interface Batch {
   mod?: string;
   /** An item that is no longer there is where the user wants it. Else it counts as failed. */
   goneIsDone?: boolean;
+  /** Whoever began again after an outage would have twice what is done by then: offers to go on with the rest. */
+  isCopy?: boolean;
   /** Runs under the progress line before the first step. A text that it answers ends the batch. */
   check?: () => Promise<string | undefined>;
   /** Sends one step: a few items, folders first. */
@@ -49,7 +52,7 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   const { name, texts, nodes } = batch;
   if (nodes.length === 0) return { done: [] };
   logger.log(`start ${name}`);
-  const progress = trackProgress(texts.running, nodes.length);
+  let progress = trackProgress(texts.running, nodes.length);
   const refusal = await batch.check?.().catch(failureText);
   if (refusal) {
     progress.end();
@@ -67,6 +70,13 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
     .$on('fail', (failure) => (error = failure));
   await runner.run();
   progress.end();
+  while (error && (await wantsTheRest(batch, error, runner))) {
+    error = undefined;
+    progress = trackProgress(texts.running, nodes.length);
+    progress.update(runner.succList.length);
+    await runner.run();
+    progress.end();
+  }
 
   if (error) {
     tellOfError(batch, error, runner.succList.length);
@@ -76,6 +86,20 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
     refreshView(batch.mod);
   } else zvToast.ok(texts.success);
   return { done: runner.succList, error };
+}
+
+async function wantsTheRest(batch: Batch, error: SdkError, { succList }: BatchRunner<BatchAnswer>) {
+  if (!batch.isCopy || succList.length === 0 || !isOutage(error)) return false;
+  return new Promise<boolean>((resolve) =>
+    zvConfirm.info({
+      title: batch.texts.someFailed.replace(':', ''),
+      msg: `已完成${succList.length}项，其余${batch.nodes.length - succList.length}项未完成`,
+      desc: failureText(error),
+      okBtnText: '继续',
+      ok: () => resolve(true),
+      cancel: () => resolve(false),
+    }),
+  );
 }
 
 function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, done: number): void {

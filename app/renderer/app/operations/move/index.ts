@@ -68,6 +68,7 @@ export async function copyTo(
   const { error, isRefused } = await runBatch({
     name: 'copy',
     texts: textsOf('复制'),
+    isCopy: true,
     nodes,
     mod: options.mod,
     check: () => checkTarget(nodes, target, space, '复制', options.mod),
