@@ -1,4 +1,6 @@
+import { shallowReactive } from 'vue';
 import type { SdkError } from '@bridge';
+import type { UnsavedWork } from '@core/unsavedWork';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
@@ -45,6 +47,15 @@ export interface BatchOutcome {
 }
 
 const logger = namespace('operator');
+
+const underWay = shallowReactive(new Set<Promise<void>>());
+
+/** Who quits in the middle would never hear that the rest was left undone. */
+export const batchesUnderWay: UnsavedWork = {
+  isThere: () => underWay.size > 0,
+  save: () => Promise.all(underWay),
+};
+
 const TIME_TO_READ_FAILURE = 6000;
 
 /** Carries an operation over many items, shows how far it is and says how it ended. Never rejects. */
@@ -68,14 +79,19 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   })
     .$on('process', (done) => progress.update(done.length))
     .$on('fail', (failure) => (error = failure));
-  await runner.run();
-  progress.end();
+  const run = async () => {
+    const running = runner.run();
+    underWay.add(running);
+    await running;
+    underWay.delete(running);
+    progress.end();
+  };
+  await run();
   while (error && (await wantsTheRest(batch, error, runner))) {
     error = undefined;
     progress = trackProgress(texts.running, nodes.length);
     progress.update(runner.succList.length);
-    await runner.run();
-    progress.end();
+    await run();
   }
 
   if (error) {
