@@ -245,6 +245,12 @@ it.each([
   },
 );
 
+it('lists anew, and so leads out, when the group is gone in the middle', async () => {
+  vi.spyOn(driveSpace, 'copy').mockRejectedValue({ ret: resultCodes.notInGroup, msg: '已解散' });
+  await operator.copyTo([file('a')], folder('to'), placeIn());
+  expect(told.slice(0, 2)).toEqual(['已解散', 'disk/refresh undefined']);
+});
+
 it.each(['share', 'inbox', 'pdfTransfer'] as const)(
   'has the view list anew when %s finds its item gone',
   async (name) => {
