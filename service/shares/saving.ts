@@ -87,7 +87,7 @@ async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
   const hindrance = refused.find((result) => !isSaved || !isDeleted(store, result));
   if (!hindrance) return;
   const { retcode, retmsg = '' } = hindrance;
-  throw new Refusal(retcode!, isSaved ? `部分内容未能转存：${retmsg}` : retmsg);
+  throw new Refusal(retcode!, isSaved ? `部分文件转存失败:${retmsg}` : retmsg);
 }
 
 function isDeleted({ folders, files }: Store, { dir_key, file_id }: DirResult & FileResult) {
