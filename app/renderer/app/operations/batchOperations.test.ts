@@ -238,7 +238,10 @@ it.each([
       return allDone(step);
     });
     const many = Array.from({ length: 25 }, (_, index) => file(`f${index}`));
+    for (const node of many) node.setSelected(true);
     await operator.copyTo(many, folder('to'), placeIn());
+    const isForSecondTry = (node: FileNode) => answer === 'ok' || !copied.includes(node.getId());
+    expect(many.filter((node) => node.isSelected())).toEqual(many.filter(isForSecondTry));
     expect(asked.mock.lastCall![0].msg).toBe('已完成10项，其余15项未完成');
     expect(copied).toEqual(many.slice(0, count).map((node) => node.getId()));
     expect(told[0]).toEqual(text);

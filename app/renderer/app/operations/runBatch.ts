@@ -100,7 +100,12 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   } else if (runner.failList.length > 0) {
     tellOfFailedItems(batch, runner);
     refreshView(batch.mod);
-  } else zvToast.ok(texts.success);
+  } else {
+    zvToast.ok(texts.success);
+    return { done: runner.succList };
+  }
+  // What stays selected is what a second try is for.
+  for (const node of runner.succList) node.setSelected(false);
   return { done: runner.succList, error };
 }
 
