@@ -105,6 +105,7 @@ export class TreeTask extends FolderTask {
       () => this.createFolder_(),
       () => this.isAlive(),
     );
+    this.isRetried_ = false;
     const children = await buildTasks(this.engine_, nodes, {
       destDir: this.fileNode_,
       options: this.options_,

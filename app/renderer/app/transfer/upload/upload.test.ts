@@ -534,6 +534,18 @@ describe('a folder', () => {
     expect(asked.map(({ file_sha }) => file_sha).sort()).toEqual(['a', 'b', 'c', 'in/d']);
   });
 
+  it('is not made again without the user when it is deleted once more during the retry', async () => {
+    const { tree, service } = world({ '/T/a': 'a', '/T/b': 'b' });
+    service.answer.mockRejectedValue(refusal(1019));
+    const task = run(await tree());
+    for (const made of [1, 2]) {
+      await reaches(task, 'error');
+      expect(service.createDir).toHaveBeenCalledTimes(made);
+      task.restart();
+      await vi.waitFor(() => expect(task.getState()).not.toBe('error'));
+    }
+  });
+
   it('begins anew when the user tries only the failed items of it again, and it is gone', async () => {
     const { tree, asked, service, knowsAll } = world({ '/T/in/a': 'a', '/T/in/b': 'b' });
     service.answer.mockRejectedValue(refusal(1019));
