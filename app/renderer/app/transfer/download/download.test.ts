@@ -175,6 +175,15 @@ it('fetches in the end what another machine has moved into a folder that was alr
   );
 });
 
+it('fetches once what another machine moves into a folder that was still to be listed', async () => {
+  const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
+  shareAnswer = { dir_info_list: [{ total_file_size: 5 }] };
+  listing = (key) => Promise.resolve(key === 'd' ? { dir_list: dirs } : { file_list: [file] });
+  const task = await run(create(folder));
+  await report('a.txt', done);
+  expect([task.getState(), callsOf('createDownload').length]).toEqual(['done', 1]);
+});
+
 it('fetches what was moved into a folder that was done before a restart, and nothing twice', async () => {
   const [moved, last] = ['moved', 'last'].map((name) => ({
     ...file,

@@ -48,6 +48,8 @@ export class TreeTask extends FolderTask {
   private listedSize_: number | undefined;
   /** The keys of items that have come down and that the user has taken from the list. */
   private readonly cleared_: string[];
+  /** Of the topmost folder: the keys of all items that were found in the tree. */
+  private found_: Set<string> | undefined;
   private isLookingAgain_ = false;
   private hasLookedAgain_ = false;
   /** The user has tried it, or items in it, again since it was last listed. */
@@ -127,12 +129,15 @@ export class TreeTask extends FolderTask {
     return this.childrenFor_(nodes, await this.createLocalFolder_());
   }
 
+  /** What another machine moves within the tree comes down once, where it was found first. */
   private childrenFor_(
     nodes: FileNode[],
     savePath: string,
     isResumed = this.options_.isResumed,
   ): zvTask[] {
-    return nodes.map((fileNode) => {
+    const found = this.allFound_();
+    const isNew = (node: FileNode) => !found.has(node.getId()) && found.add(node.getId());
+    return nodes.filter(isNew).map((fileNode) => {
       const options = { ...this.options_, fileNode, savePath, isResumed, finished: undefined };
       return fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
     });
@@ -165,12 +170,12 @@ export class TreeTask extends FolderTask {
       if (!isWanted()) return;
       this.isRetried_ = false;
       const there = new Set(nodes.map((node) => node.getId()));
-      const children = this.getSubTasks() as DownloadTask[];
-      this.detach_(
-        children.filter((child) => isGone(child) && !there.has(child.getFileNode().getId())),
+      const gone = (this.getSubTasks() as DownloadTask[]).filter(
+        (child) => isGone(child) && !there.has(child.getFileNode().getId()),
       );
-      const known = new Set(this.top_().knownKeys_());
-      this.takeUp_(nodes.filter((node) => !known.has(node.getId())));
+      for (const key of this.keysOf_(gone)) this.allFound_().delete(key);
+      this.detach_(gone);
+      this.takeUp_(nodes);
     } catch (failure) {
       if (!isWanted()) return;
       this.isRetried_ = false;
@@ -178,9 +183,10 @@ export class TreeTask extends FolderTask {
     }
   }
 
-  private top_(): TreeTask {
+  private allFound_(): Set<string> {
     const parent = this.getParent();
-    return parent instanceof TreeTask ? parent.top_() : this;
+    if (parent instanceof TreeTask) return parent.allFound_();
+    return (this.found_ ??= new Set(this.knownKeys_()));
   }
 
   /**
@@ -202,9 +208,7 @@ export class TreeTask extends FolderTask {
         () => this.isRunning(),
       );
     try {
-      const missed = await this.findMissed_(new Set(this.knownKeys_()), list).finally(
-        () => (this.isLookingAgain_ = false),
-      );
+      const missed = await this.findMissed_(list).finally(() => (this.isLookingAgain_ = false));
       if (!this.isRunning()) return;
       this.hasLookedAgain_ = true;
       for (const { folder, nodes } of missed) folder.takeUp_(nodes);
@@ -215,17 +219,17 @@ export class TreeTask extends FolderTask {
   }
 
   private async findMissed_(
-    known: ReadonlySet<string>,
     list: (folder: TreeTask) => ReturnType<typeof listFolder>,
   ): Promise<Missed[]> {
     const now = await list(this).catch((failure: unknown) => {
       if (isOutage(failure)) throw failure;
     });
     if (!now || now.size === super.getSize()) return [];
-    const nodes = now.nodes.filter((node) => !known.has(node.getId()));
+    const found = this.allFound_();
+    const nodes = now.nodes.filter((node) => !found.has(node.getId()));
     const missed: Missed[] = nodes.length > 0 ? [{ folder: this, nodes }] : [];
     for (const child of this.getSubTasks()) {
-      if (child instanceof TreeTask) missed.push(...(await child.findMissed_(known, list)));
+      if (child instanceof TreeTask) missed.push(...(await child.findMissed_(list)));
     }
     return missed;
   }
