@@ -1,0 +1,41 @@
+import type { FileNode } from '@shared/model/fileNode';
+import type { UploadTask } from './treeTask';
+import type { UploadEngine } from './uploadEngine';
+
+export async function createFolder(
+  engine: UploadEngine,
+  task: UploadTask,
+  folder: FileNode,
+  isRepair = false,
+): Promise<void> {
+  const processor = engine.getProcessor(task.getFileNode().getCategory());
+  const created = await processor.createDir?.(task, folder, isRepair);
+  if (!created?.dir_key) throw new Error('新建文件夹失败');
+  folder.setId(created.dir_key);
+}
+
+/**
+ * Makes the task's destination again, which is gone: from the highest folder below the top of its tree
+ * down. Where that fails, `failure` is still what the user has to know.
+ */
+export async function remakeDestination(
+  engine: UploadEngine,
+  task: UploadTask,
+  failure: unknown,
+): Promise<void> {
+  const remake = async (folder: FileNode): Promise<void> => {
+    const parent = folder.getParent();
+    if (parent?.getParent()) {
+      await remake(parent);
+      folder.setPdirKey(parent.getId());
+      folder.setPPdirKey(parent.getPdirKey());
+    }
+    await createFolder(engine, task, folder, true);
+  };
+  const destDir = task.getDestDirNode();
+  await remake(destDir).catch((error: unknown) => {
+    console.warn(error);
+    throw failure;
+  });
+  task.getFileNode().placeIn(destDir);
+}
