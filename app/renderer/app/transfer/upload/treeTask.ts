@@ -182,7 +182,7 @@ export class TreeTask extends FolderTask {
       if (toErrorInfo(failure).ret !== resultCodes.folderGone) throw failure;
       this.hasNoPlace_ = this.getParent() instanceof TreeTask;
       if (this.hasNoPlace_) throw failure;
-      await this.createDirRecusively_(this.destDirNode_).catch((error: unknown) => {
+      await this.makeAgain_(this.destDirNode_).catch((error: unknown) => {
         console.warn(error);
         throw failure;
       });
@@ -191,15 +191,19 @@ export class TreeTask extends FolderTask {
     }
   }
 
-  /** From the highest folder below the top of its tree down to this one. */
-  private async createDirRecusively_(folder: FileNode): Promise<void> {
-    const parent = folder.getParent();
-    if (parent?.getParent()) {
-      await this.createDirRecusively_(parent);
+  /** With those above it that are gone too, and no others: in a group or team the user can't make them all. */
+  private async makeAgain_(folder: FileNode): Promise<void> {
+    try {
+      await this.createDir_(folder, true);
+    } catch (failure) {
+      const parent = folder.getParent();
+      const { ret } = toErrorInfo(failure);
+      if (ret !== resultCodes.folderGone || !parent?.getParent()) throw failure;
+      await this.makeAgain_(parent);
       folder.setPdirKey(parent.getId());
       folder.setPPdirKey(parent.getPdirKey());
+      await this.createDir_(folder, true);
     }
-    await this.createDir_(folder, true);
   }
 
   private async createDir_(folder: FileNode, isRepair: boolean): Promise<void> {

@@ -100,7 +100,9 @@ function world(disk: Record<string, string>) {
   } as unknown as UploadEngine;
 
   const destDir = new FileNode({ dir_key: 'work', dir_name: 'Work' });
-  new FileNode({ dir_key: 'main', dir_name: '全部' }).addNode(destDir);
+  const plans = new FileNode({ dir_key: 'plans', dir_name: 'Plans' });
+  new FileNode({ dir_key: 'main', dir_name: '全部' }).addNode(plans);
+  plans.addNode(destDir);
   const taskOf = async (nodes: LocalFileNode[], replace: string[] = [], skip: string[] = []) => {
     nodes[0]!.setCategory('disk');
     const below = (node: LocalFileNode): LocalFileNode[] => [
@@ -446,14 +448,16 @@ describe('a folder', () => {
       const { tree, asked, service } = world(
         Object.fromEntries([...paths, 'T/out'].map((path) => [`/${path}`, path])),
       );
-      const cloud = new Map([['work', { name: 'Work', parent: 'main' }]]);
+      const cloud = new Map([['work', { name: 'Work', parent: 'plans' }]]);
       const pathOf = (key: string): string | undefined => {
-        if (key === 'main') return '';
+        if (key === 'plans') return '';
         const folder = cloud.get(key);
         const above = folder && pathOf(folder.parent);
         return above === undefined ? undefined : `${above}${folder!.name}/`;
       };
       service.createDir.mockImplementation((name, parent) => {
+        // Nobody but its managers adds to the top of a team.
+        if (parent === 'main') return Promise.reject(refusal(400006));
         if (pathOf(parent) === undefined) return Promise.reject(refusal(1019));
         const dir_key = `${name} ${service.createDir.mock.calls.length}`;
         cloud.set(dir_key, { name, parent });
