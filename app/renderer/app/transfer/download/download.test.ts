@@ -5,7 +5,9 @@ import type { FakeBridge } from '@bridge/fake';
 import { startTestWindow } from '@core/testWindow';
 import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
+import type { DiskService } from '@shared/requests/diskService';
 import { zvTaskQueue } from '../tasks';
+import { AddressBatches } from './addressBatches';
 import type { DownloadOptions } from './downloadOptions';
 import { createDownload, restoreDownload, type DownloadTask } from './downloadTasks';
 import type { TreeTask } from './treeTask';
@@ -133,6 +135,25 @@ it.each([
   await run(create(folder));
   const given = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).downloadUrl);
   expect(given).toEqual(addresses);
+});
+
+it('asks again for a file that was out of reach, however late others hear of that', async () => {
+  const [first, second, next] = ['1', '2', '3'].map((id) => new FileNode({ ...file, file_id: id }));
+  const refusals: (() => void)[] = [];
+  const drive = {
+    send: () =>
+      new Promise((_, reject) => refusals.push(() => reject({ ret: resultCodes.fileGone }))),
+    fetchFileInfo: () => Promise.resolve({}),
+  } as unknown as DiskService;
+  const addresses = new AddressBatches(() => [next!]);
+  const refused = [first!, second!, next!].map((node) => addresses.take(node, drive));
+  const outcomes = Promise.allSettled(refused);
+  for (const refuse of refusals.reverse()) {
+    refuse();
+    await settle();
+  }
+  expect((await outcomes).map(({ status }) => status)).toEqual(Array(3).fill('rejected'));
+  await expect(addresses.take(next!, drive)).resolves.toBeUndefined();
 });
 
 it("shows a folder's share of its whole tree while folders in it are not listed", async () => {
