@@ -17,7 +17,7 @@ let jobs: Map<string, TransferCallback>;
 let listing: (key?: string) => Promise<object>;
 let outages: number;
 let shareAnswer: object;
-let shareRequest: (name: string) => Promise<object>;
+let shareRequest: (name: string, data: { dir_key?: string }) => Promise<object>;
 let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string | undefined;
@@ -48,8 +48,8 @@ beforeEach(() => {
   main = startTestWindow({
     'sdk.disk.checkDownloadFile': () => (outages-- > 0 ? Promise.reject({ ret: -101 }) : address),
     'sdk.disk.fetchDirFileListAll': (key: string) => listing(key),
-    'relq.invoke': ({ name }: { name: string }) =>
-      name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name),
+    'relq.invoke': ({ name, data }: { name: string; data: object }) =>
+      name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name, data),
     'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
     'fs.createDirectory': (path: string, made: (error: Error | null) => void) =>
       made(makeFolder(path)),
@@ -165,30 +165,45 @@ it("shows a folder's share of its whole tree while folders in it are not listed"
   expect([task.getSize(), task.getProcessedPercent()]).toEqual([50, 0.1]);
 });
 
-it('fetches in the end what another machine has moved into a folder that was already done', async () => {
-  const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
-  const moved = { ...file, file_id: 'm', filename: 'moved' };
-  const tree: Record<string, object> = {
-    d: { dir_list: dirs },
-    first: { file_list: [file] },
-    last: { file_list: [moved] },
-  };
-  shareAnswer = { dir_info_list: [{ total_file_size: 10 }] };
-  listing = (key) => {
-    if (key === 'last') Object.assign(tree, { last: {}, first: { file_list: [file, moved] } });
-    return Promise.resolve(tree[key!]!);
-  };
-  const finished = vi.fn();
-  const task = await run(create(folder, { finished }));
-  await report('a.txt', done);
-  expect(task.getState()).toBe('process');
-  await report('moved', done);
-  expect(task.getState()).toBe('done');
-  expect(finished.mock.calls).toMatchObject([[{}, '2 files, 2 folders, 10 bytes']]);
-  expect(callsOf('createDownload').map((call) => call[2])).toEqual(
-    ['/to/Work(1)/first(1)'].concat('/to/Work(1)/first(1)'),
-  );
-});
+it.each([
+  ['own folder', {}],
+  ['folder of a share link', { protocol: { protocol: true, share_key: 'key', pwd: '' } }],
+] as const)(
+  'fetches in the end what was moved into a finished part of its %s',
+  async (_case, from) => {
+    const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
+    const moved = { ...file, file_id: 'm', filename: 'moved' };
+    const tree: Record<string, { file_list?: object[]; dir_list?: object[] }> = {
+      d: { dir_list: dirs },
+      first: { file_list: [file] },
+      last: { file_list: [moved] },
+    };
+    listing = (key) => {
+      if (key === 'last') Object.assign(tree, { last: {}, first: { file_list: [file, moved] } });
+      return Promise.resolve(tree[key!]!);
+    };
+    const sized = (dir: { dir_key: string }) => {
+      const total_file_size = 5 * (tree[dir.dir_key]!.file_list?.length ?? 0);
+      return { ...dir, dir_detail_info: { total_file_size } };
+    };
+    shareRequest = async (name, { dir_key }) => {
+      if (name === 'ZyvoShareBatchDownload')
+        return { file_list: [{ download_url: 'http://shared' }] };
+      if (name !== 'ZyvoShareDirList') return { dir_info_list: [{ total_file_size: 10 }] };
+      return { ...(await listing(dir_key)), ...(dir_key === 'd' && { dir_list: dirs.map(sized) }) };
+    };
+    const finished = vi.fn();
+    const task = await run(create(folder, { finished, ...from }));
+    await report('a.txt', done);
+    expect(task.getState()).toBe('process');
+    await report('moved', done);
+    expect(task.getState()).toBe('done');
+    expect(finished.mock.calls).toMatchObject([[{}, '2 files, 2 folders, 10 bytes']]);
+    expect(callsOf('createDownload').map((call) => call[2])).toEqual(
+      ['/to/Work(1)/first(1)'].concat('/to/Work(1)/first(1)'),
+    );
+  },
+);
 
 it('stays paused when its address comes during the pause', async () => {
   let answer = (_address: object) => {};

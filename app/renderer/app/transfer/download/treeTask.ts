@@ -52,7 +52,7 @@ export class TreeTask extends FolderTask {
     this.hasLocalName_ = progress.localName !== undefined;
     this.mayExist_ = Boolean(options_.isResumed);
     this.isForgotten_ = progress.state === TaskState.DONE;
-    this.listedSize_ = options_.protocol ? undefined : progress.size;
+    this.listedSize_ = progress.size;
   }
 
   getFileNode(): FileNode {
