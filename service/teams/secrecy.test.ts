@@ -77,6 +77,14 @@ it('shows a folder whose parent is closed where its member can reach it', async 
   expect(dir_list![0].dir_list!.map(({ dir_name }) => dir_name)).toEqual(['note plain']);
 });
 
+it('hands out no closed folder to whoever makes one of its name', async () => {
+  const merging = { pdir_key: folders.shared, file_exist_option: 2 };
+  const make = (dir_name: string) =>
+    member.command('DiskDirCreate', { ...merging, dir_name }, team.head);
+  await expect(make('note secret')).rejects.toMatchObject({ ret: resultCodes.folderNameTaken });
+  expect((await make('note plain')).dir_key).toBe(folders.plain);
+});
+
 it('keeps a restored file secret whose closed folder is still deleted', async () => {
   const vault = team.addFolder('vault', [[member, 0]], folders.shared);
   const { key } = service.addFile(vault, 'salaries.txt');
