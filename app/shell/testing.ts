@@ -7,6 +7,9 @@ import type { Proxy } from '@base/http';
 import { freePort } from '@tests/e2e/harness/freePort';
 import { createShell, type Shell, type ShellOptions } from './index';
 
+// The process outlives the shells of its tests, whoever watches over its end.
+vi.mock('@base/exitSurely', () => ({ exitSurely: (code: number) => process.exit(code) }));
+
 export interface TestShell {
   shell: Shell;
   dataFolder: string;
