@@ -14,6 +14,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { Page } from 'playwright-core';
 import { expect, it, onTestFinished } from 'vitest';
@@ -170,6 +171,15 @@ it('ends with the last save, during an upload, after a quit and when the client 
   await endsWith(drafts[1]!);
   const snapshots = join(dirname(path), '../backup');
   await expect.poll(() => readdirSync(snapshots)).toEqual([]);
+
+  // Carried out late, the first one would stay beside the second.
+  const until = wait(14_000);
+  faults.plan('DiskFileUpload', { kind: 'hold', until });
+  writeFileSync(path, 'first');
+  await expect.poll(() => readdirSync(snapshots), patiently).toHaveLength(1);
+  writeFileSync(path, 'second');
+  await until;
+  await endsWith(Buffer.from('second'));
 
   writeFileSync(path, drafts[2]!);
   const restarted = await drive.restart();

@@ -138,10 +138,12 @@ it.each<[string, Space['uploadContext'], string, unknown, unknown[]]>([
 );
 
 it.each(['disk', 'safebox'] as const)(
-  'gives up an older version on its way back to the %s, and removes both snapshots',
+  'sends a newer version to the %s once the older one can no longer arrive, and removes both snapshots',
   async (category) => {
+    let loseAnswer = () => {};
+    const unanswered = new Promise<never>((_, reject) => (loseAnswer = () => reject(new Error())));
     const callsOf = openWindow({
-      'sdk.disk.checkUploadFile': vi.fn(arrived).mockReturnValueOnce(new Promise(() => {})),
+      'sdk.disk.checkUploadFile': vi.fn(arrived).mockReturnValueOnce(unanswered),
       'fs.deleteFolderRecursive': () => Promise.resolve(),
     });
     const replaced = { file_id: 'a', file_sha: ['old'], anywhere: true };
@@ -151,7 +153,10 @@ it.each(['disk', 'safebox'] as const)(
     };
     const [older] = await uploadBack(destDir, [localFile('/backup/1/a')], options);
     await expect.poll(() => callsOf('sdk.disk.checkUploadFile'), patiently).toHaveLength(1);
-    const [newer] = await uploadBack(destDir, [localFile('/backup/2/a')], options);
+    const replacing = uploadBack(destDir, [localFile('/backup/2/a')], options);
+    await expect.poll(() => older!.getState(), patiently).toBe('stop');
+    loseAnswer();
+    const [newer] = await replacing;
     await expect
       .poll(() => [older!.getState(), newer!.getState()], patiently)
       .toEqual(['stop', 'done']);

@@ -1,5 +1,4 @@
 import { store } from '@core/store';
-import { pause } from '@shared/base/pause';
 import type { FileNode } from '@shared/model/fileNode';
 import {
   FileTask,
@@ -8,8 +7,6 @@ import {
   type UploadTask,
 } from '@transfer/upload';
 import { submit } from './submit';
-
-const LONGEST_WAIT = 3000;
 
 /** The latest upload of each edited file, by its local path. */
 const nativeUploadFileTaskMap = new Map<string, Promise<UploadTask[]>>();
@@ -27,7 +24,7 @@ export function uploadBack(
   const replaceOlder = async () => {
     const unfinished = (await older).filter((task) => task.isExecute());
     for (const task of unfinished) store.dispatchIfLoaded('manager/cancelTask', task);
-    await Promise.race([Promise.all(unfinished.map(settled)), pause(LONGEST_WAIT)]);
+    await Promise.all(unfinished.map(settled));
     for (const node of nodes) node.setReplaced(options.replaced);
     const replacing = { bIgnoreConflictCheck: true, file_exist_option: true };
     const tasks = await submit(destDir, nodes, options.uploadContext, replacing);
@@ -40,7 +37,7 @@ export function uploadBack(
   return latest;
 }
 
-/** The service may still be at work on what a cancelled task has asked: the older version would win. */
+/** What a cancelled task has asked may still be carried out, and would then come beside the newer version. */
 async function settled(task: UploadTask): Promise<void> {
   if (task instanceof FileTask) await task.whenSettled();
 }

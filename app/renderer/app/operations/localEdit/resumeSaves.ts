@@ -30,7 +30,9 @@ export async function resumeSaves(): Promise<void> {
     const upload = copy.saved && !isSettled ? uploadOf(copy.saved.snapshot) : undefined;
     if (copy.saved && !upload) await deleteSnapshot(copy.saved.snapshot);
     const isSaved = state && isSameState(state, copy.stored);
-    if (!state || (isSaved && isLeftOfSafebox(copy))) await discard(copy);
+    // Its program may have given it another name: what lies in its folder is the user's.
+    if (!state && !copy.space.downloadContext.safebox) await editedCopies.forget(copy.path);
+    else if (!state || (isSaved && isLeftOfSafebox(copy))) await discard(copy);
     else if (!isSaved || (index < MOST_WATCHED && isRecent(copy, state))) {
       LocalEditSession.resume(copy, upload);
     }
