@@ -166,6 +166,16 @@ it('lets nobody delete or move along what they may not edit', async () => {
   await member.command('DiskDirAttrModify', renamed);
 });
 
+it('takes a folder whose parent is hidden from where its member saw it', async () => {
+  team.addFolder('note boat', [[member, TeamLevel.edit]], folders.closedTop);
+  const listing = await member.command('DiskDirBatchList', { dir_list: [{ dir_key: team.top }] });
+  const boat = listing.dir_list![0].dir_list!.find(({ dir_name }) => dir_name === 'note boat')!;
+  const { dir_list } = await member.command('DiskDirFileBatchDelete', {
+    dir_list: [{ dir_key: boat.dir_key, pdir_key: boat.pdir_key ?? team.top }],
+  });
+  expect(dir_list).toMatchObject([{ retcode: 0 }]);
+});
+
 it('follows groups, hand-overs and levels that are set anew', async () => {
   const { store } = service;
   const level = (key: string) => store.teamLevels.of(member.tickets.uin, store.folders.byKey(key)!);

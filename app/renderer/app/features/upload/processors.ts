@@ -7,7 +7,7 @@ import { driveOf, namespace as diskServices } from '@shared/requests/diskService
 import { namespace as shareServices } from '@shared/requests/shareServices';
 import { spaceOf } from '@shared/spaces';
 import { toErrorInfo } from '@transfer/tasks';
-import type { TreeTask, UploadProcessor } from '@transfer/upload';
+import type { UploadTask, UploadProcessor } from '@transfer/upload';
 import { noteProcessor } from './noteProcessor';
 import { tellOfBoth } from './tellOfBoth';
 
@@ -18,7 +18,7 @@ interface Destination {
   /** The view that shows what arrives. */
   view: string;
   showsInRecent: boolean;
-  createDir(place: Place, task: TreeTask, isRepair: boolean): Promise<DirItem>;
+  createDir(place: Place, task: UploadTask, isRepair: boolean): Promise<DirItem>;
 }
 
 type Place = ReturnType<typeof placeOf>;

@@ -16,6 +16,7 @@ let main: FakeBridge;
 let jobs: Map<string, TransferCallback>;
 let listing: (key?: string) => Promise<object>;
 let outages: number;
+let gone: string[];
 let shareAnswer: object;
 let shareRequest: (name: string, data: { dir_key?: string }) => Promise<object>;
 let address: Promise<object>;
@@ -39,6 +40,7 @@ beforeEach(() => {
   creating = Promise.resolve();
   makeFolder = () => null;
   outages = 0;
+  gone = [];
   shareAnswer = {};
   shareRequest = () => Promise.resolve(shareAnswer);
   address = Promise.resolve({ download_url: 'http://address' });
@@ -46,7 +48,10 @@ beforeEach(() => {
   listing = () =>
     Promise.resolve({ file_list: [file, { ...file, file_id: 'g', filename: 'b' }], dir_list: [] });
   main = startTestWindow({
-    'sdk.disk.checkDownloadFile': () => (outages-- > 0 ? Promise.reject({ ret: -101 }) : address),
+    'sdk.disk.checkDownloadFile'(_type: number, { file_id }: { file_id: string }) {
+      if (gone.includes(file_id)) return Promise.reject({ ret: resultCodes.fileGone });
+      return outages-- > 0 ? Promise.reject({ ret: -101 }) : address;
+    },
     'sdk.disk.fetchDirFileListAll': (key: string) => listing(key),
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
       name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name, data),
@@ -60,7 +65,8 @@ beforeEach(() => {
     'download.startDownload': () => {},
     'download.stopDownload': () => {},
     'download.discardDownload': () => {},
-    'download.findDownloaded': () => Promise.resolve(arrived),
+    'download.findDownloaded': (_folder: string, { filename }: DownloadInfo) =>
+      Promise.resolve(filename === arrived ? arrived : undefined),
   });
 });
 
@@ -209,6 +215,69 @@ it.each([
     );
   },
 );
+
+it('fetches once what another machine moves into a folder that was still to be listed', async () => {
+  const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
+  shareAnswer = { dir_info_list: [{ total_file_size: 5 }] };
+  listing = (key) => Promise.resolve(key === 'd' ? { dir_list: dirs } : { file_list: [file] });
+  const task = await run(create(folder));
+  await report('a.txt', done);
+  expect([task.getState(), callsOf('createDownload').length]).toEqual(['done', 1]);
+});
+
+it('fetches what was moved into a folder that was done before a restart, and nothing twice', async () => {
+  const [moved, last] = ['moved', 'last'].map((name) => ({
+    ...file,
+    file_id: name,
+    filename: name,
+  }));
+  const inner: object[] = [file];
+  const top = { file_list: [last], dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] };
+  shareAnswer = { dir_info_list: [{ total_file_size: 15 }] };
+  listing = (key) => Promise.resolve(key === 'e' ? { file_list: inner } : top);
+  const first = await run(create(folder));
+  await report('a.txt', done);
+  inner.push(moved!);
+  const task = await run(restoreDownload(first.toRecord())!);
+  arrived = 'a.txt';
+  await report('last', done);
+  expect([...jobs.keys()].slice(2)).toEqual(['moved']);
+  await report('moved', done);
+  expect([task.getState(), task.getSize()]).toEqual(['done', 15]);
+});
+
+it('looks for moved files until the service answers, and for none that the user has cleared', async () => {
+  const files = ['a', 'b'].map((id) => ({ ...file, file_id: id, filename: id }));
+  shareAnswer = { dir_info_list: [{ total_file_size: 15 }] };
+  listing = () => Promise.resolve({ file_list: files });
+  const first = (await run(create(folder))) as TreeTask;
+  await report('a', done);
+  first.removeSubTask(first.getSubTasks()[0]!);
+  jobs.clear();
+  const task = await run(restoreDownload(first.toRecord())!);
+  files.push({ ...file, file_id: 'm', filename: 'moved' });
+  let failures = 2;
+  listing = () =>
+    failures-- > 0 ? Promise.reject({ ret: -101 }) : Promise.resolve({ file_list: files });
+  await report('b', done);
+  expect([...jobs.keys()]).toEqual(['b', 'moved']);
+  await report('moved', done);
+  expect(task.getState()).toBe('done');
+});
+
+it('brings at a retry what the folder holds by then, where another machine has deleted files', async () => {
+  const top = { dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] };
+  listing = (key) => Promise.resolve(key === 'e' ? { file_list: [file] } : top);
+  gone.push('f');
+  const task = await run(create(folder));
+  expect([task.getState(), task.getFailedFileCount()]).toEqual(['error', 1]);
+  listing = (key) =>
+    Promise.resolve(key === 'e' ? { file_list: [{ ...file, file_id: 'new' }] } : top);
+  task.changeState('wait');
+  await settle();
+  await report('a.txt', done);
+  expect([task.getState(), task.isWhole()]).toEqual(['done', true]);
+});
 
 it('stays paused when its address comes during the pause', async () => {
   let answer = (_address: object) => {};

@@ -46,6 +46,7 @@ export interface RecordedProgress extends Pick<
   /** The name that the main process gave it. */
   localName?: string;
   hasLostSubTask?: boolean;
+  cleared?: string[];
 }
 
 export function taskOptionsOf({ fileNode, savePath }: DownloadOptions, progress: RecordedProgress) {

@@ -78,6 +78,9 @@ export function parseRecord(record: unknown, isPaused: boolean): ParsedRecord | 
       errorInfo: { ret: number(ret), msg: text(msg) },
       completeTime: row.completeTime_ instanceof Date ? row.completeTime_ : undefined,
       hasLostSubTask: row.hasLostSubTask_ === true,
+      cleared: Array.isArray(row.cleared_)
+        ? row.cleared_.filter((key) => typeof key === 'string')
+        : [],
     },
     subTasks: row.hasPreload_ === true && Array.isArray(row.subTasks) ? row.subTasks : undefined,
   };

@@ -1,4 +1,5 @@
 import { bridge } from '@shared/bridge';
+import { resultCodes } from '@protocol/resultCodes';
 import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
 import {
@@ -20,9 +21,15 @@ import {
 } from './downloadOptions';
 import { recordOf } from './downloadRecord';
 import { listFolder } from './downloadRequests';
+import type { DownloadTask } from './downloadTasks';
 import { FileTask } from './fileTask';
 
 const CANNOT_CREATE_FOLDER = { ret: 510005, msg: '创建文件夹失败' };
+
+const cannotList = (failure: unknown) => ({
+  ret: toErrorInfo(failure).ret,
+  msg: '解析文件夹失败',
+});
 
 interface Missed {
   folder: TreeTask;
@@ -37,12 +44,16 @@ export class TreeTask extends FolderTask {
   private isCancelled_ = false;
   /** A crash, or a server that went away just then, leaves open whether the folder was made. */
   private mayExist_: boolean;
-  /** Of a folder that was done before this run of the window: what lay in it was not recorded. */
-  private readonly isForgotten_: boolean;
   /** As the service told it when the folder was listed, with all that lies below it. */
   private listedSize_: number | undefined;
+  /** The keys of items that have come down and that the user has taken from the list. */
+  private readonly cleared_: string[];
+  /** Of the topmost folder: the keys of all items that were found in the tree. */
+  private found_: Set<string> | undefined;
   private isLookingAgain_ = false;
   private hasLookedAgain_ = false;
+  /** The user has tried it, or items in it, again since it was last listed. */
+  private isRetried_ = false;
 
   constructor(
     private readonly options_: DownloadOptions,
@@ -51,7 +62,10 @@ export class TreeTask extends FolderTask {
     super(taskOptionsOf(options_, progress));
     this.hasLocalName_ = progress.localName !== undefined;
     this.mayExist_ = Boolean(options_.isResumed);
-    this.isForgotten_ = progress.state === TaskState.DONE;
+    this.cleared_ = progress.cleared ?? [];
+    this.$on('subTaskChange', (child) => {
+      if (this.isFail() && child.isIdle() && child.getParent() === this) this.isRetried_ = true;
+    });
     this.listedSize_ = progress.size;
   }
 
@@ -86,6 +100,7 @@ export class TreeTask extends FolderTask {
       treeTask_: true,
       hasPreload_: this.hasPreload_,
       hasLostSubTask_: this.isDone() ? !this.isWhole() : this.hasLostSubTask_,
+      cleared_: this.isDone() && !this.getParent() ? [] : this.cleared_,
       subTasks: children.map((child) => child.toRecord()),
     };
   }
@@ -95,13 +110,18 @@ export class TreeTask extends FolderTask {
     super.destroy();
   }
 
+  override removeSubTasks(children: readonly zvTask[]): void {
+    this.cleared_.push(...this.keysOf_(children));
+    super.removeSubTasks(children);
+  }
+
   /** The listing comes first, so that a folder that can't be listed leaves nothing on the disk. */
   protected override async prepare_(): Promise<zvTask[]> {
     const { nodes, size } = await this.outlast_(
       () => listFolder(this.options_),
       () => !this.isCancelled_,
     ).catch((failure: unknown) => {
-      throw { ret: toErrorInfo(failure).ret, msg: '解析文件夹失败' };
+      throw cannotList(failure);
     });
     if (this.isCancelled_) return [];
     this.listedSize_ = size;
@@ -109,16 +129,64 @@ export class TreeTask extends FolderTask {
     return this.childrenFor_(nodes, await this.createLocalFolder_());
   }
 
-  private childrenFor_(nodes: FileNode[], savePath: string): zvTask[] {
-    return nodes.map((fileNode) => {
-      const options = { ...this.options_, fileNode, savePath, finished: undefined };
+  /** What another machine moves within the tree comes down once, where it was found first. */
+  private childrenFor_(
+    nodes: FileNode[],
+    savePath: string,
+    isResumed = this.options_.isResumed,
+  ): zvTask[] {
+    const found = this.allFound_();
+    const isNew = (node: FileNode) => !found.has(node.getId()) && found.add(node.getId());
+    return nodes.filter(isNew).map((fileNode) => {
+      const options = { ...this.options_, fileNode, savePath, isResumed, finished: undefined };
       return fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
     });
   }
 
+  protected override enterState(state: TaskState, oldState: TaskState): void {
+    if (oldState === TaskState.FAIL) this.isRetried_ = true;
+    super.enterState(state, oldState);
+  }
+
   protected override followQueue_(state: TaskQueueState): void {
+    const isLeftWithGone = state === TaskQueueState.FAIL && this.getSubErrorTask().some(isGone);
     if (state === TaskQueueState.DONE && this.mayMiss_()) void this.lookAgain_();
+    else if (isLeftWithGone && this.isRetried_) void this.replaceGone_();
     else super.followQueue_(state);
+  }
+
+  /**
+   * What another machine has deleted can't come down however often it is tried. A retry therefore goes by
+   * what the folder holds now.
+   */
+  private async replaceGone_(): Promise<void> {
+    if (this.isLookingAgain_) return;
+    this.isLookingAgain_ = true;
+    const isWanted = () => this.isRunning() || this.isFail();
+    try {
+      const { nodes } = await this.outlast_(() => listFolder(this.options_), isWanted).finally(
+        () => (this.isLookingAgain_ = false),
+      );
+      if (!isWanted()) return;
+      this.isRetried_ = false;
+      const there = new Set(nodes.map((node) => node.getId()));
+      const gone = (this.getSubTasks() as DownloadTask[]).filter(
+        (child) => isGone(child) && !there.has(child.getFileNode().getId()),
+      );
+      for (const key of this.keysOf_(gone)) this.allFound_().delete(key);
+      this.detach_(gone);
+      this.takeUp_(nodes);
+    } catch (failure) {
+      if (!isWanted()) return;
+      this.isRetried_ = false;
+      this.fail_(cannotList(failure));
+    }
+  }
+
+  private allFound_(): Set<string> {
+    const parent = this.getParent();
+    if (parent instanceof TreeTask) return parent.allFound_();
+    return (this.found_ ??= new Set(this.knownKeys_()));
   }
 
   /**
@@ -134,42 +202,55 @@ export class TreeTask extends FolderTask {
   private async lookAgain_(): Promise<void> {
     if (this.isLookingAgain_) return;
     this.isLookingAgain_ = true;
-    const known = new Set(this.itemsBelow_());
-    const missed = await this.findMissed_(known).catch((failure: unknown) => {
-      console.warn('[download] cannot look for what was moved', failure);
-      return [];
-    });
-    this.isLookingAgain_ = false;
-    if (!this.isRunning()) return;
-    this.hasLookedAgain_ = true;
-    for (const { folder, nodes } of missed) folder.takeUp_(nodes);
-    if (missed.length === 0) this.taskQueue_.updateTaskstate();
+    const list = (folder: TreeTask) =>
+      this.outlast_(
+        () => listFolder(folder.options_),
+        () => this.isRunning(),
+      );
+    try {
+      const missed = await this.findMissed_(list).finally(() => (this.isLookingAgain_ = false));
+      if (!this.isRunning()) return;
+      this.hasLookedAgain_ = true;
+      for (const { folder, nodes } of missed) folder.takeUp_(nodes);
+      if (missed.length === 0) this.taskQueue_.updateTaskstate();
+    } catch (failure) {
+      if (this.isRunning()) this.fail_(cannotList(failure));
+    }
   }
 
-  private async findMissed_(known: ReadonlySet<string>): Promise<Missed[]> {
-    if (this.isForgotten_) return [];
-    const now = await listFolder(this.options_).catch((failure: unknown) => {
+  private async findMissed_(
+    list: (folder: TreeTask) => ReturnType<typeof listFolder>,
+  ): Promise<Missed[]> {
+    const now = await list(this).catch((failure: unknown) => {
       if (isOutage(failure)) throw failure;
     });
     if (!now || now.size === super.getSize()) return [];
-    const nodes = now.nodes.filter((node) => !known.has(node.getId()));
+    const found = this.allFound_();
+    const nodes = now.nodes.filter((node) => !found.has(node.getId()));
     const missed: Missed[] = nodes.length > 0 ? [{ folder: this, nodes }] : [];
     for (const child of this.getSubTasks()) {
-      if (child instanceof TreeTask) missed.push(...(await child.findMissed_(known)));
+      if (child instanceof TreeTask) missed.push(...(await child.findMissed_(list)));
     }
     return missed;
   }
 
+  /** Some of it may be there: what had come down before a restart isn't known, nor what was only made anew. */
   private takeUp_(nodes: FileNode[]): void {
-    this.addSubTasks(this.childrenFor_(nodes, `${this.options_.savePath}/${this.name_}`));
+    this.addSubTasks(this.childrenFor_(nodes, `${this.options_.savePath}/${this.name_}`, true));
     this.queueSubTasks_();
   }
 
-  private *itemsBelow_(): Iterable<string> {
-    for (const child of this.getSubTasks()) {
-      if (child instanceof TreeTask) yield* child.itemsBelow_();
-      if (child instanceof TreeTask || child instanceof FileTask) yield child.getFileNode().getId();
+  /** With all that lies below them. */
+  private *keysOf_(children: readonly zvTask[]): Iterable<string> {
+    for (const child of children as DownloadTask[]) {
+      yield child.getFileNode().getId();
+      if (child instanceof TreeTask) yield* child.knownKeys_();
     }
+  }
+
+  private *knownKeys_(): Iterable<string> {
+    yield* this.cleared_;
+    yield* this.keysOf_(this.getSubTasks());
   }
 
   protected override handleDone_(isWhole: boolean): void {
@@ -216,4 +297,9 @@ export class TreeTask extends FolderTask {
     this.mayExist_ = true;
     throw CANNOT_CREATE_FOLDER;
   }
+}
+
+function isGone(child: zvTask): boolean {
+  const { ret } = child.getErrorInfo();
+  return child.isFail() && (ret === resultCodes.fileGone || ret === resultCodes.folderGone);
 }

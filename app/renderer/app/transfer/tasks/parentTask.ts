@@ -44,14 +44,18 @@ export abstract class ParentTask extends zvTask {
 
   /** Cancels those that aren't done. The task's state then follows from the rest. */
   removeSubTasks(children: readonly zvTask[]): void {
+    if (children.some((child) => child.getParent() === this && !child.isWhole())) {
+      this.hasLostSubTask_ = true;
+      this.leaveOut_();
+    }
+    this.detach_(children);
+  }
+
+  protected detach_(children: readonly zvTask[]): void {
     this.taskQueue_.finishAdding();
     const leaving = new Set(children.filter((child) => child.getParent() === this));
     this.childTasks_ = this.childTasks_.filter((child) => !leaving.has(child));
     for (const child of leaving) {
-      if (!child.isWhole()) {
-        this.hasLostSubTask_ = true;
-        this.leaveOut_();
-      }
       if (this.taskQueue_.hasTask(child)) this.taskQueue_.removeTask(child);
       else this.reportSubTask_(child);
       child.setParent(undefined);

@@ -8,7 +8,16 @@ import {
 } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
-import { FILE_GRAPH, isOutage, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
+import {
+  FILE_GRAPH,
+  FolderTask,
+  isOutage,
+  TaskState,
+  toErrorInfo,
+  zvTask,
+  type TaskOptions,
+} from '../tasks';
+import { remakeDestination } from './cloudFolders';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
@@ -52,6 +61,8 @@ export class FileTask extends zvTask {
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
   private fileDelete_ = false;
+  /** The user has tried it again, and nothing was made again for that yet. */
+  private isRetried_ = false;
 
   constructor(
     private readonly engine_: UploadEngine,
@@ -146,6 +157,7 @@ export class FileTask extends zvTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
+    if (oldState === TaskState.FAIL) this.isRetried_ = true;
     const isGivenUp = state === TaskState.PAUSE || state === TaskState.STOP;
     if (isGivenUp && oldState === TaskState.PENDING) this.withdraw_();
     if (state === TaskState.PENDING) void this.handlePending_();
@@ -258,7 +270,7 @@ export class FileTask extends zvTask {
   private async preUpload_(md5: string | undefined, isOver: () => boolean): Promise<void> {
     const hashed = this.fileSha1_!;
     const asking = this.outlast_(
-      () => this.ask_(hashed, md5),
+      () => this.askInPlace_(hashed, md5),
       () => !isOver(),
     );
     this.asked_ = asking.catch(() => undefined);
@@ -269,6 +281,22 @@ export class FileTask extends zvTask {
     }
     if (note) this.getProcessor_().handlePreUploadDone?.(this, note);
     this.resolve();
+  }
+
+  /** Its folder was deleted elsewhere. In an uploaded folder that is for this one to mend. */
+  private async askInPlace_(
+    hashed: Digests,
+    md5: string | undefined,
+  ): ReturnType<typeof this.ask_> {
+    try {
+      return await this.ask_(hashed, md5);
+    } catch (failure) {
+      const isGone = toErrorInfo(failure).ret === resultCodes.folderGone;
+      if (!isGone || !this.isRetried_ || this.getParent() instanceof FolderTask) throw failure;
+      this.isRetried_ = false;
+      await remakeDestination(this.engine_, this, failure);
+      return this.ask_(hashed, md5);
+    }
   }
 
   /** What the service has done holds, whatever has become of the task meanwhile. */

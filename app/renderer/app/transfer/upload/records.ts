@@ -1,5 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
-import type { ParentTask } from '../tasks';
+import { FolderTask, type ParentTask } from '../tasks';
 import type { BelongTask } from './belongTask';
 import type { FileTask } from './fileTask';
 import { packChildren } from './packedTree';
@@ -100,6 +100,9 @@ function recordTask(task: UploadTask | UploadWish) {
   const node = task.getFileNode();
   const { ret, msg } = task.getErrorInfo();
   const { owner, team_uin, wish } = task.getExtraInfo() ?? {};
+  const dest = task.getDestDirNode();
+  // That of an item in a folder is the folder itself.
+  const above = task.getParent() instanceof FolderTask ? undefined : dest?.getParent();
   return {
     id_: task.getId(),
     uniqueId_: task.getUniqueId(),
@@ -113,7 +116,7 @@ function recordTask(task: UploadTask | UploadWish) {
       _raw_file: { path: node.getRawPath() ?? null },
       _category: node.getCategory(),
     },
-    destDirNode_: { _id: task.getDestDirNode()?.getId() },
+    destDirNode_: { _id: dest?.getId(), above: above && recordFolder(above) },
     name_: task.getName(),
     size_: task.getSize(),
     type_: task.getType(),

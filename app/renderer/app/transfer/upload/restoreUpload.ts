@@ -171,7 +171,10 @@ function buildDestDirNodeFromRecord(stored: Fields, node: LocalFileNode, dir_nam
     lastDestDir?.getId() === key &&
     lastDestDir.getPdirKey() === place.pdir_key &&
     lastDestDir.getCategory() === place._category;
-  return isSame ? lastDestDir : (lastDestDir = new LocalFileNode(place));
+  if (isSame) return lastDestDir;
+  lastDestDir = new LocalFileNode(place);
+  lastDestDir.setParent(restoreFolder(fields(stored.above)));
+  return lastDestDir;
 }
 
 function taskOptionsOf(stored: Fields, isPaused: boolean): Partial<TaskOptions> {

@@ -10,6 +10,7 @@ import {
   type ParentOptions,
   type zvTask,
 } from '../tasks';
+import { createFolder, remakeDestination } from './cloudFolders';
 import type { ConflictOptions } from './conflicts/conflictCheck';
 import { applyChoices, storeChoices, type StoredChoices } from './conflicts/storedChoices';
 import { CANNOT_OPEN } from './fileHash';
@@ -35,6 +36,8 @@ export class TreeTask extends FolderTask {
   private readonly destDirNode_: FileNode;
   private options_: ConflictOptions | undefined;
   private choices_: StoredChoices | undefined;
+  /** The names of items that the user has skipped or taken out. */
+  private leftOut_: readonly string[] = [];
   /** Some of it may be in the cloud already, as in that of a restored one. */
   private hasBegunBefore_: boolean;
   /** The user has tried it again, which counts for whatever it needs to have made again. */
@@ -75,17 +78,22 @@ export class TreeTask extends FolderTask {
     return recordTreeTask(this);
   }
 
-  /** What is to be skipped or replaced in it, as long as there are no children to tell. */
+  /** What is to be skipped or replaced in it, as far as its children don't tell. */
   getChoices(): StoredChoices | undefined {
-    if (this.hasPreload_) return undefined;
-    return (this.choices_ ??= this.options_ && storeChoices(this.fileNode_, this.options_));
+    if (!this.hasPreload_)
+      return (this.choices_ ??= this.options_ && storeChoices(this.fileNode_, this.options_));
+    return this.leftOut_.length > 0 ? { skip: [...this.leftOut_], replace: [] } : undefined;
+  }
+
+  override restoreSubTasks(children: readonly UploadTask[]): void {
+    this.leftOut_ = this.choices_?.skip ?? [];
+    super.restoreSubTasks(children);
   }
 
   /** What the user takes out stays out, should the folder begin anew. */
-  override removeSubTasks(children: readonly UploadTask[]): void {
-    for (const child of children) {
-      if (!child.isWhole()) this.options_?.cancelQueue.add(child.getFileNode());
-    }
+  override removeSubTasks(children: readonly zvTask[]): void {
+    const lost = children.filter((child) => !child.isWhole());
+    this.leftOut_ = [...this.leftOut_, ...lost.map((child) => child.getName())];
     super.removeSubTasks(children);
   }
 
@@ -97,13 +105,17 @@ export class TreeTask extends FolderTask {
       () => this.createFolder_(),
       () => this.isAlive(),
     );
+    this.isRetried_ = false;
     const children = await buildTasks(this.engine_, nodes, {
       destDir: this.fileNode_,
       options: this.options_,
       finished: this.placement_.finished,
       restored: this.hasBegunBefore_ ? {} : undefined,
     });
-    if (children.length < nodes.length) this.leaveOut_();
+    this.leftOut_ = nodes
+      .filter((node) => this.options_?.cancelQueue.has(node))
+      .map((node) => node.getName());
+    if (this.leftOut_.length > 0) this.leaveOut_();
     for (const child of children) child.setExtraInfo(this.getExtraInfo());
     // Without what the user has chosen to skip.
     this.size_ = children.reduce((sum, child) => sum + child.getSize(), 0);
@@ -130,7 +142,9 @@ export class TreeTask extends FolderTask {
   }
 
   private readonly giveUpIfGone_ = (): void => {
-    const child = this.hasPreload_ && this.isRunning() && this.childWithoutFolder_();
+    // One that has failed hears of the children that the user has tried again.
+    const isAtWork = this.isRunning() || this.isFail();
+    const child = this.hasPreload_ && isAtWork && this.childWithoutFolder_();
     if (child) this.giveUp_(child);
   };
 
@@ -139,17 +153,39 @@ export class TreeTask extends FolderTask {
    * user: a retry begins with all of it anew.
    */
   private giveUp_(child: zvTask): void {
+    this.choices_ = this.allChoices_();
     this.hasPreload_ = false;
-    this.choices_ = undefined;
-    this.getChoices();
     this.hasBegunBefore_ = this.fileNode_._unread = true;
     // What it still had in mind ends with its children: an empty queue counts as done.
     this.taskQueue_.letRun();
     this.dropChildren_();
     this.$emit('subTaskChange', child);
-    if (!this.isRetried_ || !isGone(child)) return this.fail_(child.getErrorInfo());
+    const isRetried = this.isRetried_ || this.isFail();
+    if (!isRetried || !isGone(child)) return this.fail_(child.getErrorInfo());
     this.isRetried_ = false;
-    this.giveOnlyIn(TaskState.RUNNING, TaskAction.RESTART);
+    this.giveOnlyIn(this.getState(), TaskAction.RESTART);
+  }
+
+  /** As they were made for it and for all that lies below it. */
+  private allChoices_(): StoredChoices {
+    const { skip = [], replace = [], replaced = {} } = this.getChoices() ?? {};
+    const all = { skip: [...skip], replace: [...replace], replaced: { ...replaced } };
+    for (const child of this.getSubTasks() as UploadTask[]) {
+      const name = child.getName();
+      if (child instanceof TreeTask) {
+        const below = child.allChoices_();
+        const within = (path: string) => `${name}/${path}`;
+        all.skip.push(...below.skip.map(within));
+        all.replace.push(...below.replace.map(within));
+        for (const [path, file] of Object.entries(below.replaced ?? {}))
+          all.replaced[within(path)] = file;
+      } else if (child.replacesExisting()) {
+        const file = child.getFileNode().getReplaced();
+        all.replace.push(name);
+        if (file) all.replaced[name] = file;
+      }
+    }
+    return all;
   }
 
   /** Of a failed one. */
@@ -177,40 +213,14 @@ export class TreeTask extends FolderTask {
     this.fileNode_.placeIn(this.destDirNode_);
     this.hasNoPlace_ = false;
     try {
-      await this.createDir_(this.fileNode_, false);
+      await createFolder(this.engine_, this, this.fileNode_);
     } catch (failure) {
       if (toErrorInfo(failure).ret !== resultCodes.folderGone) throw failure;
       this.hasNoPlace_ = this.getParent() instanceof TreeTask;
       if (this.hasNoPlace_) throw failure;
-      await this.makeAgain_(this.destDirNode_).catch((error: unknown) => {
-        console.warn(error);
-        throw failure;
-      });
-      this.fileNode_.placeIn(this.destDirNode_);
-      await this.createDir_(this.fileNode_, false);
+      await remakeDestination(this.engine_, this, failure);
+      await createFolder(this.engine_, this, this.fileNode_);
     }
-  }
-
-  /** With those above it that are gone too, and no others: in a group or team the user can't make them all. */
-  private async makeAgain_(folder: FileNode): Promise<void> {
-    try {
-      await this.createDir_(folder, true);
-    } catch (failure) {
-      const parent = folder.getParent();
-      const { ret } = toErrorInfo(failure);
-      if (ret !== resultCodes.folderGone || !parent?.getParent()) throw failure;
-      await this.makeAgain_(parent);
-      folder.setPdirKey(parent.getId());
-      folder.setPPdirKey(parent.getPdirKey());
-      await this.createDir_(folder, true);
-    }
-  }
-
-  private async createDir_(folder: FileNode, isRepair: boolean): Promise<void> {
-    const processor = this.engine_.getProcessor(this.fileNode_.getCategory());
-    const created = await processor.createDir?.(this, folder, isRepair);
-    if (!created?.dir_key) throw new Error('新建文件夹失败');
-    folder.setId(created.dir_key);
   }
 }
 

@@ -4,7 +4,7 @@ import type { LocalFileRecord, TransferCallback } from '@bridge';
 import type { UploadRsp } from '@protocol';
 import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
-import { zvTaskQueue, type TaskState, type zvTask } from '../tasks';
+import { zvTaskQueue, type ParentTask, type TaskState, type zvTask } from '../tasks';
 import { BelongTask } from './belongTask';
 import { ConflictCheck, type Conflict } from './conflicts/conflictCheck';
 import { popConflictTip } from './conflicts/popConflictTip';
@@ -100,9 +100,11 @@ function world(disk: Record<string, string>) {
   } as unknown as UploadEngine;
 
   const destDir = new FileNode({ dir_key: 'work', dir_name: 'Work' });
+  const home = new FileNode({ dir_key: 'home', dir_name: 'Home' });
+  home.addNode(destDir);
   const plans = new FileNode({ dir_key: 'plans', dir_name: 'Plans' });
+  plans.addNode(home);
   new FileNode({ dir_key: 'main', dir_name: '全部' }).addNode(plans);
-  plans.addNode(destDir);
   const taskOf = async (nodes: LocalFileNode[], replace: string[] = [], skip: string[] = []) => {
     nodes[0]!.setCategory('disk');
     const below = (node: LocalFileNode): LocalFileNode[] => [
@@ -134,6 +136,28 @@ function run<Task extends zvTask>(task: Task): Task {
 }
 
 describe('a file', () => {
+  it('is brought by a retry when its destination was deleted elsewhere, also after a restart', async () => {
+    const { file, service, asked, restore } = world({ '/a': 'a' });
+    service.createDir.mockImplementation((name, parent) =>
+      parent === 'home'
+        ? Promise.reject(refusal(1019))
+        : Promise.resolve({ dir_key: `${parent}/${name}` }),
+    );
+    service.answer.mockImplementation(() =>
+      asked.at(-1)!.pdir_key === 'plans/Home/Work'
+        ? Promise.resolve({ file_exist: true })
+        : Promise.reject(refusal(1019)),
+    );
+    const task = run(await file());
+    await reaches(task, 'error');
+    expect(service.createDir).not.toHaveBeenCalled();
+    const restored = run(await restore(task.toRecord()));
+    for (const each of [restored, task]) {
+      each.restart();
+      await reaches(each, 'done');
+    }
+  });
+
   it('is hashed again when it has changed in a pause, and its old part is dropped', async () => {
     const disk = { '/a': 'one' };
     const { file, asked, dropped } = world(disk);
@@ -437,18 +461,22 @@ describe('a folder', () => {
   });
 
   it.each([
-    ['it', 'T'],
-    ['the folder that it goes into', 'Work'],
-    ['a folder in it', 'in'],
+    ['it', 'T', false],
+    ['the folder that it goes into', 'Work', false],
+    ['the folder above that', 'Home', true],
+    ['a folder in it', 'in', true],
   ])(
     'fails when another machine deletes %s, and one retry brings all of it',
-    async (_case, deleted) => {
+    async (_case, deleted, isRestarted) => {
       const folders = ['a', 'b', 'in/a', 'in/deep/a', 'in/deep/b', 'z'];
       const paths = folders.flatMap((folder) => [1, 2, 3].map((name) => `T/${folder}/${name}`));
-      const { tree, asked, service } = world(
+      const { tree, asked, service, restore } = world(
         Object.fromEntries([...paths, 'T/out'].map((path) => [`/${path}`, path])),
       );
-      const cloud = new Map([['work', { name: 'Work', parent: 'plans' }]]);
+      const cloud = new Map([
+        ['home', { name: 'Home', parent: 'plans' }],
+        ['work', { name: 'Work', parent: 'home' }],
+      ]);
       const pathOf = (key: string): string | undefined => {
         if (key === 'plans') return '';
         const folder = cloud.get(key);
@@ -475,18 +503,68 @@ describe('a folder', () => {
         }
         return Promise.resolve({ file_exist: true });
       });
-      const task = await tree([], ['out']);
+      let task = await tree([], ['out']);
       await reaches(run(task), 'error');
       expect(task.getErrorInfo().ret ?? 1019).toBe(1019);
+      if (isRestarted) task = run(await restore(task.toRecord())) as typeof task;
       task.restart();
       await reaches(task, 'done');
       const there = arrived.flatMap(({ pdir_key, filename }) => {
         const folder = pathOf(pdir_key!);
         return folder === undefined ? [] : [folder + filename];
       });
-      expect(there.sort()).toEqual(paths.map((path) => `Work/${path}`).sort());
+      expect(there.sort()).toEqual(paths.map((path) => `Home/Work/${path}`).sort());
     },
   );
+
+  it('leaves out what the user has taken out, also when it begins anew after a restart', async () => {
+    const names = ['a', 'b', 'c', 'skipped', 'cancelled', 'in/cancelled', 'in/d'];
+    const { tree, asked, service, knowsAll, restore } = world(
+      Object.fromEntries(names.map((name) => [`/T/${name}`, name])),
+    );
+    service.answer.mockRejectedValue(refusal(1053));
+    const task = await tree([], ['skipped']);
+    await reaches(run(task), 'error');
+    const folder = task.getSubTasks().find((child) => child.getName() === 'in') as ParentTask;
+    for (const parent of [task as ParentTask, folder])
+      parent.removeSubTasks(parent.getSubTasks().filter((each) => each.getName() === 'cancelled'));
+    const restored = run(await restore((await restore(task.toRecord())).toRecord()));
+
+    service.answer.mockRejectedValue(refusal(400006));
+    restored.restart();
+    await vi.waitFor(() => expect(restored.getErrorInfo().ret).toBe(400006));
+    knowsAll();
+    asked.length = 0;
+    restored.restart();
+    await reaches(restored, 'done');
+    expect(asked.map(({ file_sha }) => file_sha).sort()).toEqual(['a', 'b', 'c', 'in/d']);
+  });
+
+  it('is not made again without the user when it is deleted once more during the retry', async () => {
+    const { tree, service } = world({ '/T/a': 'a', '/T/b': 'b' });
+    service.answer.mockRejectedValue(refusal(1019));
+    const task = run(await tree());
+    for (const made of [1, 2]) {
+      await reaches(task, 'error');
+      expect(service.createDir).toHaveBeenCalledTimes(made);
+      task.restart();
+      await vi.waitFor(() => expect(task.getState()).not.toBe('error'));
+    }
+  });
+
+  it('begins anew when the user tries only the failed items of it again, and it is gone', async () => {
+    const { tree, asked, service, knowsAll } = world({ '/T/in/a': 'a', '/T/in/b': 'b' });
+    service.answer.mockRejectedValue(refusal(1019));
+    const task = run(await tree());
+    await reaches(task, 'error');
+    const made = [refusal(1019), refusal(1019)];
+    for (const failure of made) service.createDir.mockRejectedValueOnce(failure);
+    knowsAll();
+    asked.length = 0;
+    for (const child of task.getSubTasks()) child.changeState('wait');
+    await reaches(task, 'done');
+    expect(asked.map(({ file_sha }) => file_sha).sort()).toEqual(['a', 'b']);
+  });
 
   it('recorded before its turn reads its local folder again', async () => {
     const { tree, asked, knowsAll, restore } = world({ '/T/a': 'a' });

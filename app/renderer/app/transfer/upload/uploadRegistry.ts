@@ -4,7 +4,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import type { Space } from '@shared/spaces';
 import type { FileTask } from './fileTask';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
-import type { TreeTask, UploadTask } from './treeTask';
+import type { UploadTask } from './treeTask';
 import type { UploadWish } from './uploadWish';
 
 /** Called with the node of every file and folder that has arrived. */
@@ -49,7 +49,7 @@ export interface SelectionHooks {
 export interface UploadProcessor {
   /** Missing where no folders are uploaded. */
   createDir?(
-    task: TreeTask,
+    task: UploadTask,
     dirNode: FileNode,
     bRetryCreateParentFolder: boolean,
   ): Promise<DirItem>;

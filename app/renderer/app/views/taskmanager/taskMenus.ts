@@ -80,7 +80,7 @@ export function locationName(task: ListedTask): string {
 }
 
 function failedChildCommands(task: ListedTask): Command[] {
-  if (!(task instanceof ParentTask)) return [];
+  if (!(task instanceof ParentTask) || task.getSubErrTaskCount() === 0) return [];
   return [
     command('重试失败项', 'retrySubErrorTask', () => {
       for (const child of task.getSubErrorTask()) child.changeState(TaskState.IDLE);

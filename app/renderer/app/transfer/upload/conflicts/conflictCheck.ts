@@ -6,7 +6,7 @@ import type { LocalFileNode } from '../localFileNode';
 
 /** The nodes, of any depth, to leave out and to upload in the place of a file of their name. */
 export interface ConflictOptions {
-  cancelQueue: Set<LocalFileNode>;
+  cancelQueue: ReadonlySet<LocalFileNode>;
   rewriteQueue: ReadonlySet<LocalFileNode>;
 }
 

@@ -1,0 +1,47 @@
+import { resultCodes } from '@protocol';
+import type { FileNode } from '@shared/model/fileNode';
+import { toErrorInfo } from '../tasks';
+import type { UploadTask } from './treeTask';
+import type { UploadEngine } from './uploadEngine';
+
+export async function createFolder(
+  engine: UploadEngine,
+  task: UploadTask,
+  folder: FileNode,
+  isRepair = false,
+): Promise<void> {
+  const processor = engine.getProcessor(task.getFileNode().getCategory());
+  const created = await processor.createDir?.(task, folder, isRepair);
+  if (!created?.dir_key) throw new Error('新建文件夹失败');
+  folder.setId(created.dir_key);
+}
+
+/**
+ * Makes the task's destination again, which is gone, with those above it that are gone too. No others: in a
+ * group or team the user can't make them all. Where that fails, `failure` is still what the user has to know.
+ */
+export async function remakeDestination(
+  engine: UploadEngine,
+  task: UploadTask,
+  failure: unknown,
+): Promise<void> {
+  const remake = (folder: FileNode) => createFolder(engine, task, folder, true);
+  const remakeWithParents = async (folder: FileNode): Promise<void> => {
+    try {
+      await remake(folder);
+    } catch (error) {
+      const parent = folder.getParent();
+      if (toErrorInfo(error).ret !== resultCodes.folderGone || !parent?.getParent()) throw error;
+      await remakeWithParents(parent);
+      folder.setPdirKey(parent.getId());
+      folder.setPPdirKey(parent.getPdirKey());
+      await remake(folder);
+    }
+  };
+  const destDir = task.getDestDirNode();
+  await remakeWithParents(destDir).catch((error: unknown) => {
+    console.warn(error);
+    throw failure;
+  });
+  task.getFileNode().placeIn(destDir);
+}
