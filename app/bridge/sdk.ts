@@ -169,6 +169,8 @@ export interface ListingRecord<Dir = DirItem, File = FileItem> {
   finish_flag: boolean;
   hide_dir_count: number;
   hide_file_count: number;
+  /** Only on the early answer. */
+  notComplete?: true;
 }
 
 export interface BatchRecord {

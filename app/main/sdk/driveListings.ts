@@ -57,10 +57,12 @@ export class DriveListings extends Invoker {
       if (!answer) return result.error(error!);
       const [dirs, files, totals, finished, source] = answer;
       const length = totals.dirs + totals.files;
-      if (!select({ finished, source, isEmpty: length === 0 })) return;
-      result.setValue(
-        listingRecord(dirKey, plain(dirs), plain(files), reachesEnd(params, length), totals),
-      );
+      const selected = select({ finished, source, isEmpty: length === 0 });
+      if (!selected) return;
+      result.setValue({
+        ...listingRecord(dirKey, plain(dirs), plain(files), reachesEnd(params, length), totals),
+        ...(selected === 'early' && { notComplete: true }),
+      });
     });
     return result;
   }

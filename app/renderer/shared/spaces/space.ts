@@ -65,6 +65,8 @@ export interface FolderPage {
   finish_flag?: number | boolean;
   hide_dir_count?: number;
   hide_file_count?: number;
+  /** As this computer knew it; the service's word follows. */
+  notComplete?: true;
 }
 
 /** Each item of a batch succeeds or fails alone. */

@@ -31,5 +31,6 @@ function read(page: FolderPage): ListingPage<FileNode> {
     nodes: [...(page.dir_list ?? []), ...(page.file_list ?? [])].map((item) => new FileNode(item)),
     hidden: (page.hide_dir_count ?? 0) + (page.hide_file_count ?? 0),
     finished: Boolean(page.finish_flag),
+    isEarly: page.notComplete,
   };
 }

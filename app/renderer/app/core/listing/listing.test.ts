@@ -4,11 +4,13 @@ import { FileNode } from '@shared/model/fileNode';
 import { ItemCollection } from '@shared/model/itemCollection';
 import { NoteNode } from '@shared/model/noteNode';
 import { Listing, type ListingSource } from './listing';
+import type { ListingPage } from './pageChain';
 
 /** A service whose answers come when the test says so. */
 function fixture() {
   const asked: {
     start: number;
+    receive(page: ListingPage<FileNode>): void;
     answer(names: string, finished?: boolean): void;
     fail(error: SdkError): void;
   }[] = [];
@@ -18,6 +20,7 @@ function fixture() {
       then(received, refused) {
         asked.push({
           start,
+          receive: received,
           answer: (names, finished = false) =>
             received({ nodes: names.split(' ').filter(Boolean).map(node), finished }),
           fail: (error) => refused!(error),
@@ -86,6 +89,27 @@ describe('Listing', () => {
     expect([asked[2]!.start, folder.isLoadDone()]).toEqual([0, false]);
     asked[2]!.answer('c d e');
     expect([shown(), folder.isLoadDone()]).toEqual(['a b c d e f', true]);
+  });
+
+  it('keeps what has come since, and its selection, until the service has answered', () => {
+    const { asked, listing, folder, shown, failed } = fixture();
+    const memory = { nodes: [node('a'), node('b')], finished: true, isEarly: true };
+    void listing.load(folder);
+    asked[0]!.receive(memory);
+    expect(shown()).toBe('a b');
+    folder.unshiftNode(node('uploaded'));
+    folder.getKidNodes()[0]!.setSelected(true);
+    void listing.load(folder);
+    asked[1]!.receive(memory);
+    expect([shown(), listing.loading]).toEqual(['uploaded a b', true]);
+    asked[1]!.answer('a b uploaded', true);
+    expect(shown()).toBe('a b uploaded');
+    expect(folder.getSelectedKids().map((each) => each.getId())).toEqual(['uploaded']);
+    // Without the service there is nothing better.
+    void listing.load(folder);
+    asked[2]!.receive(memory);
+    asked[2]!.fail({ ret: -101, msg: '' });
+    expect([shown(), listing.hasFailed, failed.mock.calls.length]).toEqual(['a b', false, 1]);
   });
 
   it('drops answers to a wish that has been replaced', async () => {

@@ -120,8 +120,11 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   private ask(run: Run<Item, Holder>): Promise<void> {
     const page = run.chain.extend();
     const isWanted = () => this.run === run && run.chain.has(page);
+    let early: ListingPage<Item> | undefined;
     const fail = (error: SdkError) => {
-      if (isWanted()) this.fail(run, page, error);
+      if (!isWanted()) return;
+      if (early) this.receive(run, page, early);
+      this.fail(run, page, error);
     };
     const guarded = (work: () => void) => {
       try {
@@ -141,7 +144,11 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
         this.loading = false;
         settled();
       };
-      const receive = (answer: ListingPage<Item>) => guarded(() => this.receive(run, page, answer));
+      const receive = (answer: ListingPage<Item>) => {
+        // The list that is held is newer, and would lose what has come since, with its selection.
+        early = answer.isEarly && run.isAnew ? answer : undefined;
+        if (!early) guarded(() => this.receive(run, page, answer));
+      };
       const { start, cursor } = page;
       // Whoever has come far goes on in longer pages, or a held scroll bar would crawl.
       const place = { start, cursor, wished: Math.max(run.goal - start, start) };

@@ -13,6 +13,8 @@ export interface ListingPage<Item> {
   /** Items that the service counts but does not list. */
   hidden?: number;
   finished: boolean;
+  /** This computer's memory: what has come since is missing in it. The service's answer follows. */
+  isEarly?: boolean;
   /** The version or context with which the next page is asked for. */
   cursor?: string;
 }

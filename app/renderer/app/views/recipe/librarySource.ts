@@ -30,6 +30,7 @@ export function librarySource(
       return mapAnswers(pages, (page) => ({
         nodes: (page.FileItem_items ?? []).map((item) => new FileNode(item)),
         finished: Boolean(page.finish_flag),
+        isEarly: 'notComplete' in page,
         cursor: page.server_version,
       }));
     },
