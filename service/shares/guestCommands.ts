@@ -38,6 +38,12 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
     return { share, guest: through(context, share) };
   }
 
+  /** Long transfers go on with the password that they began with. Who has given the new one needs no other. */
+  function asKnownOrByPassword(context: CommandContext, key?: string, password?: string) {
+    const isKnown = gate.knows(gate.find(key), context.account.uin);
+    return isKnown ? asKnown(context, key) : byPassword(context, key, password);
+  }
+
   function findArchive(
     context: CommandContext,
     link: { share_key?: string; pwd?: string },
@@ -87,7 +93,8 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
       },
 
       *ZyvoShareBatchDownload(context, request) {
-        const { share, guest } = takeBy(byPassword(context, request.share_key, request.pwd));
+        const { share_key, pwd } = request;
+        const { share, guest } = takeBy(asKnownOrByPassword(context, share_key, pwd));
         const file_list = yield* mapInSteps(request.file_list, ({ file_id }) =>
           downloadItem(guest, guest.keys, requireFile(guest, 'read', file_id), false),
         );

@@ -83,6 +83,18 @@ it('opens a protected link for a day to who gave its password, and counts their 
   await expect(listTrip()).rejects.toMatchObject(refusal(resultCodes.wrongSharePassword));
 });
 
+it('goes on with a download that began with an older password once the new one was given', async () => {
+  const file_list = [{ file_id: keys.plan }];
+  const take = () => guest.command('ZyvoShareBatchDownload', { share_key, pwd, file_list });
+  await lock();
+  await view(pwd);
+  await take();
+  await lock('n3wpwd');
+  await expect(take()).rejects.toMatchObject(refusal(resultCodes.wrongSharePassword));
+  await view('n3wpwd');
+  expect((await take()).file_list).toHaveLength(1);
+});
+
 it('counts all who come, and keeps the names of the latest', () => {
   const { shares } = service.store;
   const { id } = shares.byKey(share_key)!;

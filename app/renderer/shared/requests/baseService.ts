@@ -49,7 +49,7 @@ export class BaseService {
     data: CommandRequest<Name> = {},
     extReqHead: ExtReqHead = headOf(this.space()),
   ): Promise<CommandAnswer<Name>> {
-    const answer = noticingTokenEnd(bridge().relq.invoke({ name, extReqHead, data }));
+    const answer = noticingTokenEnd(bridge().relq.invoke({ name, extReqHead, data }), name);
     const isOfTeam = extReqHead.buss_type === bussType.ZYVO_TEAM;
     return isOfTeam ? noticed(answer, extReqHead.zyvo_team_info?.team_uin) : answer;
   }

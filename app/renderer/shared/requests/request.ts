@@ -19,7 +19,7 @@ export const request = {
     try {
       return await bridge().relq.invoke(command);
     } catch (error) {
-      noticeTokenEnd(error);
+      noticeTokenEnd(error, command.name);
       throw isLoginOver(error as SdkError)
         ? { ...(error as SdkError), errorType: 'login:invalid' }
         : error;

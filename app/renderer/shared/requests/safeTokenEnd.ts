@@ -1,4 +1,5 @@
 import type { SdkError } from '@bridge';
+import type { CommandName } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 
 let listener = () => {};
@@ -8,16 +9,24 @@ export function whenSafeTokenEnds(locked: () => void): void {
   listener = locked;
 }
 
-export function noticeTokenEnd(failure: unknown): void {
-  if ((failure as SdkError | undefined)?.ret === resultCodes.safeTokenEnded) listener();
+/**
+ * The drive's own commands bring no token. Refused so, they have met what another machine has moved into
+ * the safebox, which may be open here.
+ */
+export function noticeTokenEnd(failure: unknown, command = ''): void {
+  const isLocked = (failure as SdkError | undefined)?.ret === resultCodes.safeTokenEnded;
+  if (isLocked && !command.startsWith('Disk')) listener();
 }
 
 /** The request's answer or failure, as it is. */
-export async function noticingTokenEnd<Answer>(request: Promise<Answer>): Promise<Answer> {
+export async function noticingTokenEnd<Answer>(
+  request: Promise<Answer>,
+  command?: CommandName,
+): Promise<Answer> {
   try {
     return await request;
   } catch (failure) {
-    noticeTokenEnd(failure);
+    noticeTokenEnd(failure, command);
     throw failure;
   }
 }

@@ -9,10 +9,12 @@ const BATCH_SIZE = 100;
 const LARGEST_FILE = 1 << 20;
 /** An address names the content of its moment: an older one is asked for again. */
 const LONGEST_KEPT = 10_000;
+/** Somebody has deleted one of the files, or moved it into the safebox. */
+const GONE: unknown[] = [resultCodes.fileGone, resultCodes.safeTokenEnded];
 
 interface Answer {
   address?: DownloadItem;
-  /** The file was deleted elsewhere, and this is what the service says to that. */
+  /** The file is gone, and this is what the service says to that. */
   failure?: SdkError;
 }
 
@@ -52,7 +54,7 @@ export class AddressBatches {
         addresses.length === nodes.size ? addresses.map((address) => ({ address })) : [],
       // By themselves thousands would take minutes to say so.
       (failure: SdkError) =>
-        failure.ret === resultCodes.fileGone ? this.findGone([...nodes], drive, failure) : [],
+        GONE.includes(failure.ret) ? this.findGone([...nodes], drive, failure) : [],
     );
     this.askedAt = Date.now();
     this.answers.clear();

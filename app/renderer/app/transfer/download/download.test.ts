@@ -132,7 +132,12 @@ it.each([
   ],
   [
     'alone where others were deleted, and never of those',
-    () => Promise.reject({ ret: 1020 }),
+    () => Promise.reject({ ret: resultCodes.fileGone }),
+    ['http://address'],
+  ],
+  [
+    'alone where others went into the safebox, and never of those',
+    () => Promise.reject({ ret: resultCodes.safeTokenEnded }),
     ['http://address'],
   ],
 ])("asks for the addresses of a folder's small files %s", async (_case, answer, addresses) => {

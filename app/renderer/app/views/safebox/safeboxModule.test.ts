@@ -6,6 +6,8 @@ import { placeIn, startTestWindow } from '@core/testWindow';
 import { fileInfo } from '@operations/fileInfo';
 import { remove } from '@operations/remove';
 import { resultCodes } from '@protocol';
+import { namespace } from '@shared/requests/diskServices';
+import { request } from '@shared/requests/request';
 import { spaceOf } from '@shared/spaces';
 import { zvContextmenu, zvToast } from '@shared/ui';
 import { register } from './register';
@@ -81,6 +83,15 @@ it.each<[string, () => Promise<unknown>]>([
   await store.dispatch('safebox/location', [folder]);
   await store.dispatch('safebox/insertFileNode', { fileInfo: folder, destDirKey: 'top' });
   expect([count('list'), state.status]).toEqual([0, 'pwdverify']);
+});
+
+it('stays open when the drive asks for what another machine has moved into it', async () => {
+  await unlock();
+  isTokenEnded = true;
+  const wish = { name: 'DiskFileBatchDownload', data: {} } as const;
+  await expect(namespace('PERSON').send(wish.name)).rejects.toBeTruthy();
+  await expect(request.webapp(wish)).rejects.toBeTruthy();
+  expect(state).toMatchObject({ status: 'opened', safeToken: 'token' });
 });
 
 it('stays open while it is shown, and for five minutes after', async () => {

@@ -1,7 +1,6 @@
 // @vitest-environment happy-dom
 import { createApp, nextTick, ref } from 'vue';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import type { ListedTask } from '@features/transfers';
 import { FileNode } from '@shared/model/fileNode';
@@ -24,8 +23,6 @@ it('tells where uploads lie by now, asks once for each folder, and anew when the
       return { items: [{ dir_key: 'top' }, { dir_key: 'work', dir_name: name }] };
     },
   });
-  store.registerModule('team' as never, { state: { teamList: [] } } as never);
-  store.commit('userInfo/saveUserInfo', { uin: 7, main_dir_key: 'top' });
   const tasks = [
     upload('work', '全部/工作'),
     upload('work', '全部/工作'),

@@ -1,5 +1,4 @@
 import { shallowReactive, watch } from 'vue';
-import { store } from '@core/store';
 import { isOfDrive, isOffline, isOfTeam, type ListedTask } from '@features/transfers';
 import { driveSpace, teamSpace, type Space } from '@shared/spaces';
 import { useComeBack } from '../recipe';
@@ -30,13 +29,10 @@ export function useDestinations(shown: () => ListedTask[], isActive: () => boole
   });
 }
 
+/** A path begins with the top of its space, which may be that of a team that this window hasn't heard of. */
 async function findPlace(key: string, space: Space, top: string): Promise<void> {
-  const { userInfo, team } = store.state;
-  const tops = [userInfo.main_dir_key ?? '', ...team.teamList.map((each) => each.getId())];
   const path = await space.currentPath!(key).catch(() => []);
-  const names = path
-    .filter(({ dir_key }) => !tops.includes(dir_key ?? ''))
-    .map((item) => item.dir_name);
+  const names = path.slice(1).map((item) => item.dir_name);
   if (path.length > 0) places.set(key, [top, ...names].join('/'));
 }
 

@@ -18,6 +18,7 @@ it('is walked by keyboard, and the next task has it when one is taken out', asyn
     'download.setTotalCallback': () => {},
     'download.discardDownload': () => {},
     'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
+    'relq.invoke': () => Promise.reject({ ret: 25707, msg: 'locked' }),
   });
   store.registerModule('nav', navModule);
   registerManager();
@@ -41,4 +42,8 @@ it('is walked by keyboard, and the next task has it when one is taken out', asyn
   expect(current()).toEqual(['a']);
   await press('ContextMenu');
   expect(document.querySelector('.zv-contextmenu')?.textContent).toContain('重试');
+
+  const hidden = new FileNode({ file_id: 'd', filename: 'd' });
+  store.commit('manager/addTasks', zvDownload.submitDownload('/to', [hidden], { safebox: true }));
+  await expect.poll(() => page.text()).toMatch(/下载错误 .* · 保险箱已锁定/);
 });

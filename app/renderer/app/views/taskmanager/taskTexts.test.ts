@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { ListedTask } from '@features/transfers';
+import { resultCodes } from '@protocol/resultCodes';
 import { FILE_GRAPH, FolderTask, zvTask, zvTaskQueue, type TaskState } from '@transfer/tasks';
 import { headerTexts } from './headerTexts';
 import { statusText } from './taskTexts';
@@ -63,6 +64,16 @@ it.each([
   const top = folder(...children());
   await run(top);
   expect(textOf(top)).toBe(text);
+});
+
+it.each([
+  ['disk', '已移入保险箱'],
+  ['safebox', '保险箱已锁定'],
+])('says where the safebox refuses a file of the %s: %s', async (category, text) => {
+  const locked = () => Promise.reject({ ret: resultCodes.safeTokenEnded, msg: '保险箱已锁定' });
+  const task = Object.assign(files(1, locked)[0]!, { getCategory: () => category });
+  await run(task);
+  expect(textOf(task)).toBe(`上传错误 [25707]${text}`);
 });
 
 it('says of a finished folder that something was taken out of it, however deep', async () => {

@@ -1,4 +1,5 @@
-import { isOffline, type ListedTask } from '@features/transfers';
+import { isOfDrive, isOffline, type ListedTask } from '@features/transfers';
+import { resultCodes } from '@protocol/resultCodes';
 import { format } from '@shared/base/format';
 import { FolderTask, ParentTask, TaskState } from '@transfer/tasks';
 import { UploadWish } from '@transfer/upload';
@@ -65,7 +66,10 @@ export function canRetry(task: ListedTask): boolean {
 }
 
 function failureText(task: ListedTask, verb: string): string {
-  const { ret, msg = '' } = task.getErrorInfo();
+  const { ret, msg: told = '' } = task.getErrorInfo();
+  // Another machine has moved it, and no password brings it back into the drive.
+  const isHidden = ret === resultCodes.safeTokenEnded && !isOffline(task) && isOfDrive(task);
+  const msg = isHidden ? '已移入保险箱' : told;
   const code = ret ? `[${ret}]` : '';
   if (!(task instanceof ParentTask)) {
     return `${verb}错误 ${msg.includes(String(ret)) ? '' : code}${msg}`;
