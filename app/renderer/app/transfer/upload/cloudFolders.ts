@@ -1,4 +1,5 @@
 import type { FileNode } from '@shared/model/fileNode';
+import { isOutage } from '../tasks';
 import type { UploadTask } from './treeTask';
 import type { UploadEngine } from './uploadEngine';
 
@@ -16,7 +17,7 @@ export async function createFolder(
 
 /**
  * Makes the task's destination again, which is gone: from the highest folder below the top of its tree
- * down. Where that fails, `failure` is still what the user has to know.
+ * down. Where that is refused, `failure` is still what the user has to know.
  */
 export async function remakeDestination(
   engine: UploadEngine,
@@ -35,7 +36,7 @@ export async function remakeDestination(
   const destDir = task.getDestDirNode();
   await remake(destDir).catch((error: unknown) => {
     console.warn(error);
-    throw failure;
+    throw isOutage(error) ? error : failure;
   });
   task.getFileNode().placeIn(destDir);
 }

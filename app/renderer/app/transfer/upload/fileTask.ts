@@ -293,8 +293,8 @@ export class FileTask extends zvTask {
     } catch (failure) {
       const isGone = toErrorInfo(failure).ret === resultCodes.folderGone;
       if (!isGone || !this.isRetried_ || this.getParent() instanceof FolderTask) throw failure;
-      this.isRetried_ = false;
       await remakeDestination(this.engine_, this, failure);
+      this.isRetried_ = false;
       return this.ask_(hashed, md5);
     }
   }
@@ -364,6 +364,8 @@ export class FileTask extends zvTask {
     const { ret, msg } = event.error;
     const isOther = hasChanged(event.error);
     if (isOther || ret === resultCodes.uploadMismatch) this.forgetContent_();
+    // Made again, the folder is another one, and the part would keep its space taken.
+    else if (ret === resultCodes.folderGone) this.deleteTempFile_();
     this.fail_({ ret, msg: isOther ? '本地文件已变更' : msg });
   }
 

@@ -148,6 +148,7 @@ describe('a file', () => {
     await reaches(task, 'error');
     expect(service.createDir).not.toHaveBeenCalled();
     const restored = run(await restore(task.toRecord()));
+    service.createDir.mockRejectedValueOnce(refusal(-101));
     for (const each of [restored, task]) {
       each.restart();
       await reaches(each, 'done');
