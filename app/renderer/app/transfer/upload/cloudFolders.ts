@@ -3,6 +3,23 @@ import { isOutage } from '../tasks';
 import type { UploadTask } from './treeTask';
 import type { UploadEngine } from './uploadEngine';
 
+/** Milliseconds. By then another machine may have restored it. */
+const TAKEN_FOR_GONE = 5000;
+
+/** Destinations that were gone when they were last asked for. */
+const gone = new WeakMap<FileNode, { key: string; at: number; failure: unknown }>();
+
+export function noteGone(folder: FileNode, failure: unknown): void {
+  gone.set(folder, { key: folder.getId(), at: Date.now(), failure });
+}
+
+/** Throws what others have just heard of the folder. By themselves thousands would take minutes to hear it. */
+export function checkNotGone(folder: FileNode): void {
+  const known = gone.get(folder);
+  const isNew = known && Date.now() - known.at < TAKEN_FOR_GONE;
+  if (isNew && known.key === folder.getId()) throw known.failure;
+}
+
 export async function createFolder(
   engine: UploadEngine,
   task: UploadTask,

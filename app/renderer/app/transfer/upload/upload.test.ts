@@ -155,6 +155,16 @@ describe('a file', () => {
     }
   });
 
+  it('fails without asking when another has just heard that their destination is gone', async () => {
+    const { file, service, asked } = world({ '/a': 'a' });
+    service.answer.mockRejectedValue(refusal(1019));
+    const [first, next] = [await file(), await file()];
+    for (const task of [first, next]) await reaches(run(task), 'error');
+    expect([asked.length, next.getErrorInfo().ret]).toEqual([1, 1019]);
+    next.restart();
+    await vi.waitFor(() => expect(service.createDir).toHaveBeenCalled());
+  });
+
   it('is hashed again when it has changed in a pause, and its old part is dropped', async () => {
     const disk = { '/a': 'one' };
     const { file, asked, dropped } = world(disk);
