@@ -44,6 +44,8 @@ export const resultCodes = {
   fileTooLarge: 400110,
   recycleItemGone: 400111,
   tooManyItems: 400112,
+  /** The item is there, but no longer in the folder that the request names as its own. */
+  movedAway: 400113,
 
   pictureGroupGone: 400201,
   pictureGroupNameTaken: 400202,
@@ -150,6 +152,7 @@ const texts: Record<number, string> = {
   [resultCodes.otherSpace]: '不能在不同空间之间移动',
   [resultCodes.fileTooLarge]: '文件过大',
   [resultCodes.recycleItemGone]: '该内容已不在回收站中',
+  [resultCodes.movedAway]: '该内容已被移到其他文件夹',
   [resultCodes.tooManyItems]: '文件和文件夹的数量超出上限',
 
   [resultCodes.pictureGroupGone]: '分组不存在或已被删除',

@@ -1,6 +1,6 @@
 import { resultCodes, type ExtReqHead } from '@protocol';
 import { Refusal } from '../refusal';
-import { remembered, type Item, type Need } from '../rights';
+import { isFile, remembered, type Item, type Need } from '../rights';
 import type { DriveFile } from '../store/files';
 import type { Folder, FolderSize } from '../store/folders';
 import type { Space } from '../store/spaces';
@@ -72,6 +72,20 @@ export function requireFile(actor: Actor, need: Need, id: string | undefined): D
   if (file?.recycled !== null) throw new Refusal(resultCodes.fileGone);
   actor.rights.check(actor.caller, need, file, resultCodes.fileGone);
   return file;
+}
+
+/**
+ * Refuses what has left the folder in which the caller saw it: somebody has put it elsewhere, and who
+ * empties the old folder doesn't mean it. Where its parent is hidden they saw it in the one above.
+ */
+export function requireInPlace(actor: Actor, item: Item, seenIn: string | undefined): void {
+  const { folders } = actor.store;
+  const above = isFile(item) ? item.folder : item.parent;
+  if (!seenIn || above === null) return;
+  const key = seenIn.toLowerCase();
+  const folder = folders.byId(above)!;
+  const isThere = folder.key === key || knownPath(actor, folder).at(-1)?.key === key;
+  if (!isThere) throw new Refusal(resultCodes.movedAway);
 }
 
 /** Refuses what would take more bytes than the target's space has left. */

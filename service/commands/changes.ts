@@ -70,8 +70,8 @@ export function* changeItems(
   actor: Actor,
   need: Need,
   batch: ItemBatch,
-  changeFolder: (folder: Folder) => Steps | void,
-  changeFile: (file: DriveFile) => Steps | void,
+  changeFolder: (folder: Folder, sent: DirItem) => Steps | void,
+  changeFile: (file: DriveFile, sent: FileItem) => Steps | void,
   ends: 'at once' | 'by its steps' = 'at once',
 ): Steps<ItemResults> {
   const known = new Map<string, ItemResult>();
@@ -81,12 +81,14 @@ export function* changeItems(
     return result;
   }
   const results: ItemResults = { dir_list: [], file_list: [] };
-  for (const { dir_key, dir_name } of batch.dir_list ?? []) {
-    const change = () => changeFolder(requireFolder(actor, need, dir_key));
+  for (const sent of batch.dir_list ?? []) {
+    const { dir_key, dir_name } = sent;
+    const change = () => changeFolder(requireFolder(actor, need, dir_key), sent);
     results.dir_list.push({ dir_key, dir_name, ...(yield* once(`folder ${dir_key}`, change)) });
   }
-  for (const { file_id, filename } of batch.file_list ?? []) {
-    const change = () => changeFile(requireFile(actor, need, file_id));
+  for (const sent of batch.file_list ?? []) {
+    const { file_id, filename } = sent;
+    const change = () => changeFile(requireFile(actor, need, file_id), sent);
     results.file_list.push({ file_id, filename, ...(yield* once(`file ${file_id}`, change)) });
   }
   return results;

@@ -4,7 +4,7 @@ import type { Item } from '../rights';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { newKey } from '../store/keys';
-import { checkSpace, findFile, findFolder, may, requireFolder, sizeOf } from './access';
+import { checkSpace, findFile, findFolder, requireFolder, sizeOf } from './access';
 import { changeItems, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
 import { checkDepth } from './folders';
@@ -83,14 +83,7 @@ function* copyFolder(
   checkPlace(actor, source, findTarget());
   const draft = recycleBin.addDraft(findTarget(), source.name, actor.caller.uin);
   try {
-    const growing = copyContent(actor, source, draft);
-    while (!growing.next().done) {
-      checkSpace(actor, draft, 0);
-      checkNotOverfull(actor.store, draft);
-      yield;
-      requireFolder(actor, 'read', source.key);
-      if (!recycleBin.isDraft(draft)) throw new Refusal(resultCodes.folderGone);
-    }
+    yield* copyContent(actor, source, draft);
     const target = findTarget();
     if (target.space !== draft.space) throw new Refusal(resultCodes.otherSpace);
     checkDepth(actor, target, folders.height(draft.id));
@@ -105,28 +98,39 @@ function* copyFolder(
   }
 }
 
-function* copyContent(actor: Actor, source: Folder, copy: Folder): Steps {
-  const { folders } = actor.store;
-  const isOpen = ({ key }: Folder) => {
-    const folder = folders.byKey(key);
-    return folder !== undefined && may(actor, 'read', folder);
-  };
-  const waiting = [{ from: source, to: copy, lastFile: 0, lastFolder: 0 }];
-  for (let next = waiting.pop(); next; next = waiting.pop()) {
-    const { from, to } = next;
-    if (!isOpen(from)) continue;
-    const files = folders.fileIdsAfter(from.id, next.lastFile);
-    const lastFile = files.at(-1) ?? next.lastFile;
-    folders.copyFiles(from, to, next.lastFile, lastFile, actor.caller.uin);
-    const children = folders.childrenAfter(from.id, next.lastFolder);
-    if (files.length === ITEMS_OF_STEP || children.length === ITEMS_OF_STEP) {
-      waiting.push({ from, to, lastFile, lastFolder: children.at(-1)?.id ?? next.lastFolder });
+/** What others move within the source meanwhile is copied once, where it was at the beginning. */
+function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
+  const { folders, files, recycleBin } = actor.store;
+  const isOpen = ({ key }: Folder) => findFolder(actor, 'read', key) !== undefined;
+  const moment = actor.store.snapshot();
+  try {
+    const waiting = [{ from: source, to: draft, lastFile: 0, lastFolder: 0 }];
+    for (let next = waiting.pop(); next; next = waiting.pop()) {
+      const { from, to } = next;
+      if (!isOpen(from)) continue;
+      const ids = moment.folders.fileIdsAfter(from.id, next.lastFile);
+      const closed = folders
+        .filesGoneFrom(from.id, ids)
+        .filter((id) => !findFile(actor, 'read', files.byId(id)!.key));
+      const open = ids.filter((id) => !closed.includes(id));
+      folders.copyFiles(open, to, actor.caller.uin);
+      const children = moment.folders.childrenAfter(from.id, next.lastFolder);
+      if (ids.length === ITEMS_OF_STEP || children.length === ITEMS_OF_STEP) {
+        const lastFile = ids.at(-1) ?? next.lastFile;
+        waiting.push({ from, to, lastFile, lastFolder: children.at(-1)?.id ?? next.lastFolder });
+      }
+      for (const child of children.filter(isOpen)) {
+        const name = freeFolderNameIn(actor, to, child.name);
+        const made = folders.add(to, name, actor.caller.uin);
+        waiting.push({ from: child, to: made, lastFile: 0, lastFolder: 0 });
+      }
+      checkSpace(actor, draft, 0);
+      checkNotOverfull(actor.store, draft);
+      yield;
+      requireFolder(actor, 'read', source.key);
+      if (!recycleBin.isDraft(draft)) throw new Refusal(resultCodes.folderGone);
     }
-    for (const child of children.filter(isOpen)) {
-      const name = freeFolderNameIn(actor, to, child.name);
-      const made = folders.add(to, name, actor.caller.uin);
-      waiting.push({ from: child, to: made, lastFile: 0, lastFolder: 0 });
-    }
-    yield;
+  } finally {
+    moment.close();
   }
 }

@@ -168,6 +168,39 @@ describe('moving and copying', () => {
     expect(service.store.files.byKey(file.key)!.name).toBe('a(1).txt');
   });
 
+  it.each(['DiskDirFileBatchDelete', 'DiskDirFileBatchMove'] as const)(
+    'leaves what was put elsewhere where it is when %s means its old folder',
+    async (command) => {
+      const [old, kept, target] = [
+        await makeFolder('old'),
+        await makeFolder('kept'),
+        await makeFolder('target'),
+      ];
+      const dir_list = [{ dir_key: await makeFolder('sub', old), pdir_key: old }];
+      const files = ['a', 'b', 'c'].map((name) => service.addFile(old, name).key);
+      const file_list = files.map((file_id) => ({ file_id, pdir_key: old.toUpperCase() }));
+      const moved = { dir_list, file_list: file_list.slice(0, 1), dst_pdir_key: kept };
+      await user.command('DiskDirFileBatchMove', moved);
+      await user.command('DiskDirFileBatchMove', {
+        file_list: [file_list[1]],
+        dst_pdir_key: target,
+      });
+
+      const request = { dir_list, file_list, dst_pdir_key: target };
+      const answer = await user.command(command, request);
+      const codes = [...answer.dir_list!, ...answer.file_list!].map(({ retcode }) => retcode);
+      // What is already in the target has arrived there.
+      const { movedAway } = resultCodes;
+      const inTarget = command === 'DiskDirFileBatchMove' ? 0 : movedAway;
+      expect(codes).toEqual([movedAway, movedAway, inTarget, 0]);
+      expect(await content(kept)).toEqual(['sub/', 'a']);
+      expect(await content(old)).toEqual([]);
+      // Without the folder it is meant wherever it lies.
+      await user.command(command, { ...request, dir_list: [{ dir_key: dir_list[0].dir_key }] });
+      expect(await content(kept)).toEqual(['a']);
+    },
+  );
+
   it('never puts a folder into itself', async () => {
     const outer = await makeFolder('outer');
     const inner = await makeFolder('inner', outer);

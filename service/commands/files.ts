@@ -1,7 +1,7 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import { checkName } from '../store/names';
-import { findFile, requireFile } from './access';
+import { findFile, requireFile, requireInPlace } from './access';
 import { changeItems } from './changes';
 import type { Commands } from './command';
 import { copyItems } from './copyItems';
@@ -47,12 +47,14 @@ export const fileCommands = {
       context,
       'remove',
       request,
-      (folder) => {
+      (folder, { pdir_key }) => {
         if (folder.parent === null) throw new Refusal(resultCodes.topFolder);
+        requireInPlace(context, folder, pdir_key);
         rights.record(caller, { action: 'deleted', item: folder });
         return store.recycleBin.putFolder(folder, rights.keepsDeletedFor(folder));
       },
-      (file) => {
+      (file, { pdir_key }) => {
+        requireInPlace(context, file, pdir_key);
         rights.record(caller, { action: 'deleted', item: file });
         store.recycleBin.putFile(file, rights.keepsDeletedFor(file));
       },

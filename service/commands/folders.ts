@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
-import { findFolder, knownPath, requireFolder, sizeOf, withoutToken } from './access';
+import { findFolder, knownPath, may, requireFolder, sizeOf, withoutToken } from './access';
 import type { Actor, Commands } from './command';
 import { mapInSteps } from './inSteps';
 import { dirItem } from './items';
@@ -19,7 +19,8 @@ export const folderCommands: Commands = {
     const name = request.dir_name ?? '';
     checkName(name);
     const taken = context.store.folders.inFolder(parent.id, name);
-    if (taken && request.file_exist_option === MERGE_INTO_EXISTING) return dirItem(context, taken);
+    const isMerged = request.file_exist_option === MERGE_INTO_EXISTING;
+    if (taken && isMerged && may(context, 'read', taken)) return dirItem(context, taken);
     if (taken) throw new Refusal(resultCodes.folderNameTaken);
     checkDepth(context, parent, 1);
     checkRoom(context.store, parent, 1);

@@ -105,6 +105,27 @@ it('shows nothing of a copy before it is whole, and drops it when its target goe
   expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 1 });
 });
 
+it('copies a tree as it was when others move things in it meanwhile, without what they delete', async () => {
+  const { database, folders, files, recycleBin } = service.store;
+  const [early, target] = [folders.add(tree, 'early'), folders.add(top, 'target')];
+  const moved = service.addFile(early.key, 'moved.txt', 1);
+  const copies = database.prepare("SELECT count(*) FROM files WHERE name = 'moved.txt'").pluck();
+  const copy = copyItems(actor, batch(), target.key, 'copied');
+  while (copies.get() === 1) advance(copy, 1);
+
+  const middle = folders.inFolder(tree.id, 'middle')!;
+  expect(copies.get()).toBe(2);
+  files.move(moved, deepest, moved.name);
+  await finish(moveItems(actor, { dir_list: [{ dir_key: deepest.key }] }, early.key, 'same space'));
+  recycleBin.putFile(files.inFolder(middle.id, 'secret 7.jpg')!, 60_000);
+  files.move(files.inFolder(middle.id, 'secret 8.jpg')!, top, 'elsewhere.jpg');
+
+  await finish(copy);
+  const made = folders.inFolder(target.id, 'tree')!;
+  expect(folders.size(made.id)).toMatchObject({ folders: 3, files: filesOfTree });
+  expect(folders.inFolder(folders.inFolder(made.id, 'middle')!.id, 'deepest')).toBeDefined();
+});
+
 it('drops a copy for which others have left no room meanwhile', async () => {
   const copy = copyItems(actor, batch(), top.key, 'copied');
   advance(copy, 3);

@@ -3,7 +3,7 @@ import { Refusal } from '../refusal';
 import type { Item } from '../rights';
 import type { Steps } from '../store/commits';
 import type { Folder } from '../store/folders';
-import { checkSpace, requireFolder } from './access';
+import { checkSpace, requireFolder, requireInPlace } from './access';
 import { changeItems, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
 import { checkPlace, freeFileNameIn, freeFolderNameIn } from './placing';
@@ -40,19 +40,21 @@ export function moveItems(
     actor,
     'remove',
     batch,
-    (folder) => {
+    (folder, { pdir_key }) => {
       const target = targetOf(folder, () => {
         const { folders, files, bytes } = store.folders.size(folder.id);
         return { items: 1 + folders + files, bytes };
       });
       checkPlace(actor, folder, target);
       if (folder.parent === target.id) return;
+      requireInPlace(actor, folder, pdir_key);
       rights.record(caller, { action: 'moved', item: folder, target });
       return store.trees.move(folder, target, freeFolderNameIn(actor, target, folder.name));
     },
-    (file) => {
+    (file, { pdir_key }) => {
       const target = targetOf(file, () => ({ items: 1, bytes: file.size }));
       if (file.folder === target.id) return;
+      requireInPlace(actor, file, pdir_key);
       rights.record(caller, { action: 'moved', item: file, target });
       store.files.move(file, target, freeFileNameIn(actor, target, file.name));
     },

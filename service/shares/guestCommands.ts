@@ -1,6 +1,6 @@
-import { resultCodes, type ZyvoShareDirListMsgRsp } from '@protocol';
+import { resultCodes, type DirItem, type ZyvoShareDirListMsgRsp } from '@protocol';
 import { LISTING_TASK, Listings } from '../archives/listings';
-import { findFile, requireFile, requireFolder } from '../commands/access';
+import { findFile, requireFile, requireFolder, sizeOf } from '../commands/access';
 import type { CommandContext } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { dirItem, fileItem, fileItems } from '../commands/items';
@@ -8,6 +8,7 @@ import { readInTurns } from '../commands/longAnswer';
 import type { ServiceCore, ServicePart } from '../part';
 import { Refusal } from '../refusal';
 import type { Share } from '../store/shares';
+import type { Steps } from '../store/commits';
 import { downloadItem } from '../transfer/commands';
 import { clippedItems } from './clipboard';
 import { requireUse } from './linkLevels';
@@ -141,6 +142,7 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
           for (let next = start; next < start + length && !answer.finish_flag;) {
             const page = sharedItems(reader, share, folder, next, LONGEST_PAGE);
             const { dir_list, file_list } = recordsOf(reader, page);
+            if (is_whole) yield* addSizes(reader, page, dir_list);
             answer.dir_list.push(...dir_list);
             answer.file_list.push(...file_list);
             next += LONGEST_PAGE;
@@ -179,6 +181,14 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
 
 function takeBy({ share, guest }: { share: Share; guest: CommandContext }) {
   return { share, guest: taking(guest, share) };
+}
+
+/** Who downloads a tree sees by them whether it has changed meanwhile. */
+function* addSizes(guest: CommandContext, { folders }: SharedItems, records: DirItem[]): Steps {
+  for (const [place, folder] of folders.entries()) {
+    records[place].dir_detail_info = { total_file_size: sizeOf(guest, folder).bytes };
+    yield;
+  }
 }
 
 function recordsOf(guest: CommandContext, { folders, files }: SharedItems) {

@@ -53,3 +53,40 @@ it('saves the notes of a link also where one of its folders is refused', async (
   await expect(progress()).rejects.toMatchObject({ ret: resultCodes.tooDeep });
   expect((await guest.command('NotePageListGet', {})).items).toHaveLength(1);
 });
+
+it.each([
+  ['deletes items that are still to come', undefined, ['a', 'c']],
+  ['ends the link', '部分文件转存失败:文件不存在或已被删除', ['a']],
+])('tells what came of a saving during which the maker %s', async (deed, text, saved) => {
+  let meanwhile = () => {};
+  const service = await startTestService({
+    moreParts({ rights }) {
+      const record = rights.record.bind(rights);
+      rights.record = (...told) => {
+        record(...told);
+        if (told[1].action === 'saved') meanwhile();
+      };
+      return [];
+    },
+  });
+  onTestFinished(() => service.remove());
+  const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
+  const files = ['a', 'b', 'c'].map((name) => service.addFile(owner.mainFolder, name, 1));
+  const file_list = files.map(({ key }) => ({ file_id: key }));
+  const { share_key } = await owner.command('ZyvoShareAddV2', { file_list });
+  const { recycleBin, shares } = service.store;
+  meanwhile = () => {
+    meanwhile = () => {};
+    if (deed === 'ends the link') shares.remove(shares.byKey(share_key!)!.id);
+    else recycleBin.putFile(files[1], 1000);
+  };
+  const wish = { share_key, dst_pdir_key: guest.mainFolder };
+  const task = await guest.command('ZyvoSharePartSaveData', wish);
+  const progress = async () => {
+    while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
+  };
+  const failure = await progress().catch((error: Error) => error.message);
+  expect(failure).toEqual(text && expect.stringContaining(text));
+  const top = service.store.folders.byKey(guest.mainFolder)!.id;
+  expect(service.store.files.list(top, 'name').map(({ name }) => name)).toEqual(saved);
+});

@@ -1,4 +1,4 @@
-import { resultCodes } from '@protocol';
+import { resultCodes, type DirResult, type FileResult } from '@protocol';
 import { requireFolder } from '../commands/access';
 import type { ItemBatch } from '../commands/changes';
 import type { Actor } from '../commands/command';
@@ -7,6 +7,7 @@ import { copyNote } from '../notes/noteCommands';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
 import type { Caller, Item } from '../rights';
+import type { Store } from '../store';
 import type { Steps } from '../store/commits';
 import type { Share } from '../store/shares';
 import type { RunningTask, TaskQueue } from '../tasks';
@@ -79,9 +80,20 @@ async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
   };
   const copying = copyItems(task, batchOf(input, task.state ?? 0), input.target, 'saved', copied);
   const { dir_list, file_list } = await store.commits.inSlices(until(signal, copying));
-  const refused = [...dir_list, ...file_list].find(({ retcode }) => retcode);
+  const refused = [...dir_list, ...file_list].filter(({ retcode }) => retcode);
   if (input.hasNotes) await store.commits.inSlices(until(signal, saveNotes(task, keys.length)));
-  if (refused) throw new Refusal(refused.retcode!, refused.retmsg);
+  const isSaved = input.hasNotes || refused.length < keys.length;
+  // What was deleted meanwhile is no more part of the link than what went before.
+  const hindrance = refused.find((result) => !isSaved || !isDeleted(store, result));
+  if (!hindrance) return;
+  const { retcode, retmsg = '' } = hindrance;
+  throw new Refusal(retcode!, isSaved ? `部分文件转存失败:${retmsg}` : retmsg);
+}
+
+function isDeleted({ folders, files }: Store, { dir_key, file_id }: DirResult & FileResult) {
+  const file = file_id ? files.byKey(file_id) : undefined;
+  const folder = dir_key ? folders.byKey(dir_key) : file?.folder && folders.byId(file.folder);
+  return !folder || folders.path(folder)[0].recycled !== null;
 }
 
 /** One after the other, as each may be long. `before`: the number of items that came first. */

@@ -102,13 +102,15 @@ it('gives a long folder page by page, or whole as it is at one moment', async ()
   service.store.transaction(() => {
     for (const name of names) service.addFile(keys.trip, name, 1);
   });
+  service.addFile(await makeFolder(await makeFolder(keys.trip, 'day'), 'night'), 'stars', 7);
   await view();
   const list = (more: object) =>
     guest.command('ZyvoShareDirList', { share_key, dir_key: keys.trip, count: 500, ...more });
   const page = await list({ start: 1000 });
-  expect([page.file_list!.length, page.finish_flag]).toEqual([201, true]);
+  expect([page.file_list!.length, page.finish_flag]).toEqual([202, true]);
   const whole = await list({ is_whole: true });
   expect([whole.file_list!.length, whole.finish_flag]).toEqual([1201, true]);
+  expect(whole.dir_list).toMatchObject([{ dir_detail_info: { total_file_size: 7 } }]);
 });
 
 it('takes few guesses in an hour by all roads together, and keeps nobody else out', async () => {

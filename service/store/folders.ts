@@ -202,11 +202,21 @@ export class Folders {
       .run(parent, name, nameOrder(name), id);
   }
 
+  /** Those of the files that are no longer in the folder. */
+  filesGoneFrom(folder: number, files: number[]): number[] {
+    return this.database
+      .prepare(
+        'SELECT id FROM files WHERE id IN (SELECT value FROM json_each(?)) AND folder IS NOT ?',
+      )
+      .pluck()
+      .all(JSON.stringify(files), folder) as number[];
+  }
+
   /**
-   * Copies the source's files with ids beyond `after` up to `last` under new keys. Of a name that was
-   * copied by an earlier step and has been given to another file since, the first copy stays.
+   * Copies the files with these ids under new keys. Of a name that was copied by an earlier step and has
+   * been given to another file since, the first copy stays.
    */
-  copyFiles(source: Folder, target: Folder, after: number, last: number, uploader: number): void {
+  copyFiles(ids: number[], target: Folder, uploader: number): void {
     this.database
       .prepare(
         `INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified,
@@ -215,9 +225,9 @@ export class Folders {
            modified, library, CASE library WHEN 2 THEN 1 ELSE library_group END, taken, details,
            CASE WHEN thumb_key IS NULL THEN NULL ELSE ${KEY_OF_COPY} END, @uploader,
            @recycled
-         FROM files WHERE folder = @source AND id > @after AND id <= @last
+         FROM files WHERE id IN (SELECT value FROM json_each(@ids))
          ON CONFLICT (folder, name) DO NOTHING`,
       )
-      .run({ ...target, now: this.now(), uploader, source: source.id, after, last });
+      .run({ ...target, now: this.now(), uploader, ids: JSON.stringify(ids) });
   }
 }

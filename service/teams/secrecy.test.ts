@@ -77,6 +77,14 @@ it('shows a folder whose parent is closed where its member can reach it', async 
   expect(dir_list![0].dir_list!.map(({ dir_name }) => dir_name)).toEqual(['note plain']);
 });
 
+it('hands out no closed folder to whoever makes one of its name', async () => {
+  const merging = { pdir_key: folders.shared, file_exist_option: 2 };
+  const make = (dir_name: string) =>
+    member.command('DiskDirCreate', { ...merging, dir_name }, team.head);
+  await expect(make('note secret')).rejects.toMatchObject({ ret: resultCodes.folderNameTaken });
+  expect((await make('note plain')).dir_key).toBe(folders.plain);
+});
+
 it('keeps a restored file secret whose closed folder is still deleted', async () => {
   const vault = team.addFolder('vault', [[member, 0]], folders.shared);
   const { key } = service.addFile(vault, 'salaries.txt');
@@ -156,6 +164,16 @@ it('lets nobody delete or move along what they may not edit', async () => {
   expect(dir_list!.map(({ retcode }) => retcode)).toEqual([resultCodes.notAllowed, 0]);
   const renamed = { dir_key: folders.shared, dst_dir_name: 'note renamed' };
   await member.command('DiskDirAttrModify', renamed);
+});
+
+it('takes a folder whose parent is hidden from where its member saw it', async () => {
+  team.addFolder('note boat', [[member, TeamLevel.edit]], folders.closedTop);
+  const listing = await member.command('DiskDirBatchList', { dir_list: [{ dir_key: team.top }] });
+  const boat = listing.dir_list![0].dir_list!.find(({ dir_name }) => dir_name === 'note boat')!;
+  const { dir_list } = await member.command('DiskDirFileBatchDelete', {
+    dir_list: [{ dir_key: boat.dir_key, pdir_key: boat.pdir_key ?? team.top }],
+  });
+  expect(dir_list).toMatchObject([{ retcode: 0 }]);
 });
 
 it('follows groups, hand-overs and levels that are set anew', async () => {

@@ -296,6 +296,44 @@ it('follows a document that is renamed and moved, also when its program outlives
   await isSaved('saved after a restart');
 });
 
+it.each<[string, (desktop: TestDesktop) => Place | Promise<Place>, (drive: OpenDrive) => unknown]>([
+  [
+    'a folder that another machine has deleted',
+    async ({ user }) => {
+      const folder = { pdir_key: user.mainFolder, dir_name: 'Work' };
+      const { dir_key = '' } = await user.command('DiskDirCreate', folder);
+      return { key: dir_key, edit: ({ page }) => open(page, 'Work').then(() => open(page, NAME)) };
+    },
+    async ({ user }) => {
+      const { dir_list: [{ dir_list = [] }] = [{}] } = await user.command('DiskDirBatchList', {
+        dir_list: [{ dir_key: user.mainFolder }],
+      });
+      await user.command('DiskDirFileBatchDelete', { dir_list });
+    },
+  ],
+  [
+    'a team that has parted with the user',
+    places.team!,
+    ({ user, service: { store } }) => {
+      const { uin } = user.tickets;
+      const [{ space }] = store.teams.ofMember(uin);
+      store.teams.remove(store.teams.member(space, uin)!);
+    },
+  ],
+])('brings saves for %s to the top of the drive, and says so', async (_what, choose, lose) => {
+  const { drive, place, opened } = await openWithLetter(choose);
+  const { page, service, user } = drive;
+  await place.edit(drive);
+  const path = await opened(1);
+  await lose(drive);
+  for (const text of ['written afterwards', 'and once more']) {
+    writeFileSync(path, text);
+    const expected = { [NAME]: digestOf(text) };
+    await expect.poll(() => cloudTree(service, user.mainFolder), patiently).toEqual(expected);
+  }
+  await page.getByText(`你的版本另存到“全部”，名为${NAME}`).waitFor();
+});
+
 it('offers the saves whose upload was cancelled when the document is opened again', async () => {
   const faults = new Faults();
   const { drive, place, opened, inCloud } = await openWithLetter(places.drive!, faults.intercept);

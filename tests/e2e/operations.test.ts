@@ -241,6 +241,32 @@ it('says which of a thousand items failed, and shows what the service has left',
   expect(cloudPaths(drive)).toEqual(locked);
 });
 
+it('finishes what it does to many items before it quits', async () => {
+  const faults = new Faults();
+  const drive = await openDrive({
+    intercept: faults.intercept,
+    fill: ({ service, user }) =>
+      service.store.transaction(() => {
+        for (let number = 10; number < 70; number += 1) {
+          service.addFile(user.mainFolder, `${number}.txt`);
+        }
+      }),
+  });
+  const { page, client } = drive;
+  const { select, press } = hands(page);
+  await select('10.txt');
+  await page.keyboard.press('Control+a');
+  await page.keyboard.press('Delete');
+  const letGo = faults.hold('DiskDirFileBatchDelete');
+  await press('确定');
+  await page.getByText('正在删除 0/60').waitFor();
+  client.process.kill('SIGTERM');
+  await Promise.race([client.ended, page.waitForTimeout(1000).catch(() => {})]);
+  letGo();
+  await client.ended;
+  expect(cloudPaths(drive)).toEqual([]);
+});
+
 it('makes documents by the browser, also in a team, where an appeal can be sent too', async () => {
   const desktop = await desktopForTest();
   const { service, user } = desktop;

@@ -50,7 +50,7 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
       const results = resultsOf(items, answer);
       if (command === 'DiskDirFileBatchMove') {
         lists.moved(only(items, results, isDone), target);
-        lists.removed(only(items, results, isGone));
+        lists.removed(only(items, results, hasLeft));
       }
       return counted(results);
     });
@@ -65,7 +65,7 @@ export function driveOperations({ caller, lists }: CoreContext): Operations {
       const items = itemsOf(dirs, files);
       const request = { dir_list: items.dirs, file_list: items.files };
       const results = resultsOf(items, await caller.call('DiskDirFileBatchDelete', request));
-      lists.removed(only(items, results, isSettled));
+      lists.removed(only(items, results, (result) => isDone(result) || hasLeft(result)));
       return counted(results);
     }),
 
@@ -190,6 +190,8 @@ type Test = (result: Pick<ItemResult, 'retcode'>) => boolean;
 const isDone: Test = ({ retcode }) => retcode === resultCodes.done;
 const isGone: Test = ({ retcode }) => goneCodes.has(retcode);
 const isSettled: Test = (result) => isDone(result) || isGone(result);
+/** The folder that was named no longer has it, wherever it is now. */
+const hasLeft: Test = (result) => isGone(result) || result.retcode === resultCodes.movedAway;
 
 function only({ dirs, files }: Items, results: Results, test: Test): Items {
   return {

@@ -25,10 +25,11 @@ export function guardFirstUploads(): void {
 
 /** Loads what the user can't need in the first moments. What fails to load stays away. */
 export function loadDelayedModules(): void {
-  void load(
-    async () => carryOut('operator:action', (await import('@operations')).operator),
-    ['operator:action'],
-  );
+  void load(async () => {
+    const { batchesUnderWay, operator } = await import('@operations');
+    carryOut('operator:action', operator);
+    guardWork(batchesUnderWay);
+  }, ['operator:action']);
   void load(
     async () => carryOut('teamOperator:action', (await import('@operations/team')).teamOperator),
     ['teamOperator:action'],

@@ -182,6 +182,32 @@ it.each([
   expect(told).toContain('disk/refresh undefined');
 });
 
+it.each([
+  [
+    'disk',
+    ['部分文件删除失败:已移走（“moved”）', 'disk/refresh undefined', 'disk/remove there'],
+    1,
+  ],
+  ['audio', ['删除成功', 'audio/remove there,moved', 'disk/refresh undefined'], 2],
+])(
+  'in the view %s means what lies in a folder, or the items wherever they lie',
+  async (mod, outcome, requests) => {
+    const removal = vi.spyOn(driveSpace, 'remove').mockImplementation(async (step) => ({
+      file_list: step.map((node) => {
+        const isRefused = node.getId() === 'moved' && node.getPdirKey() !== '';
+        return isRefused
+          ? { file_id: 'moved', retcode: resultCodes.movedAway, retmsg: '已移走' }
+          : { file_id: node.getId() };
+      }),
+    }));
+    const spoken = vi.spyOn(zvToast, 'error');
+    spoken.mockImplementation((text) => void told.push((text as { message: string }).message));
+    await operator.remove([file('there'), file('moved')], { ...placeIn(mod), silent: true });
+    expect(told).toEqual(outcome);
+    expect(removal).toHaveBeenCalledTimes(requests);
+  },
+);
+
 it('says how much is done when a request of many fails', async () => {
   const spoken = vi.spyOn(zvToast, 'error');
   vi.spyOn(driveSpace, 'copy')
@@ -192,6 +218,40 @@ it('says how much is done when a request of many fails', async () => {
   expect(spoken.mock.calls).toMatchObject([
     [{ message: '部分文件复制失败:网络错误（已完成10项，其余15项未完成）' }],
   ]);
+});
+
+it.each([
+  ['ok', 25, '复制成功'],
+  ['cancel', 10, expect.objectContaining({ message: expect.stringContaining('其余15项未完成') })],
+] as const)(
+  'copies nothing twice after an outage: "%s" brings %i items',
+  async (answer, count, text) => {
+    const asked = vi
+      .spyOn(zvConfirm, 'info')
+      .mockImplementation((question) => void question[answer]!());
+    const copied: string[] = [];
+    let requests = 0;
+    vi.spyOn(driveSpace, 'copy').mockImplementation(async (step) => {
+      requests += 1;
+      if (requests === 2) throw { ret: -101, msg: '网络连接失败' };
+      copied.push(...step.map((node) => node.getId()));
+      return allDone(step);
+    });
+    const many = Array.from({ length: 25 }, (_, index) => file(`f${index}`));
+    for (const node of many) node.setSelected(true);
+    await operator.copyTo(many, folder('to'), placeIn());
+    const isForSecondTry = (node: FileNode) => answer === 'ok' || !copied.includes(node.getId());
+    expect(many.filter((node) => node.isSelected())).toEqual(many.filter(isForSecondTry));
+    expect(asked.mock.lastCall![0].msg).toBe('已完成10项，其余15项未完成');
+    expect(copied).toEqual(many.slice(0, count).map((node) => node.getId()));
+    expect(told[0]).toEqual(text);
+  },
+);
+
+it('lists anew, and so leads out, when the group is gone in the middle', async () => {
+  vi.spyOn(driveSpace, 'copy').mockRejectedValue({ ret: resultCodes.notInGroup, msg: '已解散' });
+  await operator.copyTo([file('a')], folder('to'), placeIn());
+  expect(told.slice(0, 2)).toEqual(['已解散', 'disk/refresh undefined']);
 });
 
 it.each(['share', 'inbox', 'pdfTransfer'] as const)(

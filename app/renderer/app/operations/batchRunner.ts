@@ -74,6 +74,7 @@ export class BatchRunner<Answer extends object = StepResults> {
     return this.failRetList;
   }
 
+  /** After a failure it may run again, and goes on with the step that failed. */
   async run(): Promise<void> {
     try {
       do {
@@ -81,6 +82,8 @@ export class BatchRunner<Answer extends object = StepResults> {
         this.events.emit('process', this.succList, this.failList);
       } while (this.dirs.length + this.files.length > 0);
     } catch (error) {
+      this.dirs.unshift(...this.stepDirs);
+      this.files.unshift(...this.stepFiles);
       this.events.emit('fail', error as SdkError);
       return;
     }

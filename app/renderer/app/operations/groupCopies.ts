@@ -33,6 +33,7 @@ export async function add2sharedir(
   await runBatch({
     name: 'add2sharedir',
     texts: { running: '正在添加到共享', success: '共享成功', someFailed: '部分文件共享失败:' },
+    isCopy: true,
     nodes,
     mod: options.mod,
     request: (step) =>
@@ -54,6 +55,7 @@ export async function store2zyvo(items: Nodes, { mod }: OperatorOptions): Promis
   const { done } = await runBatch({
     name: 'store2zyvo',
     texts: { running: '正在保存', success: '保存成功', someFailed: '部分文件保存失败:' },
+    isCopy: true,
     nodes,
     mod,
     request: (step) =>

@@ -19,6 +19,8 @@ import { rename, submitRename } from './rename';
 import { copyToTeam } from './team/importIntoTeam';
 import { playShared, saveShared, share, shareEdit } from './share';
 
+export { batchesUnderWay } from './runBatch';
+
 type Operator = typeof operator;
 
 declare module '@core/windowEvents' {

@@ -11,6 +11,7 @@ import { listOf, type Nodes, type OperatorOptions } from './operatorOptions';
 import { runBatch } from './runBatch';
 import { showView } from './showView';
 import { takeOutOfViews } from './takeOutOfViews';
+import { whereverTheyLie } from './whereverTheyLie';
 
 const texts = {
   running: '正在移入保险箱',
@@ -38,7 +39,9 @@ async function moveIn(nodes: FileNode[], mod: string): Promise<void> {
     texts,
     nodes,
     mod,
-    request: (fileNodes) => diskServices('PERSON').moveFileToSafeBox({ fileNodes }),
+    request: whereverTheyLie(mod, driveSpace, (fileNodes) =>
+      diskServices('PERSON').moveFileToSafeBox({ fileNodes }),
+    ),
     explain: offerToCreate,
   });
   if (done.length === 0) return;

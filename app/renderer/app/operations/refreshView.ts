@@ -9,9 +9,9 @@ export function refreshView(mod?: string): void {
   if (mod !== 'search') store.view(mod).dispatch('refresh');
 }
 
-const { folderGone, fileGone, folderNameTaken, fileNameTaken } = resultCodes;
+const { folderGone, fileGone, folderNameTaken, fileNameTaken, notInGroup } = resultCodes;
 const gone = new Set<number | undefined>([folderGone, fileGone]);
-const taken = new Set<number | undefined>([folderNameTaken, fileNameTaken]);
+const outdated = new Set<number | undefined>([folderNameTaken, fileNameTaken, notInGroup]);
 const codeOf = (failure: unknown) => (Object(failure) as Partial<SdkError>).ret;
 
 /** The item was deleted elsewhere. */
@@ -19,9 +19,12 @@ export function saysGone(failure: unknown): boolean {
   return gone.has(codeOf(failure));
 }
 
-/** What an operation found to be gone was deleted elsewhere, and what has the wanted name may be new. */
+/**
+ * What an operation found to be gone was deleted elsewhere, and what has the wanted name may be new. A
+ * group that is lost shows its items no longer.
+ */
 export function refreshIfOutdated(failure: unknown, mod?: string): void {
-  if (saysGone(failure) || taken.has(codeOf(failure))) refreshView(mod);
+  if (saysGone(failure) || outdated.has(codeOf(failure))) refreshView(mod);
 }
 
 /** An item has changed in `mod`. The view of its space's folders may hold it too, behind the shown one. */

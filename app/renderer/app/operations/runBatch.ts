@@ -1,10 +1,13 @@
+import { shallowReactive } from 'vue';
 import type { SdkError } from '@bridge';
+import type { UnsavedWork } from '@core/unsavedWork';
 import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
 import type { BatchAnswer } from '@shared/spaces';
-import { trackProgress, zvLimit, zvToast } from '@shared/ui';
-import { BatchRunner, DONE, DONE_OR_GONE } from './batchRunner';
+import { trackProgress, zvConfirm, zvLimit, zvToast } from '@shared/ui';
+import { isOutage } from '@transfer/tasks';
+import { BatchRunner, DONE, DONE_OR_GONE, type ItemResult } from './batchRunner';
 import { refreshIfOutdated, refreshView } from './refreshView';
 
 export interface Batch {
@@ -16,6 +19,8 @@ export interface Batch {
   mod?: string;
   /** An item that is no longer there is where the user wants it. Else it counts as failed. */
   goneIsDone?: boolean;
+  /** Whoever began again after an outage would have twice what is done by then: offers to go on with the rest. */
+  isCopy?: boolean;
   /** Runs under the progress line before the first step. A text that it answers ends the batch. */
   check?: () => Promise<string | undefined>;
   /** Sends one step: a few items, folders first. */
@@ -42,6 +47,15 @@ export interface BatchOutcome {
 }
 
 const logger = namespace('operator');
+
+const underWay = shallowReactive(new Set<Promise<void>>());
+
+/** Who quits in the middle would never hear that the rest was left undone. */
+export const batchesUnderWay: UnsavedWork = {
+  isThere: () => underWay.size > 0,
+  save: () => Promise.all(underWay),
+};
+
 const TIME_TO_READ_FAILURE = 6000;
 
 /** Carries an operation over many items, shows how far it is and says how it ended. Never rejects. */
@@ -49,7 +63,7 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   const { name, texts, nodes } = batch;
   if (nodes.length === 0) return { done: [] };
   logger.log(`start ${name}`);
-  const progress = trackProgress(texts.running, nodes.length);
+  let progress = trackProgress(texts.running, nodes.length);
   const refusal = await batch.check?.().catch(failureText);
   if (refusal) {
     progress.end();
@@ -65,8 +79,20 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   })
     .$on('process', (done) => progress.update(done.length))
     .$on('fail', (failure) => (error = failure));
-  await runner.run();
-  progress.end();
+  const run = async () => {
+    const running = runner.run();
+    underWay.add(running);
+    await running;
+    underWay.delete(running);
+    progress.end();
+  };
+  await run();
+  while (error && (await wantsTheRest(batch, error, runner))) {
+    error = undefined;
+    progress = trackProgress(texts.running, nodes.length);
+    progress.update(runner.succList.length);
+    await run();
+  }
 
   if (error) {
     tellOfError(batch, error, runner.succList.length);
@@ -74,8 +100,27 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   } else if (runner.failList.length > 0) {
     tellOfFailedItems(batch, runner);
     refreshView(batch.mod);
-  } else zvToast.ok(texts.success);
+  } else {
+    zvToast.ok(texts.success);
+    return { done: runner.succList };
+  }
+  // What stays selected is what a second try is for.
+  for (const node of runner.succList) node.setSelected(false);
   return { done: runner.succList, error };
+}
+
+async function wantsTheRest(batch: Batch, error: SdkError, { succList }: BatchRunner<BatchAnswer>) {
+  if (!batch.isCopy || succList.length === 0 || !isOutage(error)) return false;
+  return new Promise<boolean>((resolve) =>
+    zvConfirm.info({
+      title: batch.texts.someFailed.replace(':', ''),
+      msg: `已完成${succList.length}项，其余${batch.nodes.length - succList.length}项未完成`,
+      desc: failureText(error),
+      okBtnText: '继续',
+      ok: () => resolve(true),
+      cancel: () => resolve(false),
+    }),
+  );
 }
 
 function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, done: number): void {
@@ -88,13 +133,27 @@ function tellOfError({ name, texts, nodes, explain }: Batch, error: SdkError, do
 }
 
 function tellOfFailedItems({ name, texts, nodes }: Batch, runner: BatchRunner<BatchAnswer>): void {
-  const { retmsg = '', file_id, dir_key = '' } = runner.getFailRetList()[0]!;
+  const results = runner.getFailRetList();
+  const { retmsg = '' } = results[0]!;
   logger.error(`${name} part fail ret: msg: ${retmsg}`);
   const { succList, failList } = runner;
   const opening = succList.length > 0 ? texts.someFailed : (texts.allFailed ?? texts.someFailed);
   if (nodes.length === 1) return zvToast.error(opening + retmsg);
-  const first = failList.find((node) => node.getId() === (file_id || dir_key)) ?? failList[0]!;
-  const others = failList.length > 1 ? `等${failList.length}项` : '';
-  const message = `${opening}${retmsg}（“${zvLimit(first.getName(), 20)}”${others}）`;
+  tellOfResults(opening, results, failList);
+}
+
+/** The reason of the first item, how many share it, and how many failed for another one. */
+export function tellOfResults(
+  opening: string,
+  results: readonly ItemResult[],
+  nodes: readonly FileNode[],
+): void {
+  const { retmsg = '', file_id, dir_key = '' } = results[0]!;
+  // The service may write a folder's key in another case.
+  const first = nodes.find((node) => node.getId() === (file_id || dir_key)) ?? nodes[0]!;
+  const count = results.filter((each) => (each.retmsg ?? '') === retmsg).length;
+  const others = count > 1 ? `等${count}项` : '';
+  const rest = results.length > count ? `，另有${results.length - count}项未完成` : '';
+  const message = `${opening}${retmsg}（“${zvLimit(first.getName(), 20)}”${others}）${rest}`;
   zvToast.error({ message, duration: TIME_TO_READ_FAILURE });
 }

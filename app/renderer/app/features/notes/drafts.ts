@@ -6,7 +6,7 @@ import { headOf } from './listing';
 import type { NoteState } from './noteState';
 import { resumePictures } from './pictures';
 import { unsavedNotes } from './saving';
-import { unanswered } from './writing';
+import { LONG_PAST, unanswered } from './writing';
 
 /** Text that the service doesn't have yet, as it is kept on this computer. */
 interface NoteDraft {
@@ -20,8 +20,6 @@ interface NoteDraft {
 const WRITTEN_AFTER = 800;
 /** Handing a long text over takes so long that a key would have to wait: it is done between two. */
 const LONGEST_WAIT = 200;
-/** No note has it, so a text that the service has in place of the one sent counts as somebody else's. */
-const LONG_PAST = 1;
 
 const inDrafts = accountTable<NoteDraft>('zyvoApp_notedrafts', 'drafts', 'key');
 

@@ -130,6 +130,45 @@ it.each(Array.from({ length: 40 }, (_, seed) => seed + 1))(
   },
 );
 
+it.each(Array.from({ length: 30 }, (_, seed) => seed + 1))(
+  'loses no word of two machines that write in the same notes (walk %i)',
+  async (seed) => {
+    const random = () => (seed = (seed * 48_271) % 2_147_483_647) / 2_147_483_647;
+    const pick = <Item>(items: Item[]) => items[Math.floor(random() * items.length)];
+    await start(['a', 'b', 'c'], random);
+    service.failureRate = 0.25;
+    const words: string[] = [];
+    const newWord = () => words[words.push(` ${words.length}.`) - 1]!;
+    const others = () => pick([...service.notes.values()].filter((note) => !note.isDeleted));
+    const write = () => open() && type(open().getContent() + newWord());
+    const writeElsewhere = () => {
+      const note = others();
+      if (note) service.change(note, note.text + newWord());
+    };
+    const deleteElsewhere = () => {
+      const note = others();
+      if (note && random() < 0.3) note.isDeleted = true;
+    };
+    const steps = [
+      ...[write, write, write, write, writeElsewhere, writeElsewhere, deleteElsewhere],
+      () => store.dispatch('zvnote/openNote', pick(state().noteList)!),
+      () => store.dispatch('zvnote/createNote', pick(['rich', 'markdown'] as const)),
+      () => store.dispatch(pick(['zvnote/autoSave', 'zvnote/catchUp'] as const)),
+    ];
+    for (let step = 0; step < 200; step += 1) {
+      void pick(steps)();
+      await vi.advanceTimersByTimeAsync(random() ** 3 * 3000);
+    }
+    service.failureRate = 0;
+    while (unsavedNotes(state()).length > 0) {
+      void store.dispatch('zvnote/autoSave');
+      await settle();
+    }
+    const texts = [...service.notes.values()].map((note) => note.text).join();
+    expect(words.filter((word) => !texts.includes(word))).toEqual([]);
+  },
+);
+
 it('opens the note and the group that were chosen last, whatever answers first', async () => {
   await start(['a', 'b', 'c']);
   const [, second, third] = state().noteList;
@@ -162,6 +201,18 @@ it('drops the very note that was emptied when it is left, and a blank new one wi
   expect(service.liveTexts()).toEqual(['a', 'first']);
   expect(service.notes.get('2')).toMatchObject({ text: 'b', isDeleted: true });
   expect(state()).toMatchObject({ totalNoteNum: 3, delNoteNum: 1 });
+});
+
+it('keeps a note that is left empty here while somebody else has written in it', async () => {
+  await start(['a', 'b']);
+  type('');
+  service.change(service.notes.get('2')!, 'b of theirs');
+  void store.dispatch('zvnote/openNote', state().noteList[1]!);
+  await settle();
+  expect([service.liveTexts(), listed()]).toEqual([
+    ['a', 'b of theirs'],
+    ['b of theirs', 'a'],
+  ]);
 });
 
 it('makes a new note of text for one that was deleted elsewhere', async () => {

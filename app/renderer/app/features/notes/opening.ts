@@ -1,10 +1,11 @@
 import type { SdkError } from '@bridge';
+import { store } from '@core/store';
 import { resultCodes } from '@protocol/resultCodes';
 import { NoteNode } from '@shared/model/noteNode';
 import { countDraft, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
 import { awaitsPicture, inTurn, saveNote } from './saving';
-import { takeId } from './writing';
+import { findStored, takeId, unanswered } from './writing';
 
 /** The last call wins. Unsaved text is never replaced by what the service has. */
 export async function openNote(state: NoteState, note: NoteNode | undefined): Promise<void> {
@@ -79,11 +80,19 @@ function dropEmptied(state: NoteState, note: NoteNode): Promise<void> {
   state.noteList = state.noteList.filter((each) => each !== note);
   return inTurn(note, async () => {
     try {
-      if (state.emptied.has(note)) await discard(state, note);
+      if (!state.emptied.has(note)) return;
+      if (await wasWrittenElsewhere(note)) void store.dispatchIfLoaded('zvnote/catchUp');
+      else await discard(state, note);
     } finally {
       if (state.emptied.has(note)) forgetEdits(state, note);
     }
   });
+}
+
+async function wasWrittenElsewhere(note: NoteNode): Promise<boolean> {
+  const stored = note.getId() ? await findStored(note.getId()) : undefined;
+  const isNewer = stored && stored.getDiffVersion() > note.getDiffVersion();
+  return Boolean(isNewer) && stored!.getContent() !== unanswered.get(note);
 }
 
 function forgetEdits(state: NoteState, note: NoteNode): void {

@@ -14,8 +14,11 @@ import { withoutPreviews } from './storedForm/previews';
 const NO_PICTURE = 'http://';
 /** Of a Markdown note: its first line may be the whole text. */
 const LONGEST_TITLE = 1000;
-/** The version of a new note whose answer got lost. All that the service has of it is this client's. */
-const UNKNOWN = 0;
+/**
+ * The version of a note of which the service has told none. No note has it, so a text that the service has
+ * in place of the one sent counts as somebody else's.
+ */
+export const LONG_PAST = 1;
 
 /** The text that was sent last, until the answer comes. */
 export const unanswered = shallowReactive(new Map<NoteNode, string>());
@@ -24,7 +27,8 @@ export const unanswered = shallowReactive(new Map<NoteNode, string>());
 export async function write(state: NoteState, note: NoteNode) {
   const content = withoutPreviews(note.getContent());
   const request = requestOf(note, content);
-  if (!note.getId()) return add(state, note, request, content);
+  const isThere = (await wasAdded(state, note)) || note.getId() !== '';
+  if (!isThere) return add(state, note, request, content);
   try {
     return await replace(note, request, content);
   } catch (failure) {
@@ -45,9 +49,8 @@ export async function write(state: NoteState, note: NoteNode) {
 async function replace(note: NoteNode, request: NoteAddMsgReq, content: string) {
   if (unanswered.has(note)) await lookForUnanswered(note);
   unanswered.set(note, content);
-  const local_mtime = note.getDiffVersion();
-  const keep_newer = local_mtime !== UNKNOWN;
-  const reqData = { ...request, local_mtime, keep_newer, note_id: note.getId() };
+  const known = { local_mtime: note.getDiffVersion(), keep_newer: true };
+  const reqData = { ...request, ...known, note_id: note.getId() };
   return noteService.modifyNote({ reqData, cacheNote: cachedForm(note) });
 }
 
@@ -56,6 +59,24 @@ async function lookForUnanswered(note: NoteNode): Promise<void> {
   const { item } = await noteService.fetchNoteDetail({ noteId: note.getId() });
   const stored = new NoteNode(item);
   if (stored.getContent() === unanswered.get(note)) note.setDiffVersion(stored.getDiffVersion());
+}
+
+/** The service may have a new note though no answer has said so, and others may have written in it since. */
+async function wasAdded(state: NoteState, note: NoteNode): Promise<boolean> {
+  const id = state.wantedIds.get(note);
+  if (!id || !unanswered.has(note) || !(await findStored(id))) return false;
+  takeId(state, note, id);
+  return true;
+}
+
+/** The note as the service has it now, unless it is deleted. */
+export async function findStored(noteId: string): Promise<NoteNode | undefined> {
+  try {
+    return new NoteNode((await noteService.fetchNoteDetail({ noteId })).item);
+  } catch (failure) {
+    if ((failure as { ret?: number }).ret === resultCodes.noteGone) return undefined;
+    throw failure;
+  }
 }
 
 /** Asks for the same id until an answer comes, so that a lost one leaves no second note. */
@@ -78,7 +99,7 @@ export function takeId(state: NoteState, note: NoteNode, id: string): void {
   wantedIds.delete(note);
   drafts.delete(note);
   note.setId(id);
-  note.setDiffVersion(UNKNOWN);
+  note.setDiffVersion(LONG_PAST);
   recount(state);
 }
 

@@ -1,16 +1,21 @@
+import { store } from '@core/store';
+import type { FileItem } from '@protocol';
+import { resultCodes } from '@protocol/resultCodes';
 import { namespace } from '@shared/base/console';
 import { FileNode } from '@shared/model/fileNode';
-import type { Space } from '@shared/spaces';
+import { namespace as diskServices } from '@shared/requests/diskServices';
+import { driveSpace, type Space } from '@shared/spaces';
+import { toErrorInfo } from '@transfer/tasks';
 
 const logger = namespace('operator');
 
 export class FolderNotFound extends Error {}
 
+/** What an edit needs to know of the space of its document. */
+export type EditSpace = Pick<Space, 'uploadContext' | 'downloadContext' | 'path' | 'home'>;
+
 /** The cloud folder in which the document was last known, with those above it where they can be told. */
-export async function findDestination(
-  document: FileNode,
-  space: Pick<Space, 'path'>,
-): Promise<FileNode> {
+export async function findDestination(document: FileNode, space: EditSpace): Promise<FileNode> {
   const key = document.getPdirKey();
   if (!key) throw new FolderNotFound();
   const path = await space.path?.(key).catch((error: unknown) => {
@@ -22,4 +27,23 @@ export async function findDestination(
     return below;
   }, undefined);
   return folder ?? new FileNode({ dir_key: key, pdir_key: document.getPPdirKey() });
+}
+
+const { folderGone, notAllowed, notInTeam, notInGroup } = resultCodes;
+const LOST_FOLDER: unknown[] = [folderGone, notAllowed, notInTeam, notInGroup];
+
+/** Its folder is deleted, or closed to the user: no retry would ever bring the document there. */
+export function hasLostFolder(failure: unknown): boolean {
+  return LOST_FOLDER.includes(toErrorInfo(failure).ret);
+}
+
+/** Where it goes then, as a new one: to the top of the safebox if it lay there, else of the user's drive. */
+export async function findRefuge(space: EditSpace): Promise<{ space: EditSpace; place: FileItem }> {
+  if (space.downloadContext.safebox) {
+    const { safe_box_dirkey, safe_box_pdirkey } = await diskServices('PERSON').checkSafeBoxStatus();
+    return { space, place: { pdir_key: safe_box_dirkey, ppdir_key: safe_box_pdirkey } };
+  }
+  const { main_dir_key, root_dir_key } = store.state.userInfo;
+  const place = { pdir_key: main_dir_key ?? undefined, ppdir_key: root_dir_key ?? undefined };
+  return { space: driveSpace, place };
 }

@@ -5,12 +5,18 @@ import { namespace } from '@shared/base/console';
 import { failureText } from '@shared/base/failureText';
 import { bridge } from '@shared/bridge';
 import { FileNode } from '@shared/model/fileNode';
-import { spaceOf, teamSpace, type Space } from '@shared/spaces';
+import { spaceOf, teamSpace } from '@shared/spaces';
 import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import { toErrorInfo } from '@transfer/tasks';
 import { FileTask, type UploadTask } from '@transfer/upload';
 import { editedCopies, recordOf, type EditedCopy } from './editedCopies';
-import { findDestination, FolderNotFound } from './findDestination';
+import {
+  findDestination,
+  findRefuge,
+  FolderNotFound,
+  hasLostFolder,
+  type EditSpace,
+} from './findDestination';
 import { isSameState, stateOf, type FileState } from './fileState';
 import { LocalEditDownload, type DownloadCallbacks } from './localEditDownload';
 import { LocalEditUpload } from './localEditUpload';
@@ -18,8 +24,8 @@ import { localEditWatcher } from './localEditWatcher';
 import { PreferredAppOpener } from './preferredAppOpener';
 import { tellOfVersions } from './tellOfVersions';
 
-type EditSpace = Pick<Space, 'uploadContext' | 'downloadContext' | 'path'>;
-
+/** No file is ever in it. */
+const UNKNOWN_STATE: FileState = { size: -1, lastModified: 0 };
 const FIRST_RETRY = 30_000;
 const LONGEST_RETRY = 600_000;
 
@@ -43,7 +49,7 @@ export class LocalEditSession {
 
   constructor(
     fileNode: FileNode,
-    private readonly space: EditSpace & Pick<Space, 'home'>,
+    private space: EditSpace,
   ) {
     this.document = new FileNode(recordOf(fileNode));
     this.fileDownload = new LocalEditDownload(fileNode, space);
@@ -122,7 +128,7 @@ export class LocalEditSession {
       if (this.upload !== task) return;
       if (task.isDone()) this.settle(task, state);
       else if (task.isStop()) this.giveUp(state);
-      else if (task.isFail()) this.retry(task, state);
+      else if (task.isFail()) void this.handleFailure(task, state);
     };
     task.$on('statechange', hear);
     hear();
@@ -131,6 +137,7 @@ export class LocalEditSession {
   /** The copy is from now on that of the file that it has become: another one, if both were kept. */
   private settle(task: UploadTask, stored: FileState): void {
     const made = task instanceof FileTask && task.getPreUploadInfo()?.common_upload_rsp;
+    const hasMoved = !this.document.getId();
     if (made && made.file_id) {
       const node = task.getFileNode();
       const place = { pdir_key: node.getPdirKey(), ppdir_key: node.getPPdirKey() };
@@ -138,6 +145,7 @@ export class LocalEditSession {
     }
     const sha1 = (task instanceof FileTask && task.getFileSha1()?.at(-1)) || this.contents.at(-1)!;
     this.contents = [sha1];
+    if (hasMoved) this.tellOfRefuge(task.getName());
     const file = recordOf(this.document);
     const change = { file, stored, sha1, sent: [], givenUp: undefined };
     void bridge().fs.keepEditedCopies([], [this.localPath]);
@@ -150,6 +158,36 @@ export class LocalEditSession {
   private giveUp(state: FileState): void {
     void editedCopies.change(this.localPath, { givenUp: state });
     zvToast.info(`${this.shownName()}的修改保留在本机，再次打开时可继续上传`);
+  }
+
+  private async handleFailure(task: UploadTask, state: FileState): Promise<void> {
+    const hasLost = hasLostFolder(task.getErrorInfo());
+    const refuge = hasLost && (await findRefuge(this.space).catch(() => undefined));
+    if (this.upload !== task || !task.isFail()) return;
+    const key = refuge && refuge.place.pdir_key;
+    if (key && key !== task.getFileNode().getPdirKey()) await this.moveTo(refuge);
+    else this.retry(task, state);
+  }
+
+  /** The watcher takes the copy for a new save, which goes there. */
+  private async moveTo({ space, place }: Awaited<ReturnType<typeof findRefuge>>): Promise<void> {
+    this.space = space;
+    this.document = new FileNode({ ...place, filename: this.document.getName() });
+    const { uploadContext, downloadContext, home } = space;
+    await editedCopies.change(this.localPath, {
+      file: recordOf(this.document),
+      space: { uploadContext, downloadContext, alias: home.alias },
+    });
+    localEditWatcher.lookAgain(this.localPath, UNKNOWN_STATE);
+  }
+
+  private tellOfRefuge(name: string): void {
+    const [before, now] = [name, this.document.getName()].map((each) => zvLimit(each));
+    const { home, downloadContext } = this.space;
+    const message = `${before}原来的文件夹已不可用，你的版本另存到“${home.name}”，名为${now}`;
+    // What names something of the safebox doesn't wait for its user.
+    if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });
+    else zvToast.info({ message, actionText: '知道了', actionClick: () => {} });
   }
 
   private retry(task: UploadTask, state: FileState): void {

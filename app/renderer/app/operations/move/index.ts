@@ -7,6 +7,7 @@ import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operat
 import { refreshIfOutdated } from '../refreshView';
 import { runBatch, type BatchTexts } from '../runBatch';
 import { takeOutOfViews } from '../takeOutOfViews';
+import { whereverTheyLie } from '../whereverTheyLie';
 import { agreesToSight } from './agreeToSight';
 import { chooseTargetFolder } from './chooseTargetFolder';
 
@@ -38,18 +39,18 @@ export async function moveTo(
   const to = targetSpace(from, options);
   const send = (to === from ? from.move : from.moveOut)?.bind(from);
   if (!send) return;
-  const { isDropped } = options;
+  const { isDropped, mod } = options;
   if (!(await agreesToSight(from, { nodes, target, verb: '移动', isDropped }))) return;
   const { done, error, isRefused } = await runBatch({
     name: 'move',
     texts: textsOf('移动'),
     nodes,
-    mod: options.mod,
-    check: () => checkTarget(nodes, target, to, '移动', options.mod),
-    request: (step) => send(step, placeOf(target)),
+    mod,
+    check: () => checkTarget(nodes, target, to, '移动', mod),
+    request: whereverTheyLie(mod, from, (step) => send(step, placeOf(target))),
   });
   if (isRefused) return;
-  takeOutOfViews(done, options.mod, from);
+  takeOutOfViews(done, mod, from);
   store.view(to.home.alias).dispatch('moveToDir', target.getId());
   if (to.showsInRecent) store.commit('control/setRecentNeedUpdate', true);
   options.done?.(error);
@@ -67,6 +68,7 @@ export async function copyTo(
   const { error, isRefused } = await runBatch({
     name: 'copy',
     texts: textsOf('复制'),
+    isCopy: true,
     nodes,
     mod: options.mod,
     check: () => checkTarget(nodes, target, space, '复制', options.mod),

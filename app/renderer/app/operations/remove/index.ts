@@ -8,6 +8,7 @@ import { closeWithSafebox } from '../closeWithSafebox';
 import { callerSpace, listOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import { runBatch } from '../runBatch';
 import { takeOutOfViews } from '../takeOutOfViews';
+import { whereverTheyLie } from '../whereverTheyLie';
 import { removalQuestion } from './removalQuestion';
 import { removeUnchanged } from './removeUnchanged';
 
@@ -44,12 +45,14 @@ export function remove(items: Nodes, options: OperatorOptions): Promise<FileNode
 }
 
 async function removeFiles(nodes: FileNode[], { mod, contents }: OperatorOptions, space: Space) {
+  const send = whereverTheyLie(mod, space, (step) => space.remove(step));
   const { done, error } = await runBatch({
     name: 'remove',
     texts,
     nodes,
+    mod,
     goneIsDone: true,
-    request: (step) => (contents ? removeUnchanged(step, contents, space) : space.remove(step)),
+    request: (step) => (contents ? removeUnchanged(step, contents, space) : send(step)),
   });
   if (done.length > 0) {
     takeOutOfViews(done, mod, space);

@@ -19,6 +19,7 @@ export async function importIntoTeam(
   await runBatch({
     name: 'import',
     texts: { running: '正在导入', success: '导入成功', someFailed: '部分文件导入失败:' },
+    isCopy: true,
     nodes,
     mod,
     request: (fileNodes) =>

@@ -10,11 +10,15 @@ const LARGEST_FILE = 1 << 20;
 /** An address names the content of its moment: an older one is asked for again. */
 const LONGEST_KEPT = 10_000;
 
+interface Answer {
+  address?: DownloadItem;
+  /** The file was deleted elsewhere, and this is what the service says to that. */
+  failure?: SdkError;
+}
+
 /** The addresses of a drive folder's small files: the first that asks brings those of the next. */
 export class AddressBatches {
-  private readonly answers = new Map<FileNode, Promise<DownloadItem | undefined>>();
-  /** Files that were deleted elsewhere, and what the service says to that. */
-  private readonly gone = new WeakMap<FileNode, SdkError>();
+  private readonly answers = new Map<FileNode, Promise<Answer>>();
   private askedAt = 0;
 
   /** `waiting` answers the folder's files whose turn is still to come, in their order. */
@@ -26,13 +30,11 @@ export class AddressBatches {
     if (Date.now() - this.askedAt > LONGEST_KEPT) this.answers.clear();
     if (!this.answers.has(node)) this.askFrom(node, drive);
     const answer = this.answers.get(node);
-    this.answers.delete(node);
-    const address = await answer;
-    const failure = this.gone.get(node);
-    if (!failure) return address;
     // Another try asks again.
-    this.gone.delete(node);
-    throw failure;
+    this.answers.delete(node);
+    const { address, failure } = (await answer) ?? {};
+    if (failure) throw failure;
+    return address;
   }
 
   private askFrom(first: FileNode, drive: DiskService): void {
@@ -45,27 +47,31 @@ export class AddressBatches {
       file_id: node.getId(),
       pdir_key: node.getPdirKey(),
     }));
-    const items = drive
-      .send('DiskFileBatchDownload', { file_list, download_type: 0 })
-      .then((answer) => (answer.file_list?.length === nodes.size ? answer.file_list : []))
-      .catch(async (failure: SdkError) => {
-        // By themselves thousands would take minutes to say so.
-        if (failure.ret === resultCodes.fileGone) await this.findGone([...nodes], drive, failure);
-        return [];
-      });
+    const batch = drive.send('DiskFileBatchDownload', { file_list, download_type: 0 }).then(
+      ({ file_list: addresses = [] }): Answer[] =>
+        addresses.length === nodes.size ? addresses.map((address) => ({ address })) : [],
+      // By themselves thousands would take minutes to say so.
+      (failure: SdkError) =>
+        failure.ret === resultCodes.fileGone ? this.findGone([...nodes], drive, failure) : [],
+    );
     this.askedAt = Date.now();
     this.answers.clear();
     for (const [place, node] of [...nodes].entries()) {
       this.answers.set(
         node,
-        items.then((all) => all[place]),
+        batch.then((all) => all[place] ?? {}),
       );
     }
   }
-  private async findGone(nodes: FileNode[], drive: DiskService, failure: SdkError): Promise<void> {
+
+  private async findGone(
+    nodes: FileNode[],
+    drive: DiskService,
+    failure: SdkError,
+  ): Promise<Answer[]> {
     const answer = await drive.fetchFileInfo(nodes).catch(() => undefined);
-    if (!answer) return;
+    if (!answer) return [];
     const there = new Set(answer.file_list?.map(({ file_id }) => file_id));
-    for (const node of nodes) if (!there.has(node.getId())) this.gone.set(node, failure);
+    return nodes.map((node) => (there.has(node.getId()) ? {} : { failure }));
   }
 }

@@ -5,7 +5,9 @@ import type { FakeBridge } from '@bridge/fake';
 import { startTestWindow } from '@core/testWindow';
 import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '@shared/model/fileNode';
+import type { DiskService } from '@shared/requests/diskService';
 import { zvTaskQueue } from '../tasks';
+import { AddressBatches } from './addressBatches';
 import type { DownloadOptions } from './downloadOptions';
 import { createDownload, restoreDownload, type DownloadTask } from './downloadTasks';
 import type { TreeTask } from './treeTask';
@@ -16,7 +18,7 @@ let listing: (key?: string) => Promise<object>;
 let outages: number;
 let gone: string[];
 let shareAnswer: object;
-let shareRequest: (name: string) => Promise<object>;
+let shareRequest: (name: string, data: { dir_key?: string }) => Promise<object>;
 let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string | undefined;
@@ -51,8 +53,8 @@ beforeEach(() => {
       return outages-- > 0 ? Promise.reject({ ret: -101 }) : address;
     },
     'sdk.disk.fetchDirFileListAll': (key: string) => listing(key),
-    'relq.invoke': ({ name }: { name: string }) =>
-      name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name),
+    'relq.invoke': ({ name, data }: { name: string; data: object }) =>
+      name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name, data),
     'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
     'fs.createDirectory': (path: string, made: (error: Error | null) => void) =>
       made(makeFolder(path)),
@@ -141,6 +143,25 @@ it.each([
   expect(given).toEqual(addresses);
 });
 
+it('asks again for a file that was out of reach, however late others hear of that', async () => {
+  const [first, second, next] = ['1', '2', '3'].map((id) => new FileNode({ ...file, file_id: id }));
+  const refusals: (() => void)[] = [];
+  const drive = {
+    send: () =>
+      new Promise((_, reject) => refusals.push(() => reject({ ret: resultCodes.fileGone }))),
+    fetchFileInfo: () => Promise.resolve({}),
+  } as unknown as DiskService;
+  const addresses = new AddressBatches(() => [next!]);
+  const refused = [first!, second!, next!].map((node) => addresses.take(node, drive));
+  const outcomes = Promise.allSettled(refused);
+  for (const refuse of refusals.reverse()) {
+    refuse();
+    await settle();
+  }
+  expect((await outcomes).map(({ status }) => status)).toEqual(Array(3).fill('rejected'));
+  await expect(addresses.take(next!, drive)).resolves.toBeUndefined();
+});
+
 it("shows a folder's share of its whole tree while folders in it are not listed", async () => {
   const top = { file_list: [file], dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] };
   shareAnswer = { dir_info_list: [{ total_file_size: 50 }] };
@@ -150,30 +171,45 @@ it("shows a folder's share of its whole tree while folders in it are not listed"
   expect([task.getSize(), task.getProcessedPercent()]).toEqual([50, 0.1]);
 });
 
-it('fetches in the end what another machine has moved into a folder that was already done', async () => {
-  const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
-  const moved = { ...file, file_id: 'm', filename: 'moved' };
-  const tree: Record<string, object> = {
-    d: { dir_list: dirs },
-    first: { file_list: [file] },
-    last: { file_list: [moved] },
-  };
-  shareAnswer = { dir_info_list: [{ total_file_size: 10 }] };
-  listing = (key) => {
-    if (key === 'last') Object.assign(tree, { last: {}, first: { file_list: [file, moved] } });
-    return Promise.resolve(tree[key!]!);
-  };
-  const finished = vi.fn();
-  const task = await run(create(folder, { finished }));
-  await report('a.txt', done);
-  expect(task.getState()).toBe('process');
-  await report('moved', done);
-  expect(task.getState()).toBe('done');
-  expect(finished.mock.calls).toMatchObject([[{}, '2 files, 2 folders, 10 bytes']]);
-  expect(callsOf('createDownload').map((call) => call[2])).toEqual(
-    ['/to/Work(1)/first(1)'].concat('/to/Work(1)/first(1)'),
-  );
-});
+it.each([
+  ['own folder', {}],
+  ['folder of a share link', { protocol: { protocol: true, share_key: 'key', pwd: '' } }],
+] as const)(
+  'fetches in the end what was moved into a finished part of its %s',
+  async (_case, from) => {
+    const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
+    const moved = { ...file, file_id: 'm', filename: 'moved' };
+    const tree: Record<string, { file_list?: object[]; dir_list?: object[] }> = {
+      d: { dir_list: dirs },
+      first: { file_list: [file] },
+      last: { file_list: [moved] },
+    };
+    listing = (key) => {
+      if (key === 'last') Object.assign(tree, { last: {}, first: { file_list: [file, moved] } });
+      return Promise.resolve(tree[key!]!);
+    };
+    const sized = (dir: { dir_key: string }) => {
+      const total_file_size = 5 * (tree[dir.dir_key]!.file_list?.length ?? 0);
+      return { ...dir, dir_detail_info: { total_file_size } };
+    };
+    shareRequest = async (name, { dir_key }) => {
+      if (name === 'ZyvoShareBatchDownload')
+        return { file_list: [{ download_url: 'http://shared' }] };
+      if (name !== 'ZyvoShareDirList') return { dir_info_list: [{ total_file_size: 10 }] };
+      return { ...(await listing(dir_key)), ...(dir_key === 'd' && { dir_list: dirs.map(sized) }) };
+    };
+    const finished = vi.fn();
+    const task = await run(create(folder, { finished, ...from }));
+    await report('a.txt', done);
+    expect(task.getState()).toBe('process');
+    await report('moved', done);
+    expect(task.getState()).toBe('done');
+    expect(finished.mock.calls).toMatchObject([[{}, '2 files, 2 folders, 10 bytes']]);
+    expect(callsOf('createDownload').map((call) => call[2])).toEqual(
+      ['/to/Work(1)/first(1)'].concat('/to/Work(1)/first(1)'),
+    );
+  },
+);
 
 it('fetches once what another machine moves into a folder that was still to be listed', async () => {
   const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));

@@ -57,7 +57,7 @@ export async function fetchVersionsBeside(
 
 /**
  * A folder's own items, files first, all as they were at one moment: between two pages a renamed item
- * would slip past. Outside links also the size of its whole tree.
+ * would slip past. Also the size of its whole tree.
  */
 export async function listFolder(
   options: DownloadOptions,
@@ -104,9 +104,10 @@ async function requestListing({
   const drive = driveOf(shareDir?.team_uin);
   const dirKey = fileNode.getId();
   if (protocol) {
-    return withPassword(protocol, () =>
+    const listing = await withPassword(protocol, () =>
       drive.fetchWholeShareDirInfo(dirKey, fileNode.getName(), protocol.share_key),
     );
+    return { ...listing, size: sizeOfShared(listing) };
   }
   const [listing, details] = await Promise.all([
     (shareDir?.safebox && spaceOf('safebox').listAll?.(dirKey)) ??
@@ -114,6 +115,16 @@ async function requestListing({
     drive.fetchDirInfo([dirKey]),
   ]);
   return { ...listing, size: details.dir_info_list?.[0]?.total_file_size };
+}
+
+/** Unknown where an older service doesn't tell the sizes of folders. */
+function sizeOfShared({ file_list = [], dir_list = [] }: FolderPage): number | undefined {
+  const sizes = [
+    ...file_list.map(({ file_size = 0 }) => file_size),
+    ...dir_list.map((folder) => folder.dir_detail_info?.total_file_size ?? NaN),
+  ];
+  const size = sizes.reduce((sum, each) => sum + each, 0);
+  return Number.isNaN(size) ? undefined : size;
 }
 
 /** A listing brings no password: the service remembers for a day who gave it, a transfer lives longer. */

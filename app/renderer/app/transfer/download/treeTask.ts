@@ -66,7 +66,7 @@ export class TreeTask extends FolderTask {
     this.$on('subTaskChange', (child) => {
       if (this.isFail() && child.isIdle() && child.getParent() === this) this.isRetried_ = true;
     });
-    this.listedSize_ = options_.protocol ? undefined : progress.size;
+    this.listedSize_ = progress.size;
   }
 
   getFileNode(): FileNode {

@@ -1,5 +1,6 @@
+import { resultCodes } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { isOutage } from '../tasks';
+import { isOutage, toErrorInfo } from '../tasks';
 import type { UploadTask } from './treeTask';
 import type { UploadEngine } from './uploadEngine';
 
@@ -33,25 +34,29 @@ export async function createFolder(
 }
 
 /**
- * Makes the task's destination again, which is gone: from the highest folder below the top of its tree
- * down. Where that is refused, `failure` is still what the user has to know.
+ * Makes the task's destination again, which is gone, with those above it that are gone too. No others: in a
+ * group or team the user can't make them all. Where that is refused, `failure` is still what the user has to know.
  */
 export async function remakeDestination(
   engine: UploadEngine,
   task: UploadTask,
   failure: unknown,
 ): Promise<void> {
-  const remake = async (folder: FileNode): Promise<void> => {
-    const parent = folder.getParent();
-    if (parent?.getParent()) {
-      await remake(parent);
+  const remake = (folder: FileNode) => createFolder(engine, task, folder, true);
+  const remakeWithParents = async (folder: FileNode): Promise<void> => {
+    try {
+      await remake(folder);
+    } catch (error) {
+      const parent = folder.getParent();
+      if (toErrorInfo(error).ret !== resultCodes.folderGone || !parent?.getParent()) throw error;
+      await remakeWithParents(parent);
       folder.setPdirKey(parent.getId());
       folder.setPPdirKey(parent.getPdirKey());
+      await remake(folder);
     }
-    await createFolder(engine, task, folder, true);
   };
   const destDir = task.getDestDirNode();
-  await remake(destDir).catch((error: unknown) => {
+  await remakeWithParents(destDir).catch((error: unknown) => {
     console.warn(error);
     throw isOutage(error) ? error : failure;
   });

@@ -102,7 +102,9 @@ function world(disk: Record<string, string>) {
   const destDir = new FileNode({ dir_key: 'work', dir_name: 'Work' });
   const home = new FileNode({ dir_key: 'home', dir_name: 'Home' });
   home.addNode(destDir);
-  new FileNode({ dir_key: 'main', dir_name: '全部' }).addNode(home);
+  const plans = new FileNode({ dir_key: 'plans', dir_name: 'Plans' });
+  plans.addNode(home);
+  new FileNode({ dir_key: 'main', dir_name: '全部' }).addNode(plans);
   const taskOf = async (nodes: LocalFileNode[], replace: string[] = [], skip: string[] = []) => {
     nodes[0]!.setCategory('disk');
     const below = (node: LocalFileNode): LocalFileNode[] => [
@@ -137,10 +139,12 @@ describe('a file', () => {
   it('is brought by a retry when its destination was deleted elsewhere, also after a restart', async () => {
     const { file, service, asked, restore } = world({ '/a': 'a' });
     service.createDir.mockImplementation((name, parent) =>
-      Promise.resolve({ dir_key: `${parent}/${name}` }),
+      parent === 'home'
+        ? Promise.reject(refusal(1019))
+        : Promise.resolve({ dir_key: `${parent}/${name}` }),
     );
     service.answer.mockImplementation(() =>
-      asked.at(-1)!.pdir_key === 'main/Home/Work'
+      asked.at(-1)!.pdir_key === 'plans/Home/Work'
         ? Promise.resolve({ file_exist: true })
         : Promise.reject(refusal(1019)),
     );
@@ -433,7 +437,7 @@ describe('a folder', () => {
     );
     const task = run(await tree());
     await reaches(task, 'error');
-    expect(service.createDir.mock.calls.map(([name]) => name)).toEqual(['T', 'Home', 'Work', 'T']);
+    expect(service.createDir.mock.calls.map(([name]) => name)).toEqual(['T', 'Work', 'T']);
     expect(task.getFileNode().getPdirKey()).toBe('again');
   });
 
@@ -481,16 +485,18 @@ describe('a folder', () => {
         Object.fromEntries([...paths, 'T/out'].map((path) => [`/${path}`, path])),
       );
       const cloud = new Map([
-        ['home', { name: 'Home', parent: 'main' }],
+        ['home', { name: 'Home', parent: 'plans' }],
         ['work', { name: 'Work', parent: 'home' }],
       ]);
       const pathOf = (key: string): string | undefined => {
-        if (key === 'main') return '';
+        if (key === 'plans') return '';
         const folder = cloud.get(key);
         const above = folder && pathOf(folder.parent);
         return above === undefined ? undefined : `${above}${folder!.name}/`;
       };
       service.createDir.mockImplementation((name, parent) => {
+        // Nobody but its managers adds to the top of a team.
+        if (parent === 'main') return Promise.reject(refusal(400006));
         if (pathOf(parent) === undefined) return Promise.reject(refusal(1019));
         const dir_key = `${name} ${service.createDir.mock.calls.length}`;
         cloud.set(dir_key, { name, parent });

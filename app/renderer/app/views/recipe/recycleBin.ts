@@ -8,6 +8,7 @@ import type { namespace as diskServices } from '@shared/requests/diskServices';
 import { zvToast } from '@shared/ui';
 import { Listing, pageLength } from '@core/listing';
 import { DONE_OR_GONE, type ItemResult } from '@operations/batchRunner';
+import { tellOfResults } from '@operations/runBatch';
 
 type DiskService = ReturnType<typeof diskServices>;
 
@@ -55,8 +56,11 @@ export async function deleteForEver(
   const refused: ItemResult[] = [...dir_list, ...file_list].filter(
     ({ retcode = 0 }) => !DONE_OR_GONE.includes(retcode),
   );
-  if (refused[0]) tellOfFailure({ ret: refused[0].retcode, msg: refused[0].retmsg });
-  else zvToast.ok(`已永久删除${nodes.length}个文件`);
+  const [first] = refused;
+  if (!first) zvToast.ok(`已永久删除${nodes.length}个文件`);
+  else if (refused.length === nodes.length)
+    tellOfFailure({ ret: first.retcode, msg: first.retmsg });
+  else tellOfResults('部分文件永久删除失败:', refused, nodes);
   // Another client may have restored an item meanwhile.
   const inBin = refused.filter(({ retcode }) => retcode !== resultCodes.recycleItemGone);
   const kept = new Set(inBin.map(({ dir_key, file_id }) => dir_key || file_id));

@@ -60,7 +60,7 @@ it('restores each item once, and keeps those that were refused or never reached'
 it('does not call an item deleted for ever that the service has kept, and drops a restored one', async () => {
   const file_list = [
     { file_id: 'a' },
-    { file_id: 'b', retcode: 1053, retmsg: 'kept' },
+    { file_id: 'b', filename: 'b', retcode: 1053, retmsg: 'kept' },
     { file_id: 'c', retcode: resultCodes.recycleItemGone, retmsg: 'restored' },
   ];
   startTestWindow({
@@ -72,7 +72,8 @@ it('does not call an item deleted for ever that the service has kept, and drops 
   const rootNode = await openBin();
   expect(await store.dispatch('recycle/realRemove', rootNode.getKidNodes())).toBe(false);
   expect(rootNode.getKidNodes().map((node) => node.getId())).toEqual(['b']);
-  expect(told).toHaveBeenLastCalledWith('kept');
+  const message = '部分文件永久删除失败:kept（“b”），另有1项未完成';
+  expect(told).toHaveBeenLastCalledWith(expect.objectContaining({ message }));
 });
 
 it('lists the bin anew when something in it could not be restored', async () => {
