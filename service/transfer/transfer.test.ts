@@ -113,6 +113,19 @@ it('refuses what was not announced', async () => {
   expect(await find(mira, 'other')).toBeUndefined();
 });
 
+it('refuses a file at its next block when its folder has been deleted on the way, however far up', async () => {
+  const folder = { pdir_key: mira.mainFolder, dir_name: 'Films' };
+  const { dir_key: above } = await mira.command('DiskDirCreate', folder);
+  const inner = await mira.command('DiskDirCreate', { pdir_key: above, dir_name: 'New' });
+  const content = randomBytes(3 * blockSize);
+  const { check_key = '' } = await announce(mira, 'film', content, { pdir_key: inner.dir_key });
+  const send = (from: number) =>
+    sendBlock(mira, check_key, from, content.subarray(from, from + blockSize));
+  expect((await send(0)).retcode).toBe(0);
+  await mira.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: above }] });
+  expect((await send(blockSize)).retcode).toBe(resultCodes.folderGone);
+});
+
 it('replaces a file, or keeps both with a number, as the sender wishes', async () => {
   const first = await upload(mira, 'doc.txt', randomBytes(10));
   const replaced = await upload(mira, 'doc.txt', randomBytes(20), { file_exist_option: 3 });

@@ -101,6 +101,7 @@ export class UploadRoad {
     if (offset + block.length > upload.size) return refused(resultCodes.uploadMismatch);
     if (block.length > 0 && lacksDiskRoom(this.folder, block.length))
       return refused(resultCodes.noSpaceLeft);
+    if (this.hasLostFolder(upload)) return refused(resultCodes.folderGone);
     if (block.length === upload.size && !this.openFiles.has(checkKey)) {
       return this.endOnce(upload, () => this.takeWhole(upload, block));
     }
@@ -113,6 +114,13 @@ export class UploadRoad {
         return this.finish(upload, file.path, sha);
       });
     });
+  }
+
+  /** At its end a large file would be refused after hours. What replaces another may follow that one. */
+  private hasLostFolder({ folder: id, replaced }: Upload): boolean {
+    const { folders } = this.core.store;
+    const folder = replaced ? undefined : folders.byId(id);
+    return folder !== undefined && folders.path(folder).some(({ recycled }) => recycled !== null);
   }
 
   /** A file of one block is checked before it is written at all. */

@@ -265,17 +265,24 @@ it('looks for moved files until the service answers, and for none that the user 
   expect(task.getState()).toBe('done');
 });
 
-it('brings at a retry what the folder holds by then, where another machine has deleted files', async () => {
-  const top = { dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] };
-  listing = (key) => Promise.resolve(key === 'e' ? { file_list: [file] } : top);
-  gone.push('f');
-  const task = await run(create(folder));
-  expect([task.getState(), task.getFailedFileCount()]).toEqual(['error', 1]);
-  listing = (key) =>
-    Promise.resolve(key === 'e' ? { file_list: [{ ...file, file_id: 'new' }] } : top);
-  task.changeState('wait');
+it.each<[string, (task: TreeTask) => readonly DownloadTask[]]>([
+  ['a retry', (task) => [task]],
+  ['a retry of the failed items', (task) => task.getSubErrorTask() as DownloadTask[]],
+])('brings by %s what the folder holds by then, where files were deleted', async (_case, tried) => {
+  const tree = (...keys: string[]) => {
+    const [own, below] = keys.map((key) => ({ ...file, file_id: key, filename: key }));
+    const top = { file_list: [own], dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] };
+    return (key?: string) => Promise.resolve(key === 'e' ? { file_list: [below] } : top);
+  };
+  listing = tree('f', 'g');
+  gone.push('f', 'g');
+  const task = (await run(create(folder))) as TreeTask;
+  expect([task.getState(), task.getFailedFileCount()]).toEqual(['error', 2]);
+  listing = tree('new', 'other');
+  for (const each of tried(task)) each.changeState('wait');
   await settle();
-  await report('a.txt', done);
+  await report('other', done);
+  await report('new', done);
   expect([task.getState(), task.isWhole()]).toEqual(['done', true]);
 });
 

@@ -1,8 +1,25 @@
 import { resultCodes } from '@protocol';
 import type { FileNode } from '@shared/model/fileNode';
-import { toErrorInfo } from '../tasks';
+import { isOutage, toErrorInfo } from '../tasks';
 import type { UploadTask } from './treeTask';
 import type { UploadEngine } from './uploadEngine';
+
+/** Milliseconds. By then another machine may have restored it. */
+const TAKEN_FOR_GONE = 5000;
+
+/** Destinations that were gone when they were last asked for. */
+const gone = new WeakMap<FileNode, { key: string; at: number; failure: unknown }>();
+
+export function noteGone(folder: FileNode, failure: unknown): void {
+  gone.set(folder, { key: folder.getId(), at: Date.now(), failure });
+}
+
+/** Throws what others have just heard of the folder. By themselves thousands would take minutes to hear it. */
+export function checkNotGone(folder: FileNode): void {
+  const known = gone.get(folder);
+  const isNew = known && Date.now() - known.at < TAKEN_FOR_GONE;
+  if (isNew && known.key === folder.getId()) throw known.failure;
+}
 
 export async function createFolder(
   engine: UploadEngine,
@@ -18,7 +35,7 @@ export async function createFolder(
 
 /**
  * Makes the task's destination again, which is gone, with those above it that are gone too. No others: in a
- * group or team the user can't make them all. Where that fails, `failure` is still what the user has to know.
+ * group or team the user can't make them all. Where that is refused, `failure` is still what the user has to know.
  */
 export async function remakeDestination(
   engine: UploadEngine,
@@ -41,7 +58,7 @@ export async function remakeDestination(
   const destDir = task.getDestDirNode();
   await remakeWithParents(destDir).catch((error: unknown) => {
     console.warn(error);
-    throw failure;
+    throw isOutage(error) ? error : failure;
   });
   task.getFileNode().placeIn(destDir);
 }

@@ -17,7 +17,7 @@ import {
   zvTask,
   type TaskOptions,
 } from '../tasks';
-import { remakeDestination } from './cloudFolders';
+import { checkNotGone, noteGone, remakeDestination } from './cloudFolders';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
@@ -188,6 +188,7 @@ export class FileTask extends zvTask {
   private async prepare_(isOver: () => boolean): Promise<void> {
     // A folder that was deleted elsewhere may have been made again.
     this.fileNode_.placeIn(this.placement_.destDir);
+    if (!this.isRetried_) checkNotGone(this.placement_.destDir);
     if (!isOver()) await this.lookAtFileAgain_();
     if (!isOver() && !this.uploadInfo_) await this.examine_();
     const md5 = await this.fileMd5Promise_;
@@ -291,10 +292,11 @@ export class FileTask extends zvTask {
     try {
       return await this.ask_(hashed, md5);
     } catch (failure) {
-      const isGone = toErrorInfo(failure).ret === resultCodes.folderGone;
-      if (!isGone || !this.isRetried_ || this.getParent() instanceof FolderTask) throw failure;
-      this.isRetried_ = false;
+      if (toErrorInfo(failure).ret !== resultCodes.folderGone) throw failure;
+      noteGone(this.placement_.destDir, failure);
+      if (!this.isRetried_ || this.getParent() instanceof FolderTask) throw failure;
       await remakeDestination(this.engine_, this, failure);
+      this.isRetried_ = false;
       return this.ask_(hashed, md5);
     }
   }
@@ -364,6 +366,8 @@ export class FileTask extends zvTask {
     const { ret, msg } = event.error;
     const isOther = hasChanged(event.error);
     if (isOther || ret === resultCodes.uploadMismatch) this.forgetContent_();
+    // Made again, the folder is another one, and the part would keep its space taken.
+    else if (ret === resultCodes.folderGone) this.deleteTempFile_();
     this.fail_({ ret, msg: isOther ? '本地文件已变更' : msg });
   }
 

@@ -152,10 +152,21 @@ describe('a file', () => {
     await reaches(task, 'error');
     expect(service.createDir).not.toHaveBeenCalled();
     const restored = run(await restore(task.toRecord()));
+    service.createDir.mockRejectedValueOnce(refusal(-101));
     for (const each of [restored, task]) {
       each.restart();
       await reaches(each, 'done');
     }
+  });
+
+  it('fails without asking when another has just heard that their destination is gone', async () => {
+    const { file, service, asked } = world({ '/a': 'a' });
+    service.answer.mockRejectedValue(refusal(1019));
+    const [first, next] = [await file(), await file()];
+    for (const task of [first, next]) await reaches(run(task), 'error');
+    expect([asked.length, next.getErrorInfo().ret]).toEqual([1, 1019]);
+    next.restart();
+    await vi.waitFor(() => expect(service.createDir).toHaveBeenCalled());
   });
 
   it('is hashed again when it has changed in a pause, and its old part is dropped', async () => {
