@@ -9,7 +9,7 @@ import { changeItems, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
 import { checkDepth } from './folders';
 import { MOST_COPIED_ITEMS } from './limits';
-import { checkPlace, freeFileNameIn, freeFolderNameIn } from './placing';
+import { checkPlace, freeFileNameIn } from './placing';
 import { checkNotOverfull, checkRoom } from './room';
 
 /** Copies items into a folder of any space. Folders that the caller can't read stay behind. */
@@ -101,36 +101,25 @@ function* copyFolder(
 /** What others move within the source meanwhile is copied once, where it was at the beginning. */
 function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
   const { folders, files, recycleBin } = actor.store;
-  const isOpen = ({ key }: Folder) => findFolder(actor, 'read', key) !== undefined;
-  const moment = actor.store.snapshot();
-  try {
-    const waiting = [{ from: source, to: draft, lastFile: 0, lastFolder: 0 }];
-    for (let next = waiting.pop(); next; next = waiting.pop()) {
-      const { from, to } = next;
-      if (!isOpen(from)) continue;
-      const ids = moment.folders.fileIdsAfter(from.id, next.lastFile);
-      const closed = folders
-        .filesGoneFrom(from.id, ids)
-        .filter((id) => !findFile(actor, 'read', files.byId(id)!.key));
-      const open = ids.filter((id) => !closed.includes(id));
-      folders.copyFiles(open, to, actor.caller.uin);
-      const children = moment.folders.childrenAfter(from.id, next.lastFolder);
-      if (ids.length === ITEMS_OF_STEP || children.length === ITEMS_OF_STEP) {
-        const lastFile = ids.at(-1) ?? next.lastFile;
-        waiting.push({ from, to, lastFile, lastFolder: children.at(-1)?.id ?? next.lastFolder });
-      }
-      for (const child of children.filter(isOpen)) {
-        const name = freeFolderNameIn(actor, to, child.name);
-        const made = folders.add(to, name, actor.caller.uin);
-        waiting.push({ from: child, to: made, lastFile: 0, lastFolder: 0 });
-      }
+  const { uin } = actor.caller;
+  const isClosed = (file: number) => !findFile(actor, 'read', files.byId(file)!.key);
+  const copies = new Map<number | null, Folder>();
+  for (const { id, parent, key, name, files: fileIds } of folders.tree(source.id)) {
+    if (!findFolder(actor, 'read', key)) continue;
+    const above = copies.get(parent);
+    const copy = id === source.id ? draft : above && folders.add(above, name, uin);
+    if (!copy) continue;
+    copies.set(id, copy);
+    do {
+      const ids = fileIds.splice(0, ITEMS_OF_STEP);
+      const closed = folders.filesGoneFrom(id, ids).filter(isClosed);
+      const open = ids.filter((file) => !closed.includes(file));
+      folders.copyFiles(open, copy, uin);
       checkSpace(actor, draft, 0);
       checkNotOverfull(actor.store, draft);
       yield;
       requireFolder(actor, 'read', source.key);
       if (!recycleBin.isDraft(draft)) throw new Refusal(resultCodes.folderGone);
-    }
-  } finally {
-    moment.close();
+    } while (fileIds.length > 0);
   }
 }

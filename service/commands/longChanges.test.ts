@@ -113,12 +113,11 @@ it('copies a tree as it was when others move things in it meanwhile, without wha
   const copy = copyItems(actor, batch(), target.key, 'copied');
   while (copies.get() === 1) advance(copy, 1);
 
-  const middle = folders.inFolder(tree.id, 'middle')!;
   expect(copies.get()).toBe(2);
   files.move(moved, deepest, moved.name);
   await finish(moveItems(actor, { dir_list: [{ dir_key: deepest.key }] }, early.key, 'same space'));
-  recycleBin.putFile(files.inFolder(middle.id, 'secret 7.jpg')!, 60_000);
-  files.move(files.inFolder(middle.id, 'secret 8.jpg')!, top, 'elsewhere.jpg');
+  recycleBin.putFile(files.inFolder(deepest.id, 'secret 7.jpg')!, 60_000);
+  files.move(files.inFolder(deepest.id, 'secret 8.jpg')!, top, 'elsewhere.jpg');
 
   await finish(copy);
   const made = folders.inFolder(target.id, 'tree')!;

@@ -156,6 +156,18 @@ export class Folders {
       .get(id, JSON.stringify(hidden))!;
   }
 
+  /** The folder and all below it, each behind the one above it, with the ids of the files in it. */
+  tree(id: number): (Pick<Folder, 'id' | 'parent' | 'key' | 'name'> & { files: number[] })[] {
+    return this.database
+      .prepare<[number, string], Folder & { files: string }>(
+        `${tree} SELECT id, parent, key, name,
+           (SELECT json_group_array(id ORDER BY id) FROM files WHERE folder = folders.id) AS files
+         FROM tree CROSS JOIN folders USING (id)`,
+      )
+      .all(id, '[]')
+      .map((folder) => ({ ...folder, files: JSON.parse(folder.files) as number[] }));
+  }
+
   /** Bytes of the files that lie directly in the folder. */
   ownBytes(id: number): number {
     return this.database
