@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, readdirSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import {
   commandNumbers,
   decodeAnswer,
@@ -22,6 +22,7 @@ import { addTeam, type TestTeam } from '@service/teams/testing';
 import { startTestService, type TestService, type TestUser } from '@service/testing';
 import { packed } from '@tests/samples/archives';
 import { torrentOf } from '@tests/samples/torrents';
+import { coreCodes } from '../coreCodes';
 import { RelqSDKJSObject } from './relqSDKJSObject';
 
 const PHONE = '13800000000';
@@ -514,4 +515,24 @@ it('repeats a refusal, although nothing stands in the way any more', async () =>
   beforeRepetition = () => user.command('DiskDirFileBatchDelete', { dir_list: [taken] });
   const sent = sendLosingAnswer('DiskDirCreate', place);
   await expect(sent).rejects.toMatchObject({ code: resultCodes.folderNameTaken });
+});
+
+it('makes one copy when it is asked for again after an outage, and another when that has come', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  // The outage outlasts all tries.
+  beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
+  const dst_pdir_key = (await folder()).dir_key;
+  const request = encodeRequest('DiskDirFileBatchCopy', { ...(await items()), dst_pdir_key });
+  const copy = () => relq.send(commandNumbers.DiskDirFileBatchCopy, request);
+  const { folders, files } = service.store;
+  const { id } = folders.byKey(dst_pdir_key)!;
+  const copies = () => [folders.count(id), files.count(id)];
+  faults.plan('DiskDirFileBatchCopy', { kind: 'lose answer' }, 2);
+  await expect(copy()).rejects.toMatchObject({ code: coreCodes.notConnected });
+  expect(copies()).toEqual([1, 1]);
+  await copy();
+  expect(copies()).toEqual([1, 1]);
+  await copy();
+  expect(copies()).toEqual([2, 2]);
 });

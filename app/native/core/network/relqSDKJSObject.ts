@@ -29,6 +29,15 @@ const changingCommands = new Set<number>([
   commandNumbers.ZyvoTeamDirFileCopyFromZyvo,
 ]);
 
+const copyingCommands = new Set<number>([
+  commandNumbers.DiskDirFileBatchCopy,
+  commandNumbers.ShareDirDirFileCopyFromZyvo,
+  commandNumbers.ShareDirDirFileCopyToZyvo,
+  commandNumbers.ZyvoTeamDirFileCopyFromZyvo,
+]);
+
+const outages = new Set<number>([coreCodes.notConnected, coreCodes.timedOut]);
+
 const COMMAND = /^zyvo\.common\.(\d+)$/;
 
 /** The network-service object: the one road on which commands travel to the service. */
@@ -39,6 +48,11 @@ export class RelqSDKJSObject {
   driveChanged: () => void = () => {};
   /** Told when items have gone where their names are secret. */
   itemsHidden: () => void = () => {};
+  /**
+   * Ids of copies that an outage has left open. Who asks for the same once more means that one, which the
+   * service may have made, and not a second.
+   */
+  private readonly openCopies_ = new Map<string, string>();
   private agent_ = '';
   private isClosed_ = false;
 
@@ -95,18 +109,17 @@ export class RelqSDKJSObject {
 
   /** Rejects with a `CommandFailure`. A session that has ended is opened again first. */
   async send(command: number, body: Uint8Array): Promise<Buffer> {
-    const session = this.loginManager_.session;
-    if (!session) throw new CommandFailure(coreCodes.notSignedIn);
     // However often the command has to be sent, the service carries it out once.
-    const id = isRepeatable(command) ? undefined : randomUUID();
+    if (isRepeatable(command)) return this.sendInSession_(command, body);
+    const copy =
+      copyingCommands.has(command) && `${command} ${Buffer.from(body).toString('base64')}`;
+    const id = (copy && this.openCopies_.get(copy)) || randomUUID();
+    if (copy) this.openCopies_.delete(copy);
     try {
-      return await this.post_(command, body, session, id);
+      return await this.sendInSession_(command, body, id);
     } catch (error) {
-      if (failureCode(error) !== resultCodes.sessionEnded) throw error;
-      await this.loginManager_.renewEnded(session.ticket);
-      const renewed = this.loginManager_.session;
-      if (!renewed) throw error;
-      return this.post_(command, body, renewed, id);
+      if (copy && outages.has(failureCode(error))) this.openCopies_.set(copy, id);
+      throw error;
     }
   }
 
@@ -123,6 +136,20 @@ export class RelqSDKJSObject {
     this.isClosed_ = true;
     this.loginManager_.close();
     this.connection_.close();
+  }
+
+  private async sendInSession_(command: number, body: Uint8Array, id?: string): Promise<Buffer> {
+    const session = this.loginManager_.session;
+    if (!session) throw new CommandFailure(coreCodes.notSignedIn);
+    try {
+      return await this.post_(command, body, session, id);
+    } catch (error) {
+      if (failureCode(error) !== resultCodes.sessionEnded) throw error;
+      await this.loginManager_.renewEnded(session.ticket);
+      const renewed = this.loginManager_.session;
+      if (!renewed) throw error;
+      return this.post_(command, body, renewed, id);
+    }
   }
 
   private async openSession_(loginType: number, info: LoginInfoItem[]) {
