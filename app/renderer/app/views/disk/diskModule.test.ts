@@ -157,6 +157,17 @@ it('marks a file that only a later list holds', async () => {
   await vi.waitFor(() => expect(shown().getSelectedKids()).toHaveLength(1));
 });
 
+it('marks a file that is held before its folder is listed anew', async () => {
+  await open();
+  await store.dispatch('disk/openDirByKey', 'home');
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  delay = 5000;
+  void store.dispatch('disk/locate', { path: [folder('top')], file: 'letter.txt' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(store.state.disk!.locatedNode?.getName()).toBe('letter.txt');
+});
+
 it('shows pictures while others still arrive each second, though a listing takes longer', async () => {
   await open();
   vi.useFakeTimers();

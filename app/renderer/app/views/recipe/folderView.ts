@@ -1,4 +1,4 @@
-import { watch } from 'vue';
+import { nextTick, watch } from 'vue';
 import type { SdkError } from '@bridge';
 import type { DirItem, FileItem } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
@@ -121,7 +121,9 @@ export function folderView<Own extends object>(options: FolderViewOptions<Folder
     const root = state.rootNode;
     if (!root) return;
     const folder = path.reduce(stepInto, root);
-    await openDirNode(context, folder);
+    const listed = openDirNode(context, folder);
+    // What is held already needs no answer of the service, only a page that has shown the folder.
+    await (file && folder.getKid(file) ? nextTick() : listed);
     void renewPath(state);
     const isOpen = () => state.curNode === folder;
     if (!file || !isOpen()) return;
