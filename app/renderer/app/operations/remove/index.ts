@@ -52,7 +52,7 @@ async function removeFiles(nodes: FileNode[], { mod, contents }: OperatorOptions
     nodes,
     mod,
     goneIsDone: true,
-    request: (step) => (contents ? removeUnchanged(step, contents, space) : send(step)),
+    request: (step) => (contents ? removeUnchanged(step, contents, send) : send(step)),
   });
   if (done.length > 0) {
     takeOutOfViews(done, mod, space);

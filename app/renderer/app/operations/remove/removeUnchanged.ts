@@ -12,12 +12,12 @@ const CHANGED = { retcode: -1, retmsg: '下载期间有更新，已保留在云�
 export async function removeUnchanged(
   nodes: FileNode[],
   contents: ReadonlyMap<FileNode, string>,
-  space: Space,
+  remove: Space['remove'],
 ): Promise<BatchAnswer> {
   const now = await contentsNow(nodes);
   const changed = nodes.filter((node) => now.has(node) && now.get(node) !== contents.get(node));
   const rest = nodes.filter((node) => !changed.includes(node));
-  const { dir_list = [], file_list = [] } = rest.length > 0 ? await space.remove(rest) : {};
+  const { dir_list = [], file_list = [] } = rest.length > 0 ? await remove(rest) : {};
   return {
     dir_list: [
       ...dir_list,
