@@ -55,8 +55,12 @@ export class TreeTask extends FolderTask {
     this.options_ = placement_.options;
     this.choices_ = placement_.restored?.choices;
     this.hasBegunBefore_ = placement_.restored !== undefined;
-    // The queue is still at work on the child.
-    this.$on('subTaskChange', (child) => hasNoFolder(child) && queueMicrotask(this.giveUpIfGone_));
+    this.$on('subTaskChange', (child) => {
+      // The queue is still at work on the child.
+      if (hasNoFolder(child)) queueMicrotask(this.giveUpIfGone_);
+      // The folder was there at the retry: should it go now, that is another deletion.
+      else if (child.isDone()) this.isRetried_ = false;
+    });
     // Children are at work before the folder's turn, too.
     this.$on('statechange', this.giveUpIfGone_);
   }
@@ -123,8 +127,9 @@ export class TreeTask extends FolderTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    if (oldState === TaskState.FAIL) this.isRetried_ = true;
     super.enterState(state, oldState);
+    // Only now: restored items that had arrived before may have been told of.
+    if (oldState === TaskState.FAIL) this.isRetried_ = true;
   }
 
   protected override handleDone_(isWhole: boolean): void {

@@ -588,6 +588,25 @@ describe('a folder', () => {
     }
   });
 
+  it('is not made again without the user when it is deleted after a retry for another reason', async () => {
+    const { tree, asked, service } = world({ '/T/a': 'a', '/T/b': 'b' });
+    service.answer.mockRejectedValue(refusal(1053));
+    const task = run(await tree());
+    await reaches(task, 'error');
+    const arrived = new Promise((resolve) =>
+      task.$on('subTaskChange', (child) => child.isDone() && resolve(child)),
+    );
+    service.answer.mockImplementation(() =>
+      asked.at(-1)!.filename === 'a'
+        ? Promise.resolve({ file_exist: true })
+        : arrived.then(() => Promise.reject(refusal(1019))),
+    );
+    task.restart();
+    await vi.waitFor(() => expect(task.getErrorInfo().ret).toBe(1019));
+    await reaches(task, 'error');
+    expect(service.createDir).toHaveBeenCalledTimes(1);
+  });
+
   it('begins anew when the user tries only the failed items of it again, and it is gone', async () => {
     const { tree, asked, service, knowsAll } = world({ '/T/in/a': 'a', '/T/in/b': 'b' });
     service.answer.mockRejectedValue(refusal(1019));
