@@ -154,8 +154,8 @@ export interface FileServiceBridge {
   isRootDirectiry(path: string): boolean;
   getFolderSpace(path: string): Promise<number>;
   clearFolderSpace(folder: string, bytes: number): Promise<void>;
-  /** `clearFolderSpace` spares the first, until they are named among the others. */
-  keepEditedCopies(unsaved: string[], saved: string[]): Promise<void>;
+  /** All edited copies that the cloud has. `clearFolderSpace` deletes no others. */
+  setUploadedCopies(paths: string[]): Promise<void>;
 }
 
 /**

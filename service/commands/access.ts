@@ -58,8 +58,18 @@ export function knownPath(actor: Actor, folder: Folder): Folder[] {
 }
 
 /** What lies below the folder, as far as the caller may know of it. */
-export function sizeOf({ store, rights, caller }: Actor, folder: Folder): FolderSize {
-  return store.folders.size(folder.id, rights.sightOf(caller, folder).hidden);
+export function sizeOf(actor: Actor, folder: Folder): FolderSize {
+  return sizer(actor)(folder);
+}
+
+/** The same for many folders: where the caller's sight of a space ends is looked up once. */
+export function sizer({ store, rights, caller }: Actor): (folder: Folder) => FolderSize {
+  const hidden = new Map<number, number[]>();
+  return (folder) => {
+    const known = hidden.get(folder.space) ?? rights.sightOf(caller, folder).hidden;
+    hidden.set(folder.space, known);
+    return store.folders.size(folder.id, known);
+  };
 }
 
 export function findFile(actor: Actor, need: Need, id: string | undefined): DriveFile | undefined {

@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Folder } from '../store/folders';
 import { checkName } from '../store/names';
-import { findFolder, knownPath, may, requireFolder, sizeOf, withoutToken } from './access';
+import { findFolder, knownPath, may, requireFolder, sizeOf, sizer, withoutToken } from './access';
 import type { Actor, Commands } from './command';
 import { mapInSteps } from './inSteps';
 import { dirItem } from './items';
@@ -62,13 +62,12 @@ export const folderCommands: Commands = {
 
   *LibGetDirDetail(context, request) {
     const { folders } = context.store;
+    const sizeBelow = sizer(withoutToken(context));
     return {
       dir_info_list: yield* mapInSteps(request.dir_list, (key) => {
         const folder = findFolder(withoutToken(context), 'read', key);
         if (!folder) return undefined;
-        const bytes = request.get_all
-          ? sizeOf(withoutToken(context), folder).bytes
-          : folders.ownBytes(folder.id);
+        const bytes = request.get_all ? sizeBelow(folder).bytes : folders.ownBytes(folder.id);
         return { dir_key: key, total_file_size: bytes };
       }),
     };

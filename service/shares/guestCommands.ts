@@ -1,6 +1,6 @@
 import { resultCodes, type DirItem, type ZyvoShareDirListMsgRsp } from '@protocol';
 import { LISTING_TASK, Listings } from '../archives/listings';
-import { findFile, requireFile, requireFolder, sizeOf } from '../commands/access';
+import { findFile, requireFile, requireFolder, sizer } from '../commands/access';
 import type { CommandContext } from '../commands/command';
 import { mapInSteps } from '../commands/inSteps';
 import { dirItem, fileItem, fileItems } from '../commands/items';
@@ -40,8 +40,12 @@ export function guestCommands(core: ServiceCore, gate: ShareGate, saving: Saving
 
   /** Long transfers go on with the password that they began with. Who has given the new one needs no other. */
   function asKnownOrByPassword(context: CommandContext, key?: string, password?: string) {
-    const isKnown = gate.knows(gate.find(key), context.account.uin);
-    return isKnown ? asKnown(context, key) : byPassword(context, key, password);
+    const share = gate.find(key);
+    const { uin } = context.account;
+    if (!gate.knows(share, uin))
+      gate.checkPassword(share, { uin, network: context.network }, password);
+    gate.admit(context, share);
+    return { share, guest: through(context, share) };
   }
 
   function findArchive(
@@ -192,8 +196,9 @@ function takeBy({ share, guest }: { share: Share; guest: CommandContext }) {
 
 /** Who downloads a tree sees by them whether it has changed meanwhile. */
 function* addSizes(guest: CommandContext, { folders }: SharedItems, records: DirItem[]): Steps {
+  const sizeBelow = sizer(guest);
   for (const [place, folder] of folders.entries()) {
-    records[place].dir_detail_info = { total_file_size: sizeOf(guest, folder).bytes };
+    records[place].dir_detail_info = { total_file_size: sizeBelow(folder).bytes };
     yield;
   }
 }

@@ -421,6 +421,17 @@ describe('settings of a link', () => {
     expect(await (await page()).text()).toContain('plan.txt');
   });
 
+  it('let who is in take files for days, though nobody else may come', async () => {
+    await set({ limit_visit_count: 1 });
+    await view();
+    const order = { share_key, file_list: [{ file_id: keys.plan }] };
+    for (let day = 0; day < 3; day += 1) {
+      now += 0.9 * DAY;
+      guest = await service.signInUser(`guest${serial}`);
+      expect((await guest.command('ZyvoShareBatchDownload', order)).file_list).toHaveLength(1);
+    }
+  });
+
   it('let in no more people than the limit says when all come at once', async () => {
     await set({ limit_visit_count: 1 });
     const pages = await Promise.all(Array.from({ length: 8 }, () => page()));

@@ -1,7 +1,6 @@
 import { createHash, randomBytes } from 'node:crypto';
 import {
   existsSync,
-  mkdirSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -349,7 +348,10 @@ it('offers the saves whose upload was cancelled when the document is opened agai
   const { drive, place, opened, inCloud } = await openWithLetter(places.drive!, faults.intercept);
   const { page } = drive;
   await place.edit(drive);
-  const path = await opened(1);
+  const former = await opened(1);
+  await saveElsewhere(drive, 'Dear Ann');
+  await open(page, NAME);
+  const path = await opened(2);
   const letGo = faults.hold('/upload');
   const draft = randomBytes(3_000_000);
   writeFileSync(path, draft);
@@ -359,18 +361,17 @@ it('offers the saves whose upload was cancelled when the document is opened agai
   await button(page.getByRole('dialog'), '确定').click();
   await page.getByText(`${NAME}的修改保留在本机`).waitFor();
   letGo();
-  expect(inCloud()).toEqual({ [NAME]: digestOf('Dear Tom') });
-  // Too much for the folder, so the quit trims it.
-  const other = join(dirname(path), '../other');
-  mkdirSync(other);
-  writeFileSync(join(other, 'film'), '');
-  truncateSync(join(other, 'film'), 1.5 * 2 ** 30);
+  expect(inCloud()).toEqual({ [NAME]: digestOf('Dear Ann') });
+  // A program has saved it there. That is too much for the folder, so the quit trims it.
+  const film = join(dirname(path), '../film');
+  writeFileSync(film, '');
+  truncateSync(film, 1.5 * 2 ** 30);
   const next = await drive.restart();
-  expect([existsSync(path), existsSync(other)]).toEqual([true, false]);
+  expect([path, film, former].map((file) => existsSync(file))).toEqual([true, true, false]);
   await goTo(next.page, '文档');
   await open(next.page, NAME);
   await next.page.getByRole('dialog').getByRole('button', { name: '继续编辑' }).click();
-  expect(await opened(2)).toBe(path);
+  expect(await opened(3)).toBe(path);
   await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf(draft) });
 });
 

@@ -97,7 +97,7 @@ export class QuitSequence {
 
   /**
    * Copies that other programs edited, and the clipboard's, don't pile up. Only a main window that has
-   * saved has told which edited copies the cloud doesn't have.
+   * saved has told which edited copies the cloud has.
    */
   private async trimFolders_(hasSaved: boolean): Promise<void> {
     const { files } = this.parts_;

@@ -1,43 +1,26 @@
-import { existsSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, join, relative, sep } from 'node:path';
-import { enviroment, logger } from '../common';
+import { readdirSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { enviroment } from '../common';
 
-const { localEditPath, localEditBackupPath } = enviroment;
-const backup = basename(localEditBackupPath);
+const PART_OF_DOWNLOAD = /\.zv(dl|cfg)$/;
+
+let uploaded = new Set<string>();
+
+/** Names all edited copies whose content the cloud has. */
+export function setUploadedCopies(paths: string[]): void {
+  uploaded = new Set(paths.map((path) => resolve(path)));
+}
 
 /**
- * Whether the cloud may still have to get what lies at the path. Snapshots of edited files wait in the
- * backup folder of the local-edit folder. An edited copy is marked by an empty file there, which bears
- * the name of its folder.
+ * Whether an entry of the local-edit folder holds anything but such copies. It may be there only: a save that
+ * waits for its upload, or what a program has saved under another name, for which it offers that folder.
  */
-export function isNeededForUpload(path: string): boolean {
-  const entry = entryOf(path);
-  if (entry === undefined) return false;
-  return entry === '' || entry === backup || existsSync(markOf(entry));
-}
-
-export function keepUntilUploaded(path: string): void {
-  const entry = entryOf(path);
-  if (!entry || entry === backup) return;
+export function mayBeOnlyCopy(path: string): boolean {
+  if (dirname(path) !== resolve(enviroment.localEditPath)) return false;
+  const isKnown = (name: string) => uploaded.has(join(path, name)) || PART_OF_DOWNLOAD.test(name);
   try {
-    writeFileSync(markOf(entry), '');
-  } catch (error) {
-    logger.error(`an edited copy can't be marked: ${String(error)}`);
+    return !readdirSync(path).every(isKnown);
+  } catch {
+    return true;
   }
-}
-
-export function releaseUploaded(path: string): void {
-  const entry = entryOf(path);
-  if (entry && entry !== backup) rmSync(markOf(entry), { force: true });
-}
-
-/** The entry of the local-edit folder in which the path lies; nothing for paths elsewhere. */
-function entryOf(path: string): string | undefined {
-  if (!path.startsWith(localEditPath)) return undefined;
-  const [entry] = relative(localEditPath, path).split(sep);
-  return entry === '..' ? undefined : entry;
-}
-
-function markOf(entry: string): string {
-  return join(localEditBackupPath, entry);
 }

@@ -231,22 +231,29 @@ it('takes a backslash for a letter of a local name', async () => {
   expect(await made).toBeNull();
 });
 
-it('trims a folder by age, but keeps what waits for its upload', async () => {
+it('trims edited copies by age, but nothing that may be there only', async () => {
   const edits = enviroment.localEditPath;
   rmSync(edits, { recursive: true, force: true });
-  ['backup/u/doc', 'edited/doc', 'old/doc', 'middle/doc', 'new/doc'].forEach((path, index) => {
+  const paths = [
+    ...['backup/u/doc', 'edited/doc', 'beside/doc', 'beside/saved as', 'renamed/other'],
+    ...['old/doc', 'failed/doc.zvdl', 'new/doc'],
+  ];
+  for (const path of [...paths, 'above']) {
     mkdirSync(join(edits, path, '..'), { recursive: true });
     writeFileSync(join(edits, path), Buffer.alloc(100));
-    utimesSync(join(edits, path.split('/')[0]), index, index);
-  });
-  service.keepEditedCopies([join(edits, 'edited/doc')], []);
-  expect(await service.getFolderSpace(edits)).toBe(500);
+  }
+  paths.forEach((path, index) => utimesSync(join(edits, path.split('/')[0]), index, index));
+  const inCloud = (...folders: string[]) =>
+    service.setUploadedCopies(folders.map((name) => join(edits, name, 'doc')));
+  expect(await service.getFolderSpace(edits)).toBe(900);
+  inCloud('beside', 'renamed', 'old', 'new');
   await service.clearFolderSpace(edits, 150);
-  expect(readdirSync(edits).sort()).toEqual(['backup', 'edited', 'new']);
-  service.keepEditedCopies([], [join(edits, 'edited/doc')]);
-  await service.clearFolderSpace(edits, 100);
-  expect(readdirSync(edits).sort()).toEqual(['backup', 'new']);
-  expect(readdirSync(join(edits, 'backup'))).toEqual(['u']);
+  const kept = ['above', 'backup', 'beside', 'renamed'];
+  expect(readdirSync(edits).sort()).toEqual([...kept, 'edited', 'new'].sort());
+  inCloud('beside', 'renamed', 'edited');
+  await service.clearFolderSpace(edits, 900);
+  expect(readdirSync(edits).sort()).toEqual([...kept, 'new'].sort());
+  expect(readdirSync(join(edits, 'beside'))).toHaveLength(2);
 });
 
 it('never leaves a folder through links when it measures and deletes', async () => {

@@ -9,7 +9,7 @@ import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
 import { localFolderName } from './cloudPath';
-import { isNeededForUpload, keepUntilUploaded, releaseUploaded } from './editedCopies';
+import { mayBeOnlyCopy, setUploadedCopies } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
 import { fileRecord, type FolderContent } from './folderWalk';
@@ -248,15 +248,14 @@ export class FileService implements Served<FileServiceBridge> {
     return measure(path, (error) => logger.error('getFolderSpace error ', withoutPath(error)));
   }
 
-  /** Edited files that wait for their upload stay, whatever their age. */
+  /** Of edited files only those go that the cloud has. */
   async clearFolderSpace(folder: string, bytes: number): Promise<void> {
     const failed = (error: unknown) => logger.error('clearFolderSpace error ', error);
-    await trim(folder, bytes, isNeededForUpload, failed).catch(failed);
+    await trim(folder, bytes, mayBeOnlyCopy, failed).catch(failed);
   }
 
-  keepEditedCopies(unsaved: string[], saved: string[]): void {
-    unsaved.forEach(keepUntilUploaded);
-    saved.forEach(releaseUploaded);
+  setUploadedCopies(paths: string[]): void {
+    setUploadedCopies(paths);
   }
 
   destroy(): void {

@@ -215,6 +215,21 @@ it('keeps a note that is left empty here while somebody else has written in it',
   ]);
 });
 
+it('keeps a note that was left empty and is written in again while the service is asked for it', async () => {
+  await start(['a', 'b']);
+  const left = open();
+  type('');
+  service.delays = [0, 1000];
+  void store.dispatch('zvnote/openNote', state().noteList[1]!);
+  await vi.advanceTimersByTimeAsync(500);
+  expect(listed()).toEqual(['a']);
+  type('b again', left);
+  await settle();
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect(service.liveTexts()).toEqual(['a', 'b again']);
+});
+
 it('makes a new note of text for one that was deleted elsewhere', async () => {
   await start(['a']);
   type('a and more');

@@ -80,8 +80,10 @@ function dropEmptied(state: NoteState, note: NoteNode): Promise<void> {
   state.noteList = state.noteList.filter((each) => each !== note);
   return inTurn(note, async () => {
     try {
+      const isTheirs = state.emptied.has(note) && (await wasWrittenElsewhere(note));
+      // The user may have found it in another view meanwhile, and written on.
       if (!state.emptied.has(note)) return;
-      if (await wasWrittenElsewhere(note)) void store.dispatchIfLoaded('zvnote/catchUp');
+      if (isTheirs) void store.dispatchIfLoaded('zvnote/catchUp');
       else await discard(state, note);
     } finally {
       if (state.emptied.has(note)) forgetEdits(state, note);

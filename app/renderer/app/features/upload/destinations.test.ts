@@ -167,6 +167,17 @@ it.each(['disk', 'safebox'] as const)(
   },
 );
 
+it('puts an edited file that has lost its place in the cloud beside one of its name', async () => {
+  const callsOf = openWindow({});
+  const [task] = await uploadBack(destDir, [localFile()], {
+    ...{ mod: 'disk', key: 'lost', uploadContext: { category: 'disk' } },
+    replaced: { file_id: '', file_sha: ['old'], anywhere: true },
+  });
+  await expect.poll(() => task!.getState(), patiently).toBe('done');
+  const [[request]] = callsOf('sdk.disk.checkUploadFile');
+  expect(request).toMatchObject({ file_exist_option: 6, replaced_file: undefined });
+});
+
 it.each([
   ['files', localFile, undefined, [{ id: 180000724, code: 0, type: 0 }]],
   ['a folder', localFolder, undefined, [{ id: 180000727, code: 0 }]],

@@ -26,8 +26,10 @@ export function uploadBack(
     for (const task of unfinished) store.dispatchIfLoaded('manager/cancelTask', task);
     await Promise.all(unfinished.map(settled));
     for (const node of nodes) node.setReplaced(options.replaced);
-    const replacing = { bIgnoreConflictCheck: true, file_exist_option: true };
-    const tasks = await submit(destDir, nodes, options.uploadContext, replacing);
+    // One that is no longer in the cloud takes no other's place there.
+    const file_exist_option = Boolean(options.replaced.file_id);
+    const choices = { bIgnoreConflictCheck: true, file_exist_option };
+    const tasks = await submit(destDir, nodes, options.uploadContext, choices);
     for (const task of tasks) if (task instanceof FileTask) task.setFileDelete(!!options.delete);
     return tasks;
   };

@@ -148,7 +148,6 @@ export class LocalEditSession {
     if (hasMoved) this.tellOfRefuge(task.getName());
     const file = recordOf(this.document);
     const change = { file, stored, sha1, sent: [], givenUp: undefined };
-    void bridge().fs.keepEditedCopies([], [this.localPath]);
     void editedCopies
       .change(this.localPath, change)
       .then(() => tellOfVersions(this.document, this.space));

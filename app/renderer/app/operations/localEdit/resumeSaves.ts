@@ -1,6 +1,7 @@
 import { lastWork } from '@core/lastWork';
 import { store } from '@core/store';
 import { namespace } from '@shared/base/console';
+import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
 import { FileTask, uploadEngine, type UploadTask } from '@transfer/upload';
 import { editedCopies, type EditedCopy } from './editedCopies';
@@ -15,6 +16,8 @@ const logger = namespace('operator');
 /** Each is looked at every few seconds. What an older one still gets goes up at the next start. */
 const MOST_WATCHED = 50;
 const WATCHED_FOR = 7 * DAY;
+/** On a slow service. The list of transfers is still to be stored after it. */
+const LONGEST_SAVE = 3000;
 
 /**
  * Uploads the saves that an earlier run of the window didn't, once its transfers are listed again. The
@@ -30,9 +33,8 @@ export async function resumeSaves(): Promise<void> {
     const upload = copy.saved && !isSettled ? uploadOf(copy.saved.snapshot) : undefined;
     if (copy.saved && !upload) await deleteSnapshot(copy.saved.snapshot);
     const isSaved = state && isSameState(state, copy.stored);
-    // Its program may have given it another name: what lies in its folder is the user's.
-    if (!state && !copy.space.downloadContext.safebox) await editedCopies.forget(copy.path);
-    else if (!state || (isSaved && isLeftOfSafebox(copy))) await discard(copy);
+    if (!state) await editedCopies.forget(copy.path);
+    else if (isSaved && isLeftOfSafebox(copy)) await discard(copy);
     else if (!isSaved || (index < MOST_WATCHED && isRecent(copy, state))) {
       LocalEditSession.resume(copy, upload);
     }
@@ -41,19 +43,17 @@ export async function resumeSaves(): Promise<void> {
 
 // Saves of the last seconds come among the uploads, which the next start goes on with.
 lastWork.add(async () => {
-  await localEditWatcher.finish();
-  await keepUnsaved();
+  await Promise.race([localEditWatcher.finish(), pause(LONGEST_SAVE)]);
+  await nameUploaded();
 });
 
-/** The quit deletes old copies when they take much room, but none that holds what the cloud has not. */
-async function keepUnsaved(): Promise<void> {
+/** The quit deletes old copies when they take much room, but only what the cloud has. */
+async function nameUploaded(): Promise<void> {
   const copies = await editedCopies.all();
   const states = await Promise.all(copies.map(({ path }) => stateOf(path)));
-  const isUnsaved = ({ stored }: EditedCopy, index: number) =>
-    states[index] !== undefined && !isSameState(states[index], stored);
-  const unsaved = copies.filter(isUnsaved).map(({ path }) => path);
-  const saved = copies.map(({ path }) => path).filter((path) => !unsaved.includes(path));
-  await bridge().fs.keepEditedCopies(unsaved, saved);
+  const isUploaded = ({ stored }: EditedCopy, index: number) =>
+    states[index] !== undefined && isSameState(states[index], stored);
+  await bridge().fs.setUploadedCopies(copies.filter(isUploaded).map(({ path }) => path));
 }
 
 function isRecent({ opened }: EditedCopy, { lastModified }: FileState): boolean {
@@ -70,13 +70,12 @@ async function deleteSnapshot(path: string): Promise<void> {
   await uploadEngine.deleteSnapshot(path).catch(() => undefined);
 }
 
+/** What its program has saved beside it under another name is the user's. */
 async function discard({ path }: EditedCopy): Promise<void> {
-  const folder = path.slice(0, path.lastIndexOf('/'));
-  if (!folder.startsWith(`${bridge().env.localEditPath}/`)) return;
   await editedCopies.forget(path);
   await bridge()
-    .fs.deleteFolderRecursive(folder)
-    .catch((error: unknown) => logger.log('an edited copy has left no folder', error));
+    .fs.deleteFile(path)
+    .catch((error: unknown) => logger.error('an edited copy stays', error));
 }
 
 function uploadOf(snapshot: string): UploadTask | undefined {

@@ -9,8 +9,12 @@ const BATCH_SIZE = 100;
 const LARGEST_FILE = 1 << 20;
 /** An address names the content of its moment: an older one is asked for again. */
 const LONGEST_KEPT = 10_000;
-/** Somebody has deleted one of the files, or moved it into the safebox. */
-const GONE: unknown[] = [resultCodes.fileGone, resultCodes.safeTokenEnded];
+/** Somebody has deleted the item, or moved it into the safebox. */
+export const GONE: unknown[] = [
+  resultCodes.fileGone,
+  resultCodes.folderGone,
+  resultCodes.safeTokenEnded,
+];
 
 interface Answer {
   address?: DownloadItem;

@@ -17,8 +17,12 @@ let jobs: Map<string, TransferCallback>;
 let listing: (key?: string) => Promise<object>;
 let outages: number;
 let gone: string[];
+let goneAs: number;
 let shareAnswer: object;
-let shareRequest: (name: string, data: { dir_key?: string }) => Promise<object>;
+let shareRequest: (
+  name: string,
+  data: { dir_key?: string; dir_list?: string[] },
+) => Promise<object>;
 let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string | undefined;
@@ -41,6 +45,7 @@ beforeEach(() => {
   makeFolder = () => null;
   outages = 0;
   gone = [];
+  goneAs = resultCodes.fileGone;
   shareAnswer = {};
   shareRequest = () => Promise.resolve(shareAnswer);
   address = Promise.resolve({ download_url: 'http://address' });
@@ -49,7 +54,7 @@ beforeEach(() => {
     Promise.resolve({ file_list: [file, { ...file, file_id: 'g', filename: 'b' }], dir_list: [] });
   main = startTestWindow({
     'sdk.disk.checkDownloadFile'(_type: number, { file_id }: { file_id: string }) {
-      if (gone.includes(file_id)) return Promise.reject({ ret: resultCodes.fileGone });
+      if (gone.includes(file_id)) return Promise.reject({ ret: goneAs });
       return outages-- > 0 ? Promise.reject({ ret: -101 }) : address;
     },
     'sdk.disk.fetchDirFileListAll': (key: string) => listing(key),
@@ -180,39 +185,50 @@ it.each([
   ['own folder', {}],
   ['folder of a share link', { protocol: { protocol: true, share_key: 'key', pwd: '' } }],
 ] as const)(
-  'fetches in the end what was moved into a finished part of its %s',
+  'fetches in the end what was moved into a finished part of its %s, and looks nowhere else',
   async (_case, from) => {
-    const dirs = ['first', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
-    const moved = { ...file, file_id: 'm', filename: 'moved' };
+    const dirs = ['first', 'other', 'last'].map((name) => ({ dir_key: name, dir_name: name }));
+    const [stays, moved] = ['stays', 'moved'].map((id) => ({ ...file, file_id: id, filename: id }));
     const tree: Record<string, { file_list?: object[]; dir_list?: object[] }> = {
       d: { dir_list: dirs },
       first: { file_list: [file] },
-      last: { file_list: [moved] },
+      other: { file_list: [stays!] },
+      last: { file_list: [moved!] },
     };
+    const listed: unknown[] = [];
     listing = (key) => {
+      listed.push(key);
       if (key === 'last') Object.assign(tree, { last: {}, first: { file_list: [file, moved] } });
       return Promise.resolve(tree[key!]!);
     };
+    const sizeOf = (key: string) => (key === 'd' ? 15 : 5 * (tree[key]!.file_list?.length ?? 0));
     const sized = (dir: { dir_key: string }) => {
-      const total_file_size = 5 * (tree[dir.dir_key]!.file_list?.length ?? 0);
-      return { ...dir, dir_detail_info: { total_file_size } };
+      return { ...dir, dir_detail_info: { total_file_size: sizeOf(dir.dir_key) } };
     };
-    shareRequest = async (name, { dir_key }) => {
+    shareRequest = async (name, { dir_key, dir_list = [] }) => {
       if (name === 'ZyvoShareBatchDownload')
         return { file_list: [{ download_url: 'http://shared' }] };
-      if (name !== 'ZyvoShareDirList') return { dir_info_list: [{ total_file_size: 10 }] };
+      if (name !== 'ZyvoShareDirList') {
+        const dir_info_list = dir_list.map((key) => ({
+          dir_key: key,
+          total_file_size: sizeOf(key),
+        }));
+        return { dir_info_list };
+      }
       return { ...(await listing(dir_key)), ...(dir_key === 'd' && { dir_list: dirs.map(sized) }) };
     };
     const finished = vi.fn();
     const task = await run(create(folder, { finished, ...from }));
+    await report('stays', done);
     await report('a.txt', done);
     expect(task.getState()).toBe('process');
     await report('moved', done);
     expect(task.getState()).toBe('done');
-    expect(finished.mock.calls).toMatchObject([[{}, '2 files, 2 folders, 10 bytes']]);
+    expect(finished.mock.calls).toMatchObject([[{}, '3 files, 3 folders, 15 bytes']]);
     expect(callsOf('createDownload').map((call) => call[2])).toEqual(
-      ['/to/Work(1)/first(1)'].concat('/to/Work(1)/first(1)'),
+      ['first', 'other', 'first'].map((name) => `/to/Work(1)/${name}(1)`),
     );
+    expect(listed).toEqual(['d', 'first', 'other', 'last', 'd', 'first']);
   },
 );
 
@@ -265,10 +281,34 @@ it('looks for moved files until the service answers, and for none that the user 
   expect(task.getState()).toBe('done');
 });
 
-it.each<[string, (task: TreeTask) => readonly DownloadTask[]]>([
-  ['a retry', (task) => [task]],
-  ['a retry of the failed items', (task) => task.getSubErrorTask() as DownloadTask[]],
-])('brings by %s what the folder holds by then, where files were deleted', async (_case, tried) => {
+it('takes up nothing while it is paused, and what was moved once it goes on', async () => {
+  shareAnswer = { dir_info_list: [{ total_file_size: 10 }] };
+  const moved = { ...file, file_id: 'm', filename: 'moved' };
+  let answer = () => {};
+  listing = () => Promise.resolve({ file_list: [file] });
+  const task = await run(create(folder));
+  listing = () => new Promise((resolve) => (answer = () => resolve({ file_list: [file, moved] })));
+  await report('a.txt', done);
+  task.pause();
+  await settle();
+  answer();
+  await settle();
+  expect([task.getState(), jobs.has('moved')]).toEqual(['pause', false]);
+  task.changeState('wait');
+  await settle();
+  answer();
+  await settle();
+  await report('moved', done);
+  expect(task.getState()).toBe('done');
+});
+
+it.each<[string, string, (task: TreeTask) => readonly DownloadTask[]]>([
+  ['a retry', 'fileGone', (task) => [task]],
+  ['a retry of the failed items', 'fileGone', (task) => task.getSubErrorTask() as DownloadTask[]],
+  ['a retry', 'safeTokenEnded', (task) => [task]],
+])('brings by %s what the folder holds by then: %s', async (_case, code, tried) => {
+  goneAs = resultCodes[code as keyof typeof resultCodes];
+  shareAnswer = { dir_info_list: [{ total_file_size: 99 }] };
   const tree = (...keys: string[]) => {
     const [own, below] = keys.map((key) => ({ ...file, file_id: key, filename: key }));
     const top = { file_list: [own], dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] };

@@ -69,6 +69,20 @@ export async function listFolder(
   return { nodes: [...new Map(nodes.map((node) => [node.getId(), node])).values()], size };
 }
 
+/** The same items. Folders among them know their sizes, with all that lies below them. */
+export async function listWithSizes(options: DownloadOptions): Promise<FileNode[]> {
+  const { nodes } = await listFolder(options);
+  const folders = new Map(nodes.filter((node) => node.isDir()).map((node) => [node.getId(), node]));
+  // A link's list tells them by itself.
+  if (options.protocol || folders.size === 0) return nodes;
+  const drive = driveOf(options.shareDir?.team_uin);
+  const { dir_info_list = [] } = await drive.fetchDirInfo([...folders.keys()]);
+  for (const { dir_key = '', total_file_size = 0 } of dir_info_list) {
+    folders.get(dir_key)?.setSize(total_file_size);
+  }
+  return nodes;
+}
+
 async function requestAddress(
   { fileNode, protocol, shareDir }: Pick<DownloadOptions, 'fileNode' | 'protocol' | 'shareDir'>,
   batches?: AddressBatches,

@@ -1,5 +1,4 @@
 import { bridge } from '@shared/bridge';
-import { resultCodes } from '@protocol/resultCodes';
 import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
 import {
@@ -10,7 +9,7 @@ import {
   toErrorInfo,
   type zvTask,
 } from '../tasks';
-import { AddressBatches } from './addressBatches';
+import { AddressBatches, GONE } from './addressBatches';
 import {
   categoryOf,
   folderContent,
@@ -20,7 +19,7 @@ import {
   type RecordedProgress,
 } from './downloadOptions';
 import { recordOf } from './downloadRecord';
-import { listFolder } from './downloadRequests';
+import { listFolder, listWithSizes } from './downloadRequests';
 import type { DownloadTask } from './downloadTasks';
 import { FileTask } from './fileTask';
 
@@ -31,10 +30,8 @@ const cannotList = (failure: unknown) => ({
   msg: '解析文件夹失败',
 });
 
-interface Missed {
-  folder: TreeTask;
-  nodes: FileNode[];
-}
+/** What a folder holds now; nothing when the answer is no longer wanted. */
+type List = (folder: TreeTask) => Promise<FileNode[] | undefined>;
 
 /** Brings a cloud folder, with all that lies below it, into a local folder. */
 export class TreeTask extends FolderTask {
@@ -44,14 +41,13 @@ export class TreeTask extends FolderTask {
   private isCancelled_ = false;
   /** A crash, or a server that went away just then, leaves open whether the folder was made. */
   private mayExist_: boolean;
-  /** As the service told it when the folder was listed, with all that lies below it. */
+  /** As the service told it when the folder was listed, until its tree has been looked through again. */
   private listedSize_: number | undefined;
-  /** The keys of items that have come down and that the user has taken from the list. */
-  private readonly cleared_: string[];
   /** Of the topmost folder: the keys of all items that were found in the tree. */
   private found_: Set<string> | undefined;
-  private isLookingAgain_ = false;
-  private hasLookedAgain_ = false;
+  /** Of the topmost folder: the keys of those that the user has taken from the list. */
+  private readonly cleared_: string[];
+  private isCatchingUp_ = false;
   /** The user has tried it, or items in it, again since it was last listed. */
   private isRetried_ = false;
 
@@ -63,9 +59,6 @@ export class TreeTask extends FolderTask {
     this.hasLocalName_ = progress.localName !== undefined;
     this.mayExist_ = Boolean(options_.isResumed);
     this.cleared_ = progress.cleared ?? [];
-    this.$on('subTaskChange', (child) => {
-      if (this.isFail() && child.isIdle() && child.getParent() === this) this.isRetried_ = true;
-    });
     this.listedSize_ = progress.size;
   }
 
@@ -100,7 +93,7 @@ export class TreeTask extends FolderTask {
       treeTask_: true,
       hasPreload_: this.hasPreload_,
       hasLostSubTask_: this.isDone() ? !this.isWhole() : this.hasLostSubTask_,
-      cleared_: this.isDone() && !this.getParent() ? [] : this.cleared_,
+      cleared_: this.isDone() ? [] : this.cleared_,
       subTasks: children.map((child) => child.toRecord()),
     };
   }
@@ -111,7 +104,8 @@ export class TreeTask extends FolderTask {
   }
 
   override removeSubTasks(children: readonly zvTask[]): void {
-    this.cleared_.push(...this.keysOf_(children));
+    const { cleared_: cleared } = this.topmost_();
+    for (const key of keysOf(children)) cleared.push(key);
     super.removeSubTasks(children);
   }
 
@@ -149,89 +143,64 @@ export class TreeTask extends FolderTask {
   }
 
   protected override followQueue_(state: TaskQueueState): void {
-    const isLeftWithGone = state === TaskQueueState.FAIL && this.getSubErrorTask().some(isGone);
-    if (state === TaskQueueState.DONE && this.mayMiss_()) void this.lookAgain_();
-    else if (isLeftWithGone && this.isRetried_) void this.replaceGone_();
+    // Only a retry wakes what a failed folder holds.
+    if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
+    const hasEnded = state === TaskQueueState.DONE || state === TaskQueueState.FAIL;
+    if (hasEnded && (this.isCatchingUp_ || this.isBehind_(state))) void this.catchUp_();
     else super.followQueue_(state);
   }
 
   /**
-   * What another machine has deleted can't come down however often it is tried. A retry therefore goes by
-   * what the folder holds now.
+   * What another machine has deleted can't come down however often it is tried. What it has moved from a
+   * folder that was still to be listed into one that had been is missing in the end, and so is its size.
    */
-  private async replaceGone_(): Promise<void> {
-    if (this.isLookingAgain_) return;
-    this.isLookingAgain_ = true;
-    const isWanted = () => this.isRunning() || this.isFail();
-    try {
-      const { nodes } = await this.outlast_(() => listFolder(this.options_), isWanted).finally(
-        () => (this.isLookingAgain_ = false),
-      );
-      if (!isWanted()) return;
-      this.isRetried_ = false;
-      const there = new Set(nodes.map((node) => node.getId()));
-      const gone = (this.getSubTasks() as DownloadTask[]).filter(
-        (child) => isGone(child) && !there.has(child.getFileNode().getId()),
-      );
-      for (const key of this.keysOf_(gone)) this.allFound_().delete(key);
-      this.detach_(gone);
-      this.takeUp_(nodes);
-    } catch (failure) {
-      if (!isWanted()) return;
-      this.isRetried_ = false;
-      this.fail_(cannotList(failure));
+  private isBehind_(state: TaskQueueState): boolean {
+    if (state === TaskQueueState.FAIL) {
+      return this.isRetried_ && this.getSubErrorTask().some(isGone);
     }
-  }
-
-  private allFound_(): Set<string> {
-    const parent = this.getParent();
-    if (parent instanceof TreeTask) return parent.allFound_();
-    return (this.found_ ??= new Set(this.knownKeys_()));
-  }
-
-  /**
-   * Each folder is listed at its own moment. What another machine moves from one that was still to be listed
-   * into one that had been is missing in the end, and so is its size.
-   */
-  private mayMiss_(): boolean {
     const isWholeTree = !this.getParent() && !this.isPartial_ && this.listedSize_ !== undefined;
-    return isWholeTree && !this.hasLookedAgain_ && this.listedSize_ !== super.getSize();
+    return isWholeTree && this.listedSize_ !== super.getSize();
   }
 
-  /** Once, and not while it is paused. */
-  private async lookAgain_(): Promise<void> {
-    if (this.isLookingAgain_) return;
-    this.isLookingAgain_ = true;
-    const list = (folder: TreeTask) =>
-      this.outlast_(
-        () => listFolder(folder.options_),
-        () => this.isRunning(),
-      );
-    try {
-      const missed = await this.findMissed_(list).finally(() => (this.isLookingAgain_ = false));
-      if (!this.isRunning()) return;
-      this.hasLookedAgain_ = true;
-      for (const { folder, nodes } of missed) folder.takeUp_(nodes);
-      if (missed.length === 0) this.taskQueue_.updateTaskstate();
-    } catch (failure) {
-      if (this.isRunning()) this.fail_(cannotList(failure));
-    }
+  /** Goes by what the cloud holds now: once, and not while it is paused. Then the state is judged. */
+  private async catchUp_(): Promise<void> {
+    const isWanted = () => !this.isPause() && !this.isCancelled_;
+    if (this.isCatchingUp_ || !isWanted()) return;
+    this.isCatchingUp_ = true;
+    const isRetry = this.getSubErrTaskCount() > 0;
+    const list: List = async ({ options_ }) => {
+      const nodes = await this.outlast_(() => listWithSizes(options_), isWanted);
+      return isWanted() ? nodes : undefined;
+    };
+    const failure: unknown = await this.followCloud_(list).catch((error: unknown) => error);
+    this.isCatchingUp_ = false;
+    if (!isWanted()) return;
+    this.isRetried_ = false;
+    // What has come down stays, though its folder is gone by now.
+    if (failure && (isRetry || isOutage(failure))) return this.fail_(cannotList(failure));
+    if (!isRetry) this.listedSize_ = undefined;
+    this.taskQueue_.updateTaskstate();
   }
 
-  private async findMissed_(
-    list: (folder: TreeTask) => ReturnType<typeof listFolder>,
-  ): Promise<Missed[]> {
-    const now = await list(this).catch((failure: unknown) => {
-      if (isOutage(failure)) throw failure;
-    });
-    if (!now || now.size === super.getSize()) return [];
-    const found = this.allFound_();
-    const nodes = now.nodes.filter((node) => !found.has(node.getId()));
-    const missed: Missed[] = nodes.length > 0 ? [{ folder: this, nodes }] : [];
-    for (const child of this.getSubTasks()) {
-      if (child instanceof TreeTask) missed.push(...(await child.findMissed_(list)));
+  /** Leaves what is gone and takes up what has come, also in finished folders that have another size now. */
+  private async followCloud_(list: List): Promise<void> {
+    const nodes = await list(this);
+    if (!nodes) return;
+    const listed = new Map(nodes.map((node) => [node.getId(), node]));
+    const children = this.getSubTasks() as DownloadTask[];
+    const nodeOf = (child: DownloadTask) => listed.get(child.getFileNode().getId());
+    const gone = children.filter((child) => isGone(child) && !nodeOf(child));
+    for (const key of keysOf(gone)) this.allFound_().delete(key);
+    this.detach_(gone);
+    this.takeUp_(nodes);
+    for (const child of children) {
+      if (!(child instanceof TreeTask) || !child.isDone()) continue;
+      const node = nodeOf(child);
+      if (!node || node.getSize() === child.getSize()) continue;
+      await child.followCloud_(list).catch((failure: unknown) => {
+        if (isOutage(failure)) throw failure;
+      });
     }
-    return missed;
   }
 
   /** Some of it may be there: what had come down before a restart isn't known, nor what was only made anew. */
@@ -240,17 +209,14 @@ export class TreeTask extends FolderTask {
     this.queueSubTasks_();
   }
 
-  /** With all that lies below them. */
-  private *keysOf_(children: readonly zvTask[]): Iterable<string> {
-    for (const child of children as DownloadTask[]) {
-      yield child.getFileNode().getId();
-      if (child instanceof TreeTask) yield* child.knownKeys_();
-    }
+  private topmost_(): TreeTask {
+    const parent = this.getParent();
+    return parent instanceof TreeTask ? parent.topmost_() : this;
   }
 
-  private *knownKeys_(): Iterable<string> {
-    yield* this.cleared_;
-    yield* this.keysOf_(this.getSubTasks());
+  private allFound_(): Set<string> {
+    const top = this.topmost_();
+    return (top.found_ ??= new Set([...top.cleared_, ...keysOf(top.getSubTasks())]));
   }
 
   protected override handleDone_(isWhole: boolean): void {
@@ -300,6 +266,13 @@ export class TreeTask extends FolderTask {
 }
 
 function isGone(child: zvTask): boolean {
-  const { ret } = child.getErrorInfo();
-  return child.isFail() && (ret === resultCodes.fileGone || ret === resultCodes.folderGone);
+  return child.isFail() && GONE.includes(child.getErrorInfo().ret);
+}
+
+/** With all that lies below them. */
+function* keysOf(children: readonly zvTask[]): Iterable<string> {
+  for (const child of children as DownloadTask[]) {
+    yield child.getFileNode().getId();
+    if (child instanceof TreeTask) yield* keysOf(child.getSubTasks());
+  }
 }

@@ -7,17 +7,23 @@ import type { UploadEngine } from './uploadEngine';
 /** Milliseconds. By then another machine may have restored it. */
 const TAKEN_FOR_GONE = 5000;
 
-/** Destinations that were gone when they were last asked for. */
+/** Destinations that were gone when they were last asked for, by this key. */
 const gone = new WeakMap<FileNode, { key: string; at: number; failure: unknown }>();
 
-export function noteGone(folder: FileNode, failure: unknown): void {
-  gone.set(folder, { key: folder.getId(), at: Date.now(), failure });
+/** The task has heard that its destination is gone, and can't or mustn't make it again. */
+export function noteGone(task: UploadTask, failure: unknown): void {
+  // Others may have made it again since the task asked.
+  const key = task.getFileNode().getPdirKey();
+  gone.set(task.getDestDirNode(), { key, at: Date.now(), failure });
 }
 
-/** Throws what others have just heard of the folder. By themselves thousands would take minutes to hear it. */
-export function checkNotGone(folder: FileNode): void {
+/**
+ * Throws what others have heard of the folder just now, and since that time. By themselves thousands would
+ * take minutes to hear it.
+ */
+export function checkNotGone(folder: FileNode, since: number): void {
   const known = gone.get(folder);
-  const isNew = known && Date.now() - known.at < TAKEN_FOR_GONE;
+  const isNew = known && known.at >= Math.max(since, Date.now() - TAKEN_FOR_GONE);
   if (isNew && known.key === folder.getId()) throw known.failure;
 }
 
@@ -31,6 +37,8 @@ export async function createFolder(
   const created = await processor.createDir?.(task, folder, isRepair);
   if (!created?.dir_key) throw new Error('新建文件夹失败');
   folder.setId(created.dir_key);
+  // It may have been restored, and have its key again.
+  gone.delete(folder);
 }
 
 /**
@@ -58,7 +66,9 @@ export async function remakeDestination(
   const destDir = task.getDestDirNode();
   await remakeWithParents(destDir).catch((error: unknown) => {
     console.warn(error);
-    throw isOutage(error) ? error : failure;
+    if (isOutage(error)) throw error;
+    noteGone(task, failure);
+    throw failure;
   });
   task.getFileNode().placeIn(destDir);
 }

@@ -61,8 +61,8 @@ export class FileTask extends zvTask {
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
   private fileDelete_ = false;
-  /** The user has tried it again, and nothing was made again for that yet. */
-  private isRetried_ = false;
+  /** When the user has tried it again; 0 once its folder was made again for that. */
+  private retried_ = 0;
 
   constructor(
     private readonly engine_: UploadEngine,
@@ -95,6 +95,11 @@ export class FileTask extends zvTask {
 
   replacesExisting(): boolean {
     return this.file_exist_option === REPLACE_EXISTING;
+  }
+
+  /** The user has tried it again, and nothing was made again for that yet. */
+  isRetried(): boolean {
+    return this.retried_ > 0;
   }
 
   getFileSha1(): string[] | undefined {
@@ -157,7 +162,7 @@ export class FileTask extends zvTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    if (oldState === TaskState.FAIL) this.isRetried_ = true;
+    if (oldState === TaskState.FAIL) this.retried_ = Date.now();
     const isGivenUp = state === TaskState.PAUSE || state === TaskState.STOP;
     if (isGivenUp && oldState === TaskState.PENDING) this.withdraw_();
     if (state === TaskState.PENDING) void this.handlePending_();
@@ -188,7 +193,7 @@ export class FileTask extends zvTask {
   private async prepare_(isOver: () => boolean): Promise<void> {
     // A folder that was deleted elsewhere may have been made again.
     this.fileNode_.placeIn(this.placement_.destDir);
-    if (!this.isRetried_) checkNotGone(this.placement_.destDir);
+    checkNotGone(this.placement_.destDir, this.retried_);
     if (!isOver()) await this.lookAtFileAgain_();
     if (!isOver() && !this.uploadInfo_) await this.examine_();
     const md5 = await this.fileMd5Promise_;
@@ -271,7 +276,7 @@ export class FileTask extends zvTask {
   private async preUpload_(md5: string | undefined, isOver: () => boolean): Promise<void> {
     const hashed = this.fileSha1_!;
     const asking = this.outlast_(
-      () => this.askInPlace_(hashed, md5),
+      () => this.askInPlace_(hashed, md5, isOver),
       () => !isOver(),
     );
     this.asked_ = asking.catch(() => undefined);
@@ -288,15 +293,20 @@ export class FileTask extends zvTask {
   private async askInPlace_(
     hashed: Digests,
     md5: string | undefined,
+    isOver: () => boolean,
   ): ReturnType<typeof this.ask_> {
     try {
       return await this.ask_(hashed, md5);
     } catch (failure) {
-      if (toErrorInfo(failure).ret !== resultCodes.folderGone) throw failure;
-      noteGone(this.placement_.destDir, failure);
-      if (!this.isRetried_ || this.getParent() instanceof FolderTask) throw failure;
+      if (toErrorInfo(failure).ret !== resultCodes.folderGone || isOver()) throw failure;
+      if (!this.retried_ || this.getParent() instanceof FolderTask) {
+        noteGone(this, failure);
+        throw failure;
+      }
       await remakeDestination(this.engine_, this, failure);
-      this.isRetried_ = false;
+      this.retried_ = 0;
+      // A small one would arrive though it was cancelled.
+      if (isOver()) throw failure;
       return this.ask_(hashed, md5);
     }
   }

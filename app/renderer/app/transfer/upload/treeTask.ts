@@ -55,8 +55,12 @@ export class TreeTask extends FolderTask {
     this.options_ = placement_.options;
     this.choices_ = placement_.restored?.choices;
     this.hasBegunBefore_ = placement_.restored !== undefined;
-    // The queue is still at work on the child.
-    this.$on('subTaskChange', (child) => hasNoFolder(child) && queueMicrotask(this.giveUpIfGone_));
+    this.$on('subTaskChange', (child) => {
+      // The queue is still at work on the child.
+      if (hasNoFolder(child)) queueMicrotask(this.giveUpIfGone_);
+      // The folder was there at the retry: should it go now, that is another deletion.
+      else if (child.isDone()) this.isRetried_ = false;
+    });
     // Children are at work before the folder's turn, too.
     this.$on('statechange', this.giveUpIfGone_);
   }
@@ -92,7 +96,7 @@ export class TreeTask extends FolderTask {
 
   /** What the user takes out stays out, should the folder begin anew. */
   override removeSubTasks(children: readonly zvTask[]): void {
-    const lost = children.filter((child) => !child.isWhole());
+    const lost = children.filter((child) => !child.isDone());
     this.leftOut_ = [...this.leftOut_, ...lost.map((child) => child.getName())];
     super.removeSubTasks(children);
   }
@@ -123,8 +127,9 @@ export class TreeTask extends FolderTask {
   }
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
-    if (oldState === TaskState.FAIL) this.isRetried_ = true;
     super.enterState(state, oldState);
+    // Only now: restored items that had arrived before may have been told of.
+    if (oldState === TaskState.FAIL) this.isRetried_ = true;
   }
 
   protected override handleDone_(isWhole: boolean): void {
@@ -145,14 +150,14 @@ export class TreeTask extends FolderTask {
     // One that has failed hears of the children that the user has tried again.
     const isAtWork = this.isRunning() || this.isFail();
     const child = this.hasPreload_ && isAtWork && this.childWithoutFolder_();
-    if (child) this.giveUp_(child);
+    if (child) this.giveUp_(child as UploadTask);
   };
 
   /**
    * Nothing can follow any more, and what had arrived may be gone. Nobody's deletion is undone without the
    * user: a retry begins with all of it anew.
    */
-  private giveUp_(child: zvTask): void {
+  private giveUp_(child: UploadTask): void {
     this.choices_ = this.allChoices_();
     this.hasPreload_ = false;
     this.hasBegunBefore_ = this.fileNode_._unread = true;
@@ -160,9 +165,9 @@ export class TreeTask extends FolderTask {
     this.taskQueue_.letRun();
     this.dropChildren_();
     this.$emit('subTaskChange', child);
-    const isRetried = this.isRetried_ || this.isFail();
+    // A failed one may also have been restored with such a child.
+    const isRetried = this.isRetried_ || (this.isFail() && child.isRetried());
     if (!isRetried || !isGone(child)) return this.fail_(child.getErrorInfo());
-    this.isRetried_ = false;
     this.giveOnlyIn(this.getState(), TaskAction.RESTART);
   }
 
@@ -191,6 +196,10 @@ export class TreeTask extends FolderTask {
   /** Of a failed one. */
   lacksFolder(): boolean {
     return this.hasNoPlace_;
+  }
+
+  isRetried(): boolean {
+    return this.isRetried_;
   }
 
   private async readAgain_(): Promise<void> {

@@ -162,11 +162,36 @@ describe('a file', () => {
   it('fails without asking when another has just heard that their destination is gone', async () => {
     const { file, service, asked } = world({ '/a': 'a' });
     service.answer.mockRejectedValue(refusal(1019));
-    const [first, next] = [await file(), await file()];
-    for (const task of [first, next]) await reaches(run(task), 'error');
-    expect([asked.length, next.getErrorInfo().ret]).toEqual([1, 1019]);
-    next.restart();
+    service.createDir.mockRejectedValue(refusal(400006));
+    const queue = new zvTaskQueue({ pendingCount: 1, runningCount: 1 });
+    const tasks = [await file(), await file()];
+    queue.addTasks(tasks);
+    for (const task of tasks) await reaches(task, 'error');
+    expect([asked.length, tasks[1]!.getErrorInfo().ret]).toEqual([1, 1019]);
+
+    // A retry asks again, and tries to make it again, but only once for all.
+    const heard = Date.now();
+    await vi.waitFor(() => expect(Date.now()).toBeGreaterThan(heard));
+    queue.restart();
     await vi.waitFor(() => expect(service.createDir).toHaveBeenCalled());
+    for (const task of tasks) await reaches(task, 'error');
+    expect([asked.length, service.createDir.mock.calls.length]).toEqual([2, 1]);
+  });
+
+  it('is not sent any more when it is cancelled while its destination is made again', async () => {
+    const { file, service, asked } = world({ '/a': 'a' });
+    service.answer.mockRejectedValue(refusal(1019));
+    const task = run(await file());
+    await reaches(task, 'error');
+    let made = (_folder: { dir_key: string }) => {};
+    service.createDir.mockReturnValue(new Promise((resolve) => (made = resolve)));
+    task.restart();
+    await vi.waitFor(() => expect(service.createDir).toHaveBeenCalled());
+    task.destroy();
+    await reaches(task, 'stop');
+    made({ dir_key: 'anew' });
+    await task.whenSettled();
+    expect(asked).toHaveLength(2);
   });
 
   it('is hashed again when it has changed in a pause, and its old part is dropped', async () => {
@@ -563,6 +588,25 @@ describe('a folder', () => {
     }
   });
 
+  it('is not made again without the user when it is deleted after a retry for another reason', async () => {
+    const { tree, asked, service } = world({ '/T/a': 'a', '/T/b': 'b' });
+    service.answer.mockRejectedValue(refusal(1053));
+    const task = run(await tree());
+    await reaches(task, 'error');
+    const arrived = new Promise((resolve) =>
+      task.$on('subTaskChange', (child) => child.isDone() && resolve(child)),
+    );
+    service.answer.mockImplementation(() =>
+      asked.at(-1)!.filename === 'a'
+        ? Promise.resolve({ file_exist: true })
+        : arrived.then(() => Promise.reject(refusal(1019))),
+    );
+    task.restart();
+    await vi.waitFor(() => expect(task.getErrorInfo().ret).toBe(1019));
+    await reaches(task, 'error');
+    expect(service.createDir).toHaveBeenCalledTimes(1);
+  });
+
   it('begins anew when the user tries only the failed items of it again, and it is gone', async () => {
     const { tree, asked, service, knowsAll } = world({ '/T/in/a': 'a', '/T/in/b': 'b' });
     service.answer.mockRejectedValue(refusal(1019));
@@ -575,6 +619,21 @@ describe('a folder', () => {
     for (const child of task.getSubTasks()) child.changeState('wait');
     await reaches(task, 'done');
     expect(asked.map(({ file_sha }) => file_sha).sort()).toEqual(['a', 'b']);
+  });
+
+  it('waits for the user when it is restored with items that have failed for lack of it', async () => {
+    const { tree, service, knowsAll, restore } = world({ '/T/a': 'a', '/T/b': 'b' });
+    service.answer.mockRejectedValue(refusal(1053));
+    const task = run(await tree());
+    await reaches(task, 'error');
+    const record = JSON.parse(JSON.stringify(task.toRecord()).replaceAll('1053', '1019')) as object;
+    const restored = run(await restore(record));
+    await vi.waitFor(() => expect(restored.getErrorInfo().ret).toBe(1019));
+    await new Promise((resolve) => setTimeout(resolve));
+    expect([restored.getState(), service.createDir.mock.calls.length]).toEqual(['error', 1]);
+    knowsAll();
+    restored.restart();
+    await reaches(restored, 'done');
   });
 
   it('recorded before its turn reads its local folder again', async () => {
