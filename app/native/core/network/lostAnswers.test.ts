@@ -535,4 +535,15 @@ it('makes one copy when it is asked for again after an outage, and another when 
   expect(copies()).toEqual([1, 1]);
   await copy();
   expect(copies()).toEqual([2, 2]);
+
+  faults.plan('DiskDirFileBatchCopy', { kind: 'lose answer' }, 2);
+  await expect(copy()).rejects.toMatchObject({ code: coreCodes.notConnected });
+  expect(copies()).toEqual([3, 3]);
+  const file_list = files.list(id, 'name').map(({ key }) => ({ file_id: key }));
+  await relq.send(
+    commandNumbers.DiskDirFileBatchDelete,
+    encodeRequest('DiskDirFileBatchDelete', { file_list }),
+  );
+  await copy();
+  expect(copies()).toEqual([4, 1]);
 });

@@ -115,6 +115,8 @@ export class RelqSDKJSObject {
       copyingCommands.has(command) && `${command} ${Buffer.from(body).toString('base64')}`;
     const id = (copy && this.openCopies_.get(copy)) || randomUUID();
     if (copy) this.openCopies_.delete(copy);
+    // It may delete what was copied, and then the same copy is meant anew.
+    else this.openCopies_.clear();
     try {
       return await this.sendInSession_(command, body, id);
     } catch (error) {
