@@ -531,6 +531,9 @@ it('makes one copy when it is asked for again after an outage, and another when 
   faults.plan('DiskDirFileBatchCopy', { kind: 'lose answer' }, 2);
   await expect(copy()).rejects.toMatchObject({ code: coreCodes.notConnected });
   expect(copies()).toEqual([1, 1]);
+  // An upload makes its folders meanwhile.
+  const made = encodeRequest('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: newName() });
+  await relq.send(commandNumbers.DiskDirCreate, made);
   await copy();
   expect(copies()).toEqual([1, 1]);
   await copy();

@@ -36,6 +36,19 @@ const copyingCommands = new Set<number>([
   commandNumbers.ZyvoTeamDirFileCopyFromZyvo,
 ]);
 
+/** What transfers, notes and settings send at any time. What was copied stays where it is. */
+const backgroundCommands = new Set<number>([
+  commandNumbers.CloudConfigSet,
+  commandNumbers.DiskDirCreate,
+  commandNumbers.DiskFileUpload,
+  commandNumbers.NoteModify,
+  commandNumbers.NotePreUpload,
+  commandNumbers.SafeBoxDirCreate,
+  commandNumbers.ShareDirFileUpload,
+  commandNumbers.ShareDirSubDirCreate,
+  commandNumbers.ZyvoTeamDirCreate,
+]);
+
 const outages = new Set<number>([coreCodes.notConnected, coreCodes.timedOut]);
 
 const COMMAND = /^zyvo\.common\.(\d+)$/;
@@ -116,7 +129,7 @@ export class RelqSDKJSObject {
     const id = (copy && this.openCopies_.get(copy)) || randomUUID();
     if (copy) this.openCopies_.delete(copy);
     // It may delete what was copied, and then the same copy is meant anew.
-    else this.openCopies_.clear();
+    else if (!backgroundCommands.has(command)) this.openCopies_.clear();
     try {
       return await this.sendInSession_(command, body, id);
     } catch (error) {

@@ -82,9 +82,12 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
   const run = async () => {
     const running = runner.run();
     underWay.add(running);
-    await running;
-    underWay.delete(running);
-    progress.end();
+    try {
+      await running;
+    } finally {
+      underWay.delete(running);
+      progress.end();
+    }
   };
   await run();
   while (error && (await wantsTheRest(batch, error, runner))) {

@@ -9,7 +9,7 @@ import type {
 import { headOf } from '@protocol/commands';
 import { bridge } from '../bridge';
 import { bussType } from '../base/businessTypes';
-import { noticingTokenEnd } from './safeTokenEnd';
+import { bringsSafeToken, noticingTokenEnd } from './safeTokenEnd';
 import { noticed, noticingRefusals } from './teamRefusals';
 
 /** Requests for one space: the user's own drive, or the team space that is current. */
@@ -49,7 +49,8 @@ export class BaseService {
     data: CommandRequest<Name> = {},
     extReqHead: ExtReqHead = headOf(this.space()),
   ): Promise<CommandAnswer<Name>> {
-    const answer = noticingTokenEnd(bridge().relq.invoke({ name, extReqHead, data }), name);
+    const request = bridge().relq.invoke({ name, extReqHead, data });
+    const answer = bringsSafeToken(data) ? noticingTokenEnd(request) : request;
     const isOfTeam = extReqHead.buss_type === bussType.ZYVO_TEAM;
     return isOfTeam ? noticed(answer, extReqHead.zyvo_team_info?.team_uin) : answer;
   }

@@ -3,7 +3,7 @@ import type { CommandAnswer, CommandName } from '@protocol';
 import { bridge } from '../bridge';
 import { resultCodes } from '@protocol/resultCodes';
 import { account } from './account';
-import { noticeTokenEnd } from './safeTokenEnd';
+import { bringsSafeToken, noticeTokenEnd } from './safeTokenEnd';
 
 let loginUin: number | string | undefined;
 
@@ -19,7 +19,7 @@ export const request = {
     try {
       return await bridge().relq.invoke(command);
     } catch (error) {
-      noticeTokenEnd(error, command.name);
+      if (bringsSafeToken(command.data)) noticeTokenEnd(error);
       throw isLoginOver(error as SdkError)
         ? { ...(error as SdkError), errorType: 'login:invalid' }
         : error;

@@ -1,5 +1,4 @@
 import type { SdkError } from '@bridge';
-import type { CommandName } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 
 let listener = () => {};
@@ -9,24 +8,21 @@ export function whenSafeTokenEnds(locked: () => void): void {
   listener = locked;
 }
 
-/**
- * The drive's own commands bring no token. Refused so, they have met what another machine has moved into
- * the safebox, which may be open here.
- */
-export function noticeTokenEnd(failure: unknown, command = ''): void {
-  const isLocked = (failure as SdkError | undefined)?.ret === resultCodes.safeTokenEnded;
-  if (isLocked && !command.startsWith('Disk')) listener();
+/** For requests about the safebox. Any other is refused so when it meets what another machine has moved in. */
+export function noticeTokenEnd(failure: unknown): void {
+  if ((failure as SdkError | undefined)?.ret === resultCodes.safeTokenEnded) listener();
+}
+
+export function bringsSafeToken(data: object = {}): boolean {
+  return 'safe_token' in data || 'local_safe_token' in data;
 }
 
 /** The request's answer or failure, as it is. */
-export async function noticingTokenEnd<Answer>(
-  request: Promise<Answer>,
-  command?: CommandName,
-): Promise<Answer> {
+export async function noticingTokenEnd<Answer>(request: Promise<Answer>): Promise<Answer> {
   try {
     return await request;
   } catch (failure) {
-    noticeTokenEnd(failure, command);
+    noticeTokenEnd(failure);
     throw failure;
   }
 }

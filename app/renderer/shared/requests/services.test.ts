@@ -2,10 +2,12 @@
 import { beforeEach, describe, expect, it } from 'vitest';
 import type { RelqRequestRecord } from '@bridge';
 import { fakeBridge, type FakeBridge } from '@bridge/fake';
+import { resultCodes } from '@protocol/resultCodes';
 import { FileNode } from '../model/fileNode';
 import { createDiskService } from './diskService';
 import { namespace as diskServices } from './diskServices';
 import { namespace as indepPwdServices } from './indepPwdServices';
+import { whenSafeTokenEnds } from './safeTokenEnd';
 import { SearchService } from './searchService';
 import { ShareService } from './shareService';
 
@@ -256,6 +258,19 @@ describe('typed calls', () => {
     await call();
     expect(main.calls).toStrictEqual([[`sdk.disk.${member}`, ...args]]);
   });
+});
+
+it('takes the safebox for locked by requests that brought its token, and by no others', async () => {
+  let locks = 0;
+  whenSafeTokenEnds(() => (locks += 1));
+  useBridge({ 'relq.invoke': () => Promise.reject({ ret: resultCodes.safeTokenEnded }) });
+  // Another machine has moved the item in, and the safebox is open here.
+  await expect(drive().fetchDirInfo(['moved in'])).rejects.toBeDefined();
+  expect(locks).toBe(0);
+  await expect(
+    drive().removeSafeBoxDirFile({ fileNodes, safeToken: 'ended' }),
+  ).rejects.toBeDefined();
+  expect(locks).toBe(1);
 });
 
 it('keeps one object for each space, and tells its team in every later head', async () => {
