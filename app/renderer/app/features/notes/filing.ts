@@ -8,9 +8,10 @@ import { inTurn, saveWhole, unsavedNotes } from './saving';
 
 /** The note reaches the recycle bin with its last text and pictures, or stays: the failed save has said why. */
 export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
+  const text = note.getContent();
   if (note.getId() && !(await saveWhole(state, note))) return;
-  await inTurn(note, () => discard(state, note));
-  if (note.getId()) zvToast.ok('笔记已删除');
+  await inTurn(note, () => discard(state, note, text));
+  if (note.getId() && note.hasDeleted()) zvToast.ok('笔记已删除');
 }
 
 export async function removeNotePermently(state: NoteState, note: NoteNode): Promise<void> {

@@ -230,6 +230,27 @@ it('keeps a note that was left empty and is written in again while the service i
   expect(service.liveTexts()).toEqual(['a', 'b again']);
 });
 
+it.each([
+  ['its deletion', 'b'],
+  ['the save before its deletion', 'b, changed'],
+])('keeps what is written on in a note during %s', async (_what, deleted) => {
+  await start(['a', 'b']);
+  const kept = 'b, and on';
+  type(deleted);
+  service.delays = [1000];
+  void store.dispatch('zvnote/removeNote', open());
+  await vi.advanceTimersByTimeAsync(500);
+  type(kept);
+  await settle();
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect([service.liveTexts(), listed()]).toEqual([
+    ['a', kept],
+    [kept, 'a'],
+  ]);
+  expect(service.notes.get('2')).toMatchObject({ text: deleted, isDeleted: true });
+});
+
 it('makes a new note of text for one that was deleted elsewhere', async () => {
   await start(['a']);
   type('a and more');

@@ -4,7 +4,9 @@ import { resultCodes } from '@protocol/resultCodes';
 import { NoteNode } from '@shared/model/noteNode';
 import { countDraft, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
+import { addressOf } from './previewAddresses';
 import { awaitsPicture, inTurn, saveNote } from './saving';
+import { replacePreviews } from './storedForm/previews';
 import { findStored, takeId, unanswered } from './writing';
 
 /** The last call wins. Unsaved text is never replaced by what the service has. */
@@ -62,12 +64,22 @@ export function removeLocalNote(state: NoteState, note: NoteNode): void {
   void openNote(state, state.noteList[place] ?? state.noteList.at(-1));
 }
 
-/** A note of the service goes to the recycle bin with its last saved text; a draft just goes. */
-export async function discard(state: NoteState, note: NoteNode): Promise<void> {
+/**
+ * A note of the service goes to the recycle bin with its last saved text; a draft just goes. Who has written on
+ * since it held `text` keeps the note: its next save makes a new one.
+ */
+export async function discard(
+  state: NoteState,
+  note: NoteNode,
+  text = note.getContent(),
+): Promise<void> {
   if (note.hasDeleted()) return;
   const wantedId = state.wantedIds.get(note);
   if (wantedId) takeId(state, note, wantedId);
   if (note.getId()) await noteService.deleteNote({ note_ids: [note.getId()] });
+  if (note.isChanged() && note.getContent() !== replacePreviews(text, addressOf)) {
+    return recount(state);
+  }
   note.setDeleted(true);
   forgetEdits(state, note);
   if (state.drafts.delete(note)) countDraft(state, note, -1);
