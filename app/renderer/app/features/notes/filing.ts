@@ -26,8 +26,11 @@ export function revertNote(state: NoteState, note: NoteNode): Promise<void> {
   return inTurn(note, async () => {
     if (!note.hasDeleted()) return;
     const { rsp_item_list } = await noteService.restoreRecycleNote({ note_ids: [note.getId()] });
-    if (!rsp_item_list?.some(({ retcode }) => !retcode)) throw new Error('笔记还原失败');
     recount(state);
+    if (!rsp_item_list?.some(({ retcode }) => !retcode)) {
+      void loadNotes(state, true);
+      throw new Error('笔记还原失败');
+    }
     if (state.curGroupId < 0) removeLocalNote(state, note);
     else void loadNotes(state, true);
     note.setDeleted(false);
