@@ -3,14 +3,17 @@ import { zvToast } from '@shared/ui';
 import { nameGroupOf, recount } from './counts';
 import { loadNotes, switchGroup } from './listing';
 import { ALL_NOTES, noteService, UNGROUPED, type NoteGroup, type NoteState } from './noteState';
-import { discard, removeLocalNote } from './opening';
+import { discard, isWrittenOn, removeLocalNote } from './opening';
 import { inTurn, saveWhole, unsavedNotes } from './saving';
 
-/** The note reaches the recycle bin with its last text and pictures, or stays: the failed save has said why. */
+/**
+ * The note reaches the recycle bin with its last text and pictures, or stays: the failed save has said why, or the
+ * user has written on meanwhile.
+ */
 export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
   const text = note.getContent();
   if (note.getId() && !(await saveWhole(state, note))) return;
-  await inTurn(note, () => discard(state, note, text));
+  await inTurn(note, async () => isWrittenOn(note, text) || discard(state, note));
   if (note.getId() && note.hasDeleted()) zvToast.ok('笔记已删除');
 }
 

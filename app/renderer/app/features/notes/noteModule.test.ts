@@ -8,6 +8,7 @@ import { NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { keepDrafts, noteModule, unsavedNotes } from './index';
 import { ModelService } from './modelService';
+import { previewAddresses } from './previewAddresses';
 
 let service: ModelService;
 const state = () => store.state.zvnote!;
@@ -231,24 +232,23 @@ it('keeps a note that was left empty and is written in again while the service i
 });
 
 it.each([
-  ['its deletion', 'b'],
-  ['the save before its deletion', 'b, changed'],
-])('keeps what is written on in a note during %s', async (_what, deleted) => {
+  ['its deletion', 'b', true],
+  ['the save before its deletion', 'b, changed', false],
+])('keeps a note that is written on during %s', async (_what, before, isDeleted) => {
   await start(['a', 'b']);
-  const kept = 'b, and on';
-  type(deleted);
+  const text = 'b, and on';
+  type(before);
   service.delays = [1000];
   void store.dispatch('zvnote/removeNote', open());
   await vi.advanceTimersByTimeAsync(500);
-  type(kept);
-  await settle();
+  type(text);
   void store.dispatch('zvnote/autoSave');
   await settle();
   expect([service.liveTexts(), listed()]).toEqual([
-    ['a', kept],
-    [kept, 'a'],
+    ['a', text],
+    [text, 'a'],
   ]);
-  expect(service.notes.get('2')).toMatchObject({ text: deleted, isDeleted: true });
+  expect(service.notes.get('2')).toMatchObject({ text: isDeleted ? before : text, isDeleted });
 });
 
 it('makes a new note of text for one that was deleted elsewhere', async () => {
@@ -391,6 +391,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(10_000 + time);
   expect(service.liveTexts()).toEqual(['a']);
   const text = 'a<img src="http://b">';
+  previewAddresses.set('blob:b', 'http://b');
   type(text, note);
   void store.dispatch('zvnote/autoSave');
   await settle();
