@@ -520,22 +520,25 @@ it('repeats a refusal, although nothing stands in the way any more', async () =>
   await expect(sent).rejects.toMatchObject({ code: resultCodes.folderNameTaken });
 });
 
-it.each(['DiskRecycleDirFileBatchRestore', 'SafeBoxMoveIn', 'SafeBoxMoveOut'] as const)(
-  'tells what came of %s when it is asked for again after an outage',
-  async (command) => {
-    vi.useFakeTimers({ toFake: ['performance'] });
-    onTestFinished(() => void vi.useRealTimers());
-    // The outage outlasts all tries.
-    beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
-    const request = encodeRequest(command, await cases[command](), head);
-    const send = () => relq.send(commandNumbers[command], request);
-    faults.plan(command, { kind: 'lose answer' }, 2);
-    await expect(send()).rejects.toMatchObject({ code: coreCodes.notConnected });
-    // The computer slept through the night.
-    hours += 9;
-    expect(JSON.stringify(decodeAnswer(command, await send()))).not.toMatch(/"retcode":-?[1-9]/);
-  },
-);
+it.each([
+  'DiskRecycleDirFileBatchRestore',
+  'DiskRecycleDirFileClear',
+  'SafeBoxMoveIn',
+  'SafeBoxMoveOut',
+  'ZyvoTeamRecycleDirFileClear',
+] as const)('tells what came of %s when it is asked for again after an outage', async (command) => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  // The outage outlasts all tries.
+  beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
+  const request = encodeRequest(command, await cases[command](), head);
+  const send = () => relq.send(commandNumbers[command], request);
+  faults.plan(command, { kind: 'lose answer' }, 2);
+  await expect(send()).rejects.toMatchObject({ code: coreCodes.notConnected });
+  // The computer slept through the night.
+  hours += 9;
+  expect(JSON.stringify(decodeAnswer(command, await send()))).not.toMatch(/"retcode":-?[1-9]/);
+});
 
 it('makes one copy when it is asked for again after an outage, and another when that has come', async () => {
   vi.useFakeTimers({ toFake: ['performance'] });

@@ -40,8 +40,10 @@ const addingCommands = [
 /** A second one would copy once more, or be told that the items are no longer where they were. */
 const resumedCommands = new Set<number>([
   ...addingCommands,
+  commandNumbers.DiskRecycleDirFileClear,
   commandNumbers.SafeBoxMoveIn,
   commandNumbers.SafeBoxMoveOut,
+  commandNumbers.ZyvoTeamRecycleDirFileClear,
 ]);
 
 /** They take away nothing that others have brought. Transfers, notes and settings send most of them, at any time. */
