@@ -121,10 +121,14 @@ export class FileTask extends zvTask {
     };
   }
 
-  /** Of a file that has arrived: it was to replace one that had changed, so both are there. */
+  /**
+   * Of a file that has arrived: it was to replace one that had changed, so both are there. Where the other is
+   * gone it has its own name.
+   */
   hasKeptBoth(): boolean {
     const replaced = this.replacesExisting() && this.fileNode_.getReplaced()?.file_id;
-    return Boolean(replaced) && this.uploadInfo_?.fileId !== replaced;
+    const { fileId, filename } = this.uploadInfo_ ?? {};
+    return Boolean(replaced) && fileId !== replaced && filename !== this.getName();
   }
 
   /** The local file is a snapshot, to be removed when the task is done or destroyed. */
