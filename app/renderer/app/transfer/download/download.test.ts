@@ -263,12 +263,12 @@ it('fetches what was moved into a folder that was done before a restart, and not
 });
 
 it('looks for moved files until the service answers, and for none that the user has cleared', async () => {
-  const files = ['a', 'b'].map((id) => ({ ...file, file_id: id, filename: id }));
+  const files = ['a', 'given up', 'b'].map((id) => ({ ...file, file_id: id, filename: id }));
   shareAnswer = { dir_info_list: [{ total_file_size: 15 }] };
   listing = () => Promise.resolve({ file_list: files });
   const first = (await run(create(folder))) as TreeTask;
   await report('a', done);
-  first.removeSubTask(first.getSubTasks()[0]!);
+  first.removeSubTasks(first.getSubTasks().slice(0, 2));
   jobs.clear();
   const task = await run(restoreDownload(first.toRecord())!);
   files.push({ ...file, file_id: 'm', filename: 'moved' });

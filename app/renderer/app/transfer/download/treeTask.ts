@@ -34,7 +34,10 @@ export class TreeTask extends FolderTask {
   private isCancelled_ = false;
   /** A crash, or a server that went away just then, leaves open whether the folder was made. */
   private mayExist_: boolean;
-  /** As the service told it when the folder was listed, until its tree has been looked through again. */
+  /**
+   * As the service told it when the folder was listed, until its tree has been looked through again. Not a
+   * number where it has to be in any case.
+   */
   private listedSize_: number | undefined;
   /** Of the topmost folder: the keys of all items that were found in the tree. */
   private found_: Set<string> | undefined;
@@ -52,7 +55,8 @@ export class TreeTask extends FolderTask {
     this.hasLocalName_ = progress.localName !== undefined;
     this.mayExist_ = Boolean(options_.isResumed);
     this.cleared_ = progress.cleared ?? [];
-    this.listedSize_ = progress.size;
+    // Its record tells no size of what the user has given up.
+    this.listedSize_ = progress.hasLostSubTask ? NaN : progress.size;
   }
 
   getFileNode(): FileNode {
