@@ -187,9 +187,14 @@ export abstract class ParentTask extends zvTask {
 
   protected followQueue_(state: TaskQueueState): void {
     if (state === TaskQueueState.DONE) this.complete();
-    else if (state === TaskQueueState.FAIL) this.reject();
+    else if (state === TaskQueueState.FAIL && !this.canGoOn_()) this.reject();
     else if (state === TaskQueueState.PAUSE) this.pauseNoAction();
     else if (state === TaskQueueState.RUNNING) this.followRunning_();
+  }
+
+  /** It is paused, and so is some of what it holds: what has failed is told once the rest has ended. */
+  private canGoOn_(): boolean {
+    return this.isPause() && this.childTasks_.some((child) => child.isPause());
   }
 
   /** A pause that is queued ahead is not undone by a report from before it. */
