@@ -50,7 +50,7 @@ it('lets a repetition wait for the command that is under way', async () => {
   expect(await user.command('DiskUserInfoGet', {})).toMatchObject({ file_total: 1000 });
 });
 
-it('keeps the answers of an account apart, for some minutes, and within their room', async () => {
+it('keeps the answers of an account apart, for a day, and within their room', async () => {
   const [first, own] = [randomUUID(), randomUUID()];
   const clip = (who: TestUser, id: string) => {
     const dir_list = [{ dir_key: who.mainFolder }];
@@ -73,7 +73,7 @@ it('keeps the answers of an account apart, for some minutes, and within their ro
   expect(await clip(other, first)).toBe(keys[1]);
   expect(await clip(user, first)).not.toBe(keys[0]);
 
-  time += 11 * 60_000;
+  time += 25 * 3_600_000;
   expect(await clip(other, first)).not.toBe(keys[1]);
   expect(database.prepare('SELECT count(*) FROM answers').pluck().get()).toBe(1);
 });

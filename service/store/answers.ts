@@ -2,7 +2,8 @@ import { createHash } from 'node:crypto';
 import type { Database } from './database';
 import { seal, unseal } from './sealing';
 
-const KEPT_FOR = 10 * 60 * 1000;
+/** A computer that has slept through the night sends again in the morning what the sleep has cut off. */
+const KEPT_FOR = 24 * 60 * 60 * 1000;
 /** An account's newest answers that fit stay; others' are never touched. */
 const BYTES_OF_ACCOUNT = 16 * 1024 * 1024;
 const BYTES_OF_ROW = 512;

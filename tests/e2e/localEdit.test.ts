@@ -340,7 +340,7 @@ it.each<[string, (desktop: TestDesktop) => Place | Promise<Place>, (drive: OpenD
     const expected = { [NAME]: digestOf(text) };
     await expect.poll(() => cloudTree(service, user.mainFolder), patiently).toEqual(expected);
   }
-  await page.getByText(`你的版本另存到“全部”，名为${NAME}`).waitFor();
+  await page.getByText(`你的版本另存到个人云盘的“全部”，名为${NAME}`).waitFor();
 });
 
 it('offers the saves whose upload was cancelled when the document is opened again', async () => {

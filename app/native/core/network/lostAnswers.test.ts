@@ -37,6 +37,8 @@ let user: TestUser;
 let relq: RelqSDKJSObject;
 let head: ExtReqHead | undefined;
 let accounts = 0;
+/** How far the service's clock is ahead. */
+let hours = 0;
 
 /** What the service answered to each request with an id, whether it arrived or not. */
 let answers: { id: string; code: string; body: Buffer }[];
@@ -45,6 +47,7 @@ let beforeRepetition: () => Promise<unknown>;
 beforeAll(async () => {
   service = await startTestService({
     log: () => {},
+    now: () => Date.now() + hours * 3_600_000,
     async intercept(request, response) {
       const id = request.headers['x-request-id'] as string | undefined;
       if (id && answers.some((known) => known.id === id)) await beforeRepetition();
@@ -515,6 +518,26 @@ it('repeats a refusal, although nothing stands in the way any more', async () =>
   beforeRepetition = () => user.command('DiskDirFileBatchDelete', { dir_list: [taken] });
   const sent = sendLosingAnswer('DiskDirCreate', place);
   await expect(sent).rejects.toMatchObject({ code: resultCodes.folderNameTaken });
+});
+
+it.each([
+  'DiskRecycleDirFileBatchRestore',
+  'DiskRecycleDirFileClear',
+  'SafeBoxMoveIn',
+  'SafeBoxMoveOut',
+  'ZyvoTeamRecycleDirFileClear',
+] as const)('tells what came of %s when it is asked for again after an outage', async (command) => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  // The outage outlasts all tries.
+  beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
+  const request = encodeRequest(command, await cases[command](), head);
+  const send = () => relq.send(commandNumbers[command], request);
+  faults.plan(command, { kind: 'lose answer' }, 2);
+  await expect(send()).rejects.toMatchObject({ code: coreCodes.notConnected });
+  // The computer slept through the night.
+  hours += 9;
+  expect(JSON.stringify(decodeAnswer(command, await send()))).not.toMatch(/"retcode":-?[1-9]/);
 });
 
 it('makes one copy when it is asked for again after an outage, and another when that has come', async () => {

@@ -29,15 +29,26 @@ const changingCommands = new Set<number>([
   commandNumbers.ZyvoTeamDirFileCopyFromZyvo,
 ]);
 
-const copyingCommands = new Set<number>([
+const addingCommands = [
   commandNumbers.DiskDirFileBatchCopy,
+  commandNumbers.DiskRecycleDirFileBatchRestore,
   commandNumbers.ShareDirDirFileCopyFromZyvo,
   commandNumbers.ShareDirDirFileCopyToZyvo,
   commandNumbers.ZyvoTeamDirFileCopyFromZyvo,
+];
+
+/** A second one would copy once more, or be told that the items are no longer where they were. */
+const resumedCommands = new Set<number>([
+  ...addingCommands,
+  commandNumbers.DiskRecycleDirFileClear,
+  commandNumbers.SafeBoxMoveIn,
+  commandNumbers.SafeBoxMoveOut,
+  commandNumbers.ZyvoTeamRecycleDirFileClear,
 ]);
 
-/** What transfers, notes and settings send at any time. What was copied stays where it is. */
-const backgroundCommands = new Set<number>([
+/** They take away nothing that others have brought. Transfers, notes and settings send most of them, at any time. */
+const harmlessCommands = new Set<number>([
+  ...addingCommands,
   commandNumbers.CloudConfigSet,
   commandNumbers.DiskDirCreate,
   commandNumbers.DiskFileUpload,
@@ -62,10 +73,10 @@ export class RelqSDKJSObject {
   /** Told when items have gone where their names are secret. */
   itemsHidden: () => void = () => {};
   /**
-   * Ids of copies that an outage has left open. Who asks for the same once more means that one, which the
-   * service may have made, and not a second.
+   * Ids of what an outage has left open. Who asks for the same once more means that one, which the service
+   * may have carried out, and not a second.
    */
-  private readonly openCopies_ = new Map<string, string>();
+  private readonly openRequests_ = new Map<string, string>();
   private agent_ = '';
   private isClosed_ = false;
 
@@ -124,16 +135,16 @@ export class RelqSDKJSObject {
   async send(command: number, body: Uint8Array): Promise<Buffer> {
     // However often the command has to be sent, the service carries it out once.
     if (isRepeatable(command)) return this.sendInSession_(command, body);
-    const copy =
-      copyingCommands.has(command) && `${command} ${Buffer.from(body).toString('base64')}`;
-    const id = (copy && this.openCopies_.get(copy)) || randomUUID();
-    if (copy) this.openCopies_.delete(copy);
-    // It may delete what was copied, and then the same copy is meant anew.
-    else if (!backgroundCommands.has(command)) this.openCopies_.clear();
+    const request =
+      resumedCommands.has(command) && `${command} ${Buffer.from(body).toString('base64')}`;
+    const id = (request && this.openRequests_.get(request)) || randomUUID();
+    if (request) this.openRequests_.delete(request);
+    // It may take away what was copied, and then the same copy is meant anew.
+    if (!harmlessCommands.has(command)) this.openRequests_.clear();
     try {
       return await this.sendInSession_(command, body, id);
     } catch (error) {
-      if (copy && outages.has(failureCode(error))) this.openCopies_.set(copy, id);
+      if (request && outages.has(failureCode(error))) this.openRequests_.set(request, id);
       throw error;
     }
   }

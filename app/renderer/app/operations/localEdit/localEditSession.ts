@@ -183,7 +183,9 @@ export class LocalEditSession {
   private tellOfRefuge(name: string): void {
     const [before, now] = [name, this.document.getName()].map((each) => zvLimit(each));
     const { home, downloadContext } = this.space;
-    const message = `${before}原来的文件夹已不可用，你的版本另存到“${home.name}”，名为${now}`;
+    // A team's top folder has the same name as the drive's.
+    const place = `${downloadContext.safebox ? '' : '个人云盘的'}“${home.name}”`;
+    const message = `${before}原来的文件夹已不可用，你的版本另存到${place}，名为${now}`;
     // What names something of the safebox doesn't wait for its user.
     if (downloadContext.safebox) zvToast.info({ message, duration: 10_000 });
     else zvToast.info({ message, actionText: '知道了', actionClick: () => {} });

@@ -40,7 +40,7 @@ const TASKS_AHEAD = 64;
 export interface FileTaskOptions extends Placement {
   /** It takes the place of a file of its name. */
   file_exist_option?: boolean;
-  restored?: Partial<TaskOptions> & { tmpFileId?: string };
+  restored?: Partial<TaskOptions> & { tmpFileId?: string; isRetried?: boolean };
 }
 
 /** Uploads one file: hashes it, asks the service whether and where to send it, and sends it. */
@@ -74,6 +74,7 @@ export class FileTask extends zvTask {
     const otherwise = restored ? undefined : KEEP_BOTH;
     this.file_exist_option = file_exist_option ? REPLACE_EXISTING : otherwise;
     this.tmpFileId_ = restored?.tmpFileId;
+    if (restored?.isRetried) this.retried_ = Date.now();
   }
 
   getFileNode(): LocalFileNode {
@@ -121,10 +122,14 @@ export class FileTask extends zvTask {
     };
   }
 
-  /** Of a file that has arrived: it was to replace one that had changed, so both are there. */
+  /**
+   * Of a file that has arrived: it was to replace one that had changed, so both are there. Where the other is
+   * gone it has its own name.
+   */
   hasKeptBoth(): boolean {
     const replaced = this.replacesExisting() && this.fileNode_.getReplaced()?.file_id;
-    return Boolean(replaced) && this.uploadInfo_?.fileId !== replaced;
+    const { fileId, filename } = this.uploadInfo_ ?? {};
+    return Boolean(replaced) && fileId !== replaced && filename !== this.getName();
   }
 
   /** The local file is a snapshot, to be removed when the task is done or destroyed. */

@@ -108,6 +108,7 @@ function* restoreTask(
         restored: {
           ...restored,
           tmpFileId: text(stored.tmpFileId_),
+          isRetried: stored.isRetried_ === true,
           processed: restored.state === TaskState.DONE ? fileNode.getSize() : 0,
         },
       });

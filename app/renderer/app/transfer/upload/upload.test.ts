@@ -159,6 +159,21 @@ describe('a file', () => {
     }
   });
 
+  it('needs no second retry when the client ends before the turn of the first', async () => {
+    const { file, service, asked, restore } = world({ '/a': 'a' });
+    service.answer.mockImplementation(() =>
+      asked.at(-1)!.pdir_key === 'key of Work'
+        ? Promise.resolve({ file_exist: true })
+        : Promise.reject(refusal(1019)),
+    );
+    const failed = run(await file());
+    await reaches(failed, 'error');
+    const waiting = await restore(failed.toRecord());
+    waiting.restart();
+    await reaches(waiting, 'wait');
+    await reaches(run(await restore(waiting.toRecord())), 'done');
+  });
+
   it('fails without asking when another has just heard that their destination is gone', async () => {
     const { file, service, asked } = world({ '/a': 'a' });
     service.answer.mockRejectedValue(refusal(1019));
