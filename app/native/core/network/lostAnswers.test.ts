@@ -540,6 +540,45 @@ it.each([
   expect(JSON.stringify(decodeAnswer(command, await send()))).not.toMatch(/"retcode":-?[1-9]/);
 });
 
+it.each(['DiskDirFileBatchCopy', 'DiskRecycleDirFileBatchRestore', 'SafeBoxMoveIn'] as const)(
+  'does anew what another machine has undone of %s before it is asked for again',
+  async (command) => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    onTestFinished(() => void vi.useRealTimers());
+    // The outage outlasts all tries.
+    beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
+    const request = encodeRequest(command, await cases[command]());
+    const send = () => relq.send(commandNumbers[command], request);
+    const { database } = service.store;
+    const counts = () =>
+      ['folders', 'files'].map((table) =>
+        database
+          .prepare(`SELECT space, count(*) FROM ${table} WHERE recycled IS NULL GROUP BY space`)
+          .all(),
+      );
+    faults.plan(command, { kind: 'lose answer' }, 2);
+    await expect(send()).rejects.toMatchObject({ code: coreCodes.notConnected });
+    const wanted = counts();
+
+    const file_id = database.prepare('SELECT key FROM files ORDER BY id DESC').pluck().get();
+    const file_list = [{ file_id: file_id as string }];
+    if (command === 'SafeBoxMoveIn') {
+      const safe_key = await safeKeyOf(user, SECRET);
+      const { safe_token } = await user.command('SafeBoxPasswordVerify', { safe_key });
+      const safe_req = { file_list, dst_pdir_key: user.mainFolder };
+      await user.command('SafeBoxMoveOut', { safe_token, safe_req });
+    } else {
+      await user.command('DiskDirFileBatchDelete', { file_list });
+    }
+    expect(counts()).not.toEqual(wanted);
+    // The second answer is lost, too, but is there for the third request.
+    faults.plan(command, { kind: 'lose answer' });
+    beforeRepetition = async () => {};
+    await send();
+    expect(counts()).toEqual(wanted);
+  },
+);
+
 it('makes one copy when it is asked for again after an outage, and another when that has come', async () => {
   vi.useFakeTimers({ toFake: ['performance'] });
   onTestFinished(() => void vi.useRealTimers());
