@@ -28,6 +28,8 @@ export interface ItemResult {
 /** With the item that was brought somewhere by it: a copy, or what was restored or went to another space. */
 export interface KeptResult extends ItemResult {
   brought?: Pick<Item, 'key' | 'space'>;
+  /** The key of what that is a copy of. */
+  source?: string;
 }
 
 const done: ItemResult = { retcode: resultCodes.done, retmsg: '' };
@@ -56,8 +58,8 @@ export class Results {
     this.results[this.place] = { ...this.results[this.place], ...result };
   }
 
-  noteBrought({ key, space }: Pick<Item, 'key' | 'space'>): void {
-    this.note({ ...done, brought: { key, space } });
+  noteBrought({ key, space }: Pick<Item, 'key' | 'space'>, source?: string): void {
+    this.note({ ...done, brought: { key, space }, source });
   }
 
   takeNew(): KeptResult[] {

@@ -54,7 +54,8 @@ export class AnswerMemory {
 
   /**
    * The first answer; throws it where it was a refusal. None where something that the command has brought was
-   * taken away since: who asks again much later wants it there, and that is done anew.
+   * taken away since, or is the copy of a file with another content by now: who asks again much later wants
+   * it as it is, and that is done anew.
    */
   recall(): Uint8Array[] | undefined {
     const parts = this.store.answers.find(this.uin, this.id);
@@ -99,11 +100,14 @@ export class AnswerMemory {
     await this.store.commits.run(() => this.keep(answer, refusal)).catch(() => undefined);
   }
 
-  private holds({ retcode, brought }: KeptResult): boolean {
+  private holds({ retcode, brought, source }: KeptResult): boolean {
     if (!brought || retcode !== resultCodes.done) return true;
     const { folders, files } = this.store;
-    const item = folders.byKey(brought.key) ?? files.byKey(brought.key);
-    return item?.space === brought.space && item.recycled === null;
+    const file = files.byKey(brought.key);
+    const item = file ?? folders.byKey(brought.key);
+    const original = source && files.byKey(source);
+    const isCurrent = !original || original.sha === file?.sha;
+    return item?.space === brought.space && item.recycled === null && isCurrent;
   }
 
   private keepResults(): void {

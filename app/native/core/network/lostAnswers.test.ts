@@ -585,7 +585,8 @@ it('makes one copy when it is asked for again after an outage, and another when 
   // The outage outlasts all tries.
   beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
   const dst_pdir_key = (await folder()).dir_key;
-  const request = encodeRequest('DiskDirFileBatchCopy', { ...(await items()), dst_pdir_key });
+  const batch = { ...(await items()), dst_pdir_key };
+  const request = encodeRequest('DiskDirFileBatchCopy', batch);
   const copy = () => relq.send(commandNumbers.DiskDirFileBatchCopy, request);
   const { folders, files } = service.store;
   const { id } = folders.byKey(dst_pdir_key)!;
@@ -611,4 +612,15 @@ it('makes one copy when it is asked for again after an outage, and another when 
   );
   await copy();
   expect(copies()).toEqual([4, 1]);
+
+  faults.plan('DiskDirFileBatchCopy', { kind: 'lose answer' }, 2);
+  await expect(copy()).rejects.toMatchObject({ code: coreCodes.notConnected });
+  expect(copies()).toEqual([5, 2]);
+  // The user goes on writing in the file, and wants the copy to have that, too.
+  const { name: filename } = files.byKey(batch.file_list[0].file_id)!;
+  const file_data = Buffer.from('new').toString('base64');
+  const saved = { ...upload('new'), filename, file_data, file_exist_option: 3 };
+  await user.command('DiskFileUpload', saved);
+  await copy();
+  expect(copies()).toEqual([5, 3]);
 });
