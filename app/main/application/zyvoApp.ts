@@ -57,7 +57,8 @@ export class ZyvoApp extends Disposable {
       if (!application.canShow) return true;
       this.focusOrReOpen();
       // The browser may go before the user has answered.
-      return (await this.confirm_('您可能有数据没有保存', '仍然退出', 0)) || !application.canShow;
+      const question = '您可能有数据没有保存，或有操作尚未完成';
+      return (await this.confirm_(question, '仍然退出', 0)) || !application.canShow;
     },
   });
   private stopTrayClicks_: () => void = () => {};

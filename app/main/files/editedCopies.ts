@@ -1,14 +1,15 @@
-import { readdirSync } from 'node:fs';
+import { lstatSync, readdirSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { enviroment } from '../common';
 
 const PART_OF_DOWNLOAD = /\.zv(dl|cfg)$/;
 
-let uploaded = new Set<string>();
+/** When each was modified: its program may still save while the client quits. */
+let uploaded = new Map<string, number | undefined>();
 
 /** Names all edited copies whose content the cloud has. */
 export function setUploadedCopies(paths: string[]): void {
-  uploaded = new Set(paths.map((path) => resolve(path)));
+  uploaded = new Map(paths.map((path) => [resolve(path), modifiedAt(path)]));
 }
 
 /**
@@ -17,10 +18,19 @@ export function setUploadedCopies(paths: string[]): void {
  */
 export function mayBeOnlyCopy(path: string): boolean {
   if (dirname(path) !== resolve(enviroment.localEditPath)) return false;
-  const isKnown = (name: string) => uploaded.has(join(path, name)) || PART_OF_DOWNLOAD.test(name);
+  const isKnown = (name: string) => isUploaded(join(path, name)) || PART_OF_DOWNLOAD.test(name);
   try {
     return !readdirSync(path).every(isKnown);
   } catch {
     return true;
   }
+}
+
+function isUploaded(path: string): boolean {
+  const known = uploaded.get(path);
+  return known !== undefined && known === modifiedAt(path);
+}
+
+function modifiedAt(path: string): number | undefined {
+  return lstatSync(path, { throwIfNoEntry: false })?.mtimeMs;
 }

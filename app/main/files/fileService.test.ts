@@ -236,7 +236,7 @@ it('trims edited copies by age, but nothing that may be there only', async () =>
   rmSync(edits, { recursive: true, force: true });
   const paths = [
     ...['backup/u/doc', 'edited/doc', 'beside/doc', 'beside/saved as', 'renamed/other'],
-    ...['old/doc', 'failed/doc.zvdl', 'new/doc'],
+    ...['saved since/doc', 'old/doc', 'failed/doc.zvdl', 'new/doc'],
   ];
   for (const path of [...paths, 'above']) {
     mkdirSync(join(edits, path, '..'), { recursive: true });
@@ -245,10 +245,11 @@ it('trims edited copies by age, but nothing that may be there only', async () =>
   paths.forEach((path, index) => utimesSync(join(edits, path.split('/')[0]), index, index));
   const inCloud = (...folders: string[]) =>
     service.setUploadedCopies(folders.map((name) => join(edits, name, 'doc')));
-  expect(await service.getFolderSpace(edits)).toBe(900);
-  inCloud('beside', 'renamed', 'old', 'new');
+  expect(await service.getFolderSpace(edits)).toBe(1000);
+  inCloud('beside', 'renamed', 'saved since', 'old', 'new');
+  utimesSync(join(edits, 'saved since/doc'), 1, 1);
   await service.clearFolderSpace(edits, 150);
-  const kept = ['above', 'backup', 'beside', 'renamed'];
+  const kept = ['above', 'backup', 'beside', 'renamed', 'saved since'];
   expect(readdirSync(edits).sort()).toEqual([...kept, 'edited', 'new'].sort());
   inCloud('beside', 'renamed', 'edited');
   await service.clearFolderSpace(edits, 900);

@@ -32,18 +32,18 @@ export async function trim(
   if ((await lstat(place)).isSymbolicLink()) return;
   const paths = (await readdir(place)).map((name) => join(place, name));
   const entries = await Promise.all(
-    paths
-      .filter((path) => !isNeeded(path))
-      .map(async (path) => ({
-        path,
-        modified: (await lstat(path)).mtimeMs,
-        size: await measure(path, failed),
-      })),
+    paths.map(async (path) => ({
+      path,
+      modified: (await lstat(path)).mtimeMs,
+      size: await measure(path, failed),
+    })),
   );
   entries.sort((one, other) => one.modified - other.modified);
   let left = bytes;
   for (const { path, size } of entries) {
     if (left <= 0) return;
+    // Only now, for a program may have written there meanwhile.
+    if (isNeeded(path)) continue;
     await rm(path, { recursive: true }).then(() => (left -= size), failed);
   }
 }

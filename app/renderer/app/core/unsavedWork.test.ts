@@ -3,6 +3,23 @@ import { expect, it, vi } from 'vitest';
 import { startTestWindow } from './testWindow';
 import { guardWork } from './unsavedWork';
 
+it('says what a quit waits for, and then tells the main process', async () => {
+  const emit = vi.fn();
+  const on = vi.fn<(channel: string, listener: () => void) => void>();
+  startTestWindow({ on, emit });
+  vi.stubGlobal('navigation', new EventTarget());
+  vi.resetModules();
+  const { guardWork: guard } = await import('./unsavedWork');
+  let finish = () => {};
+  const batch = new Promise<void>((resolve) => (finish = resolve));
+  guard({ isThere: () => false, save: () => batch });
+  on.mock.calls[0]![1]();
+  await expect.poll(() => document.body.textContent, { timeout: 10_000 }).toContain('随后退出');
+  expect(emit).not.toHaveBeenCalledWith('zv:workSaved', expect.anything());
+  finish();
+  await expect.poll(() => emit.mock.lastCall).toEqual(['zv:workSaved', true]);
+});
+
 it('tells the main process also of work that was there before its guard', () => {
   const emit = vi.fn();
   startTestWindow({ on: () => {}, emit });

@@ -1,6 +1,6 @@
 import { pause } from '@shared/base/pause';
 import { bridge } from '@shared/bridge';
-import { zvConfirm } from '@shared/ui';
+import { zvConfirm, zvToast } from '@shared/ui';
 import { store } from './store';
 
 export interface UnsavedWork {
@@ -11,6 +11,7 @@ export interface UnsavedWork {
 
 /** A save that takes longer holds no reload up without a word. */
 const LONGEST_SAVE = 10_000;
+const PATIENCE = 1000;
 
 const works: UnsavedWork[] = [];
 const isUnsaved = () => works.some((work) => work.isThere());
@@ -34,8 +35,15 @@ export function guardWork(work: UnsavedWork): void {
 }
 
 function guardQuit(): void {
-  const main = bridge();
-  main.on('zv:saveWork', () => void save().then(() => main.emit('zv:workSaved', !isUnsaved())));
+  bridge().on('zv:saveWork', () => void saveAndQuit());
+}
+
+/** Whoever has just confirmed the quit still sees the window. */
+async function saveAndQuit(): Promise<void> {
+  const sign = setTimeout(() => zvToast.info('正在完成未结束的操作，随后退出'), PATIENCE);
+  await save();
+  clearTimeout(sign);
+  bridge().emit('zv:workSaved', !isUnsaved());
 }
 
 function guardReload(): void {
@@ -53,7 +61,7 @@ function guardReload(): void {
     if (!isUnsaved()) return location.reload();
     zvConfirm.alert({
       title: '提示',
-      msg: '您可能有数据没有保存',
+      msg: '您可能有数据没有保存，或有操作尚未完成',
       okBtnText: '仍然刷新',
       ok: reloadAnyway,
     });

@@ -3,14 +3,18 @@ import { zvToast } from '@shared/ui';
 import { nameGroupOf, recount } from './counts';
 import { loadNotes, switchGroup } from './listing';
 import { ALL_NOTES, noteService, UNGROUPED, type NoteGroup, type NoteState } from './noteState';
-import { discard, removeLocalNote } from './opening';
+import { discard, isWrittenOn, removeLocalNote } from './opening';
 import { inTurn, saveWhole, unsavedNotes } from './saving';
 
-/** The note reaches the recycle bin with its last text and pictures, or stays: the failed save has said why. */
+/**
+ * The note reaches the recycle bin with its last text and pictures, or stays: the failed save has said why, or the
+ * user has written on meanwhile.
+ */
 export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
+  const text = note.getContent();
   if (note.getId() && !(await saveWhole(state, note))) return;
-  await inTurn(note, () => discard(state, note));
-  if (note.getId()) zvToast.ok('笔记已删除');
+  await inTurn(note, async () => isWrittenOn(note, text) || discard(state, note));
+  if (note.getId() && note.hasDeleted()) zvToast.ok('笔记已删除');
 }
 
 export async function removeNotePermently(state: NoteState, note: NoteNode): Promise<void> {
@@ -25,8 +29,11 @@ export function revertNote(state: NoteState, note: NoteNode): Promise<void> {
   return inTurn(note, async () => {
     if (!note.hasDeleted()) return;
     const { rsp_item_list } = await noteService.restoreRecycleNote({ note_ids: [note.getId()] });
-    if (!rsp_item_list?.some(({ retcode }) => !retcode)) throw new Error('笔记还原失败');
     recount(state);
+    if (!rsp_item_list?.some(({ retcode }) => !retcode)) {
+      void loadNotes(state, true);
+      throw new Error('笔记还原失败');
+    }
     if (state.curGroupId < 0) removeLocalNote(state, note);
     else void loadNotes(state, true);
     note.setDeleted(false);

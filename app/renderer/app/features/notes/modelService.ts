@@ -102,9 +102,12 @@ export class ModelService {
         const note_item_list = all.slice(data.offset, end);
         return { note_item_list, total_count: all.length, finish_flag: end >= all.length };
       }
-      case 'NoteRecycleRestore':
-        this.find(data.note_ids[0], true).isDeleted = false;
+      case 'NoteRecycleRestore': {
+        const note = this.notes.get(data.note_ids[0]!);
+        if (!note?.isDeleted) return {};
+        note.isDeleted = false;
         return { rsp_item_list: [{ retcode: 0 }] };
+      }
       case 'NoteInfoRefresh':
         this.find(data.note_id).modified = ++this.clock;
         return {};

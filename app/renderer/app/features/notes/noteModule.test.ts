@@ -8,6 +8,7 @@ import { NoteNode } from '@shared/model/noteNode';
 import { zvToast } from '@shared/ui';
 import { keepDrafts, noteModule, unsavedNotes } from './index';
 import { ModelService } from './modelService';
+import { previewAddresses } from './previewAddresses';
 
 let service: ModelService;
 const state = () => store.state.zvnote!;
@@ -230,6 +231,26 @@ it('keeps a note that was left empty and is written in again while the service i
   expect(service.liveTexts()).toEqual(['a', 'b again']);
 });
 
+it.each([
+  ['its deletion', 'b', true],
+  ['the save before its deletion', 'b, changed', false],
+])('keeps a note that is written on during %s', async (_what, before, isDeleted) => {
+  await start(['a', 'b']);
+  const text = 'b, and on';
+  type(before);
+  service.delays = [1000];
+  void store.dispatch('zvnote/removeNote', open());
+  await vi.advanceTimersByTimeAsync(500);
+  type(text);
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect([service.liveTexts(), listed()]).toEqual([
+    ['a', text],
+    [text, 'a'],
+  ]);
+  expect(service.notes.get('2')).toMatchObject({ text: isDeleted ? before : text, isDeleted });
+});
+
 it('makes a new note of text for one that was deleted elsewhere', async () => {
   await start(['a']);
   type('a and more');
@@ -246,6 +267,17 @@ it('goes on to the next note when one in the list was deleted elsewhere', async 
   void store.dispatch('zvnote/removeNote', first!);
   await settle();
   expect([listed(), open().getName()]).toEqual([['a'], 'a']);
+});
+
+it('no longer lists a deleted note that somebody else has restored, once its restoring has failed', async () => {
+  await start(['a', 'b']);
+  for (const note of service.notes.values()) note.isDeleted = true;
+  void store.dispatch('zvnote/switchGroup', -1);
+  await settle();
+  service.notes.get('2')!.isDeleted = false;
+  void store.dispatch('zvnote/revertNote', open());
+  await settle();
+  expect([listed(), open().getName(), state().delNoteNum]).toEqual([['a'], 'a', 1]);
 });
 
 it('leaves a group that was deleted elsewhere, but not the text that is being written', async () => {
@@ -359,6 +391,7 @@ it.each([
   await vi.advanceTimersByTimeAsync(10_000 + time);
   expect(service.liveTexts()).toEqual(['a']);
   const text = 'a<img src="http://b">';
+  previewAddresses.set('blob:b', 'http://b');
   type(text, note);
   void store.dispatch('zvnote/autoSave');
   await settle();

@@ -4,7 +4,9 @@ import { resultCodes } from '@protocol/resultCodes';
 import { NoteNode } from '@shared/model/noteNode';
 import { countDraft, nameGroupOf, recount } from './counts';
 import { noteService, showFailure, takeTurn, type NoteState } from './noteState';
+import { addressOf } from './previewAddresses';
 import { awaitsPicture, inTurn, saveNote } from './saving';
+import { replacePreviews } from './storedForm/previews';
 import { findStored, takeId, unanswered } from './writing';
 
 /** The last call wins. Unsaved text is never replaced by what the service has. */
@@ -62,17 +64,27 @@ export function removeLocalNote(state: NoteState, note: NoteNode): void {
   void openNote(state, state.noteList[place] ?? state.noteList.at(-1));
 }
 
-/** A note of the service goes to the recycle bin with its last saved text; a draft just goes. */
+/**
+ * A note of the service goes to the recycle bin with its last saved text; a draft just goes. Who writes on before
+ * the service has answered keeps the note: its next save makes a new one.
+ */
 export async function discard(state: NoteState, note: NoteNode): Promise<void> {
   if (note.hasDeleted()) return;
+  const text = note.getContent();
   const wantedId = state.wantedIds.get(note);
   if (wantedId) takeId(state, note, wantedId);
   if (note.getId()) await noteService.deleteNote({ note_ids: [note.getId()] });
+  if (isWrittenOn(note, text)) return recount(state);
   note.setDeleted(true);
   forgetEdits(state, note);
   if (state.drafts.delete(note)) countDraft(state, note, -1);
   else recount(state);
   if (state.curGroupId >= 0) removeLocalNote(state, note);
+}
+
+/** Whether the user has changed the text since. Pictures may have arrived in it. */
+export function isWrittenOn(note: NoteNode, text: string): boolean {
+  return note.getContent() !== replacePreviews(text, addressOf);
 }
 
 /** When the service keeps it after all, the next list shows it as it was saved last. */

@@ -1,8 +1,11 @@
 // @vitest-environment happy-dom
 import 'fake-indexeddb/auto';
 import { expect, it } from 'vitest';
+import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
 import { registerManager } from '@features/transfers';
+import { inSteps } from '@shared/base/inSteps';
+import { restoreUpload, type UploadTask } from '@transfer/upload';
 import { editedCopies } from './editedCopies';
 import { resumeSaves } from './resumeSaves';
 
@@ -35,3 +38,30 @@ it.each<[string, { safebox?: true }, boolean, unknown[]]>([
     expect(deletions.map(([, ...paths]) => paths)).toEqual(deleted);
   },
 );
+
+it('lists no upload as unfinished whose snapshot went when it arrived', async () => {
+  startTestWindow({
+    'download.setTotalCallback': () => {},
+    'env.localEditBackupPath': '/backup',
+    'fs.deleteFolderRecursive': () => Promise.resolve(),
+    'fs.fileLookup_': ([path]: string[]) =>
+      path === '/backup/2/b' ? Promise.resolve([{ size: 1 }]) : Promise.reject(new Error('ENOENT')),
+  });
+  registerManager();
+  const restore = (path: string, fileDelete_: boolean, saveState_: string) => {
+    const fileNode_ = { _id: path, _name: path, _category: 'disk', _raw_file: { path } };
+    const record = { fileNode_, destDirNode_: { _id: 'top' }, saveState_, fileDelete_ };
+    return inSteps(restoreUpload(record)) as Promise<UploadTask>;
+  };
+  const tasks = await Promise.all([
+    restore('/backup/1/a', true, 'pause'),
+    restore('/backup/2/b', true, 'pause'),
+    restore('/backup/3/c', true, 'done'),
+    restore('/home/d', false, 'pause'),
+  ]);
+  store.commit('manager/addTasks', tasks);
+  await resumeSaves();
+  expect(store.state.manager!.taskRootNode.getAllTasks().map((task) => task.getName())).toEqual([
+    ...['/backup/2/b', '/backup/3/c', '/home/d'],
+  ]);
+});

@@ -24,6 +24,7 @@ const LONGEST_SAVE = 3000;
  * documents that were opened last may still be open in their programs: their next saves go up, too.
  */
 export async function resumeSaves(): Promise<void> {
+  await forgetArrived();
   const copies = await editedCopies.all();
   copies.sort((one, other) => other.opened - one.opened);
   for (const [index, copy] of copies.entries()) {
@@ -79,10 +80,19 @@ async function discard({ path }: EditedCopy): Promise<void> {
 }
 
 function uploadOf(snapshot: string): UploadTask | undefined {
+  return listedFiles().find((task) => task.getFileNode().getRawPath() === snapshot);
+}
+
+/** What ended after the list was stored for the last time comes back as unfinished, without its snapshot. */
+async function forgetArrived(): Promise<void> {
+  for (const task of listedFiles().filter((each) => each.deletesFile())) {
+    const isThere = await stateOf(task.getFileNode().getRawPath()!);
+    if (!isThere && !task.isDone()) await store.dispatch('manager/cancelTask', task);
+  }
+}
+
+function listedFiles(): FileTask[] {
   const { taskRootNode, safeboxTaskNode } = store.state.manager!;
   const tasks = [...taskRootNode.getAllTasks(), ...(safeboxTaskNode?.getSubTasks() ?? [])];
-  return tasks.find(
-    (task): task is FileTask =>
-      task instanceof FileTask && task.getFileNode().getRawPath() === snapshot,
-  );
+  return tasks.filter((task) => task instanceof FileTask);
 }
