@@ -7,6 +7,7 @@ import {
 } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Item, Need } from '../rights';
+import type { Store } from '../store';
 import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
@@ -28,8 +29,8 @@ export interface ItemResult {
 /** With the item that was brought somewhere by it: a copy, or what was restored or went to another space. */
 export interface KeptResult extends ItemResult {
   brought?: Pick<Item, 'key' | 'space'>;
-  /** The key of what that is a copy of. */
-  source?: string;
+  /** What that is a copy of, with its content then. */
+  original?: { key: string; content: string };
 }
 
 const done: ItemResult = { retcode: resultCodes.done, retmsg: '' };
@@ -58,8 +59,11 @@ export class Results {
     this.results[this.place] = { ...this.results[this.place], ...result };
   }
 
-  noteBrought({ key, space }: Pick<Item, 'key' | 'space'>, source?: string): void {
-    this.note({ ...done, brought: { key, space }, source });
+  noteBrought(
+    { key, space }: Pick<Item, 'key' | 'space'>,
+    original?: KeptResult['original'],
+  ): void {
+    this.note({ ...done, brought: { key, space }, original });
   }
 
   takeNew(): KeptResult[] {
@@ -67,6 +71,11 @@ export class Results {
     while (this.results[this.kept]) this.kept += 1;
     return this.results.slice(start, this.kept) as KeptResult[];
   }
+}
+
+/** Tells whether an item is as it was. Of a folder only what changes its size counts. */
+export function contentOf({ folders }: Store, item: Item): string {
+  return 'sha' in item ? item.sha : JSON.stringify(folders.size(item.id));
 }
 
 export interface ItemResults {

@@ -5,7 +5,7 @@ import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { newKey } from '../store/keys';
 import { checkSpace, findFile, findFolder, requireFolder, sizeOf } from './access';
-import { changeItems, type ItemBatch, type ItemResults } from './changes';
+import { changeItems, contentOf, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
 import { checkDepth } from './folders';
 import { MOST_COPIED_ITEMS } from './limits';
@@ -26,7 +26,8 @@ export function* copyItems(
   const findTarget = () => requireFolder(actor, 'add', targetKey);
   const tell = (source: Item, copy: Item) => {
     rights.record(caller, { ...deed, item: copy });
-    actor.results?.noteBrought(copy, source.key);
+    const content = contentOf(store, source);
+    actor.results?.noteBrought(copy, { key: source.key, content });
     copied?.(source, copy);
   };
   yield* checkCopyFits(actor, batch, findTarget());

@@ -1,8 +1,9 @@
 import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
+import type { Item } from '../rights';
 import type { Store } from '../store';
 import type { Steps } from '../store/commits';
-import { Results, type KeptResult } from './changes';
+import { contentOf, Results, type KeptResult } from './changes';
 
 /** Gives a repeated command the first answer. One that comes while the first is under way waits for it. */
 export class Repetitions {
@@ -54,7 +55,7 @@ export class AnswerMemory {
 
   /**
    * The first answer; throws it where it was a refusal. None where something that the command has brought was
-   * taken away since, or is the copy of a file with another content by now: who asks again much later wants
+   * taken away since, or is the copy of what has another content by now: who asks again much later wants
    * it as it is, and that is done anew.
    */
   recall(): Uint8Array[] | undefined {
@@ -100,14 +101,17 @@ export class AnswerMemory {
     await this.store.commits.run(() => this.keep(answer, refusal)).catch(() => undefined);
   }
 
-  private holds({ retcode, brought, source }: KeptResult): boolean {
+  private holds({ retcode, brought, original }: KeptResult): boolean {
     if (!brought || retcode !== resultCodes.done) return true;
-    const { folders, files } = this.store;
-    const file = files.byKey(brought.key);
-    const item = file ?? folders.byKey(brought.key);
-    const original = source && files.byKey(source);
-    const isCurrent = !original || original.sha === file?.sha;
+    const item = this.findItem(brought.key);
+    const source = original && this.findItem(original.key);
+    const isCurrent = !source || contentOf(this.store, source) === original.content;
     return item?.space === brought.space && item.recycled === null && isCurrent;
+  }
+
+  private findItem(key: string): Item | undefined {
+    const { folders, files } = this.store;
+    return folders.byKey(key) ?? files.byKey(key);
   }
 
   private keepResults(): void {

@@ -623,4 +623,12 @@ it('makes one copy when it is asked for again after an outage, and another when 
   await user.command('DiskFileUpload', saved);
   await copy();
   expect(copies()).toEqual([5, 3]);
+
+  faults.plan('DiskDirFileBatchCopy', { kind: 'lose answer' }, 2);
+  await expect(copy()).rejects.toMatchObject({ code: coreCodes.notConnected });
+  expect(copies()).toEqual([6, 4]);
+  const [{ dir_key: pdir_key }] = batch.dir_list;
+  await user.command('DiskFileUpload', { ...saved, pdir_key, filename: newName() });
+  await copy();
+  expect(copies()).toEqual([7, 4]);
 });
