@@ -263,11 +263,10 @@ export class ZyvoApp extends Disposable {
   private async confirm_(detail: string, yes = '确认', defaultId = 1): Promise<boolean> {
     if (this.isConfirming_) return false;
     this.isConfirming_ = true;
-    const main = this.window()?.window;
     try {
       const { response } = await this.parts_.shell.dialogs.showMessageBox(
         { message: '提示', detail, buttons: ['取消', yes], defaultId, cancelId: 0 },
-        main?.isVisible() && !main.isMinimized() ? main : undefined,
+        this.parts_.windows.inSight(this.page_),
       );
       return response === 1;
     } finally {
