@@ -263,12 +263,12 @@ it('fetches what was moved into a folder that was done before a restart, and not
 });
 
 it('looks for moved files until the service answers, and for none that the user has cleared', async () => {
-  const files = ['a', 'b'].map((id) => ({ ...file, file_id: id, filename: id }));
+  const files = ['a', 'given up', 'b'].map((id) => ({ ...file, file_id: id, filename: id }));
   shareAnswer = { dir_info_list: [{ total_file_size: 15 }] };
   listing = () => Promise.resolve({ file_list: files });
   const first = (await run(create(folder))) as TreeTask;
   await report('a', done);
-  first.removeSubTask(first.getSubTasks()[0]!);
+  first.removeSubTasks(first.getSubTasks().slice(0, 2));
   jobs.clear();
   const task = await run(restoreDownload(first.toRecord())!);
   files.push({ ...file, file_id: 'm', filename: 'moved' });
@@ -338,6 +338,86 @@ it('fetches what was moved also when the user gives up what was deleted', async 
   expect([task.getState(), jobs.has('m')]).toEqual(['process', true]);
   await report('m', done);
   expect([task.getState(), task.isWhole()]).toEqual(['done', false]);
+});
+
+/** Two of its folders are done when `moved` and `other` go into them, and the last look begins. */
+async function lookForMoved() {
+  const named = (id: string) => ({ ...file, file_id: id, filename: id });
+  const tree: Record<string, object[]> = {
+    first: [named('b')],
+    second: [named('c')],
+    last: [file],
+  };
+  const dir_list = Object.keys(tree).map((key) => ({ dir_key: key, dir_name: key }));
+  const sizeOf = (key: string) => (key === 'd' ? 25 : 5 * tree[key]!.length);
+  const list = (key: string) => (key === 'd' ? { dir_list } : { file_list: tree[key] });
+  shareRequest = async (_name, { dir_list: keys = [] }) => ({
+    dir_info_list: keys.map((key) => ({ dir_key: key, total_file_size: sizeOf(key) })),
+  });
+  listing = async (key) => list(key!);
+  const task = (await run(create(folder))) as TreeTask;
+  await report('b', done);
+  await report('c', done);
+  tree.first!.push(named('moved'));
+  tree.second!.push(named('other'));
+  const waiting: ((code?: number) => void)[] = [];
+  listing = (key) =>
+    new Promise((resolve, reject) =>
+      waiting.push((ret) => (ret ? reject({ ret }) : resolve(list(key!)))),
+    );
+  await report('a.txt', done);
+  const answer = async (code?: number) => {
+    waiting.shift()?.(code);
+    await settle();
+  };
+  await answer();
+  return { task, tree, answer };
+}
+
+it.each<[string, number | undefined, string[], (task: TreeTask) => unknown]>([
+  ['pauses it for a moment', undefined, ['moved', 'other'], (task) => task.pause()],
+  ['clears a folder', undefined, ['other'], (task) => task.removeSubTask(task.getSubTasks()[0]!)],
+  ['tries again what was refused', resultCodes.serviceFault, ['moved', 'other'], () => {}],
+])('misses nothing that was moved when the user %s', async (_case, code, names, act) => {
+  const { task, answer } = await lookForMoved();
+  act(task);
+  await settle();
+  await answer(code);
+  if (!task.isRunning()) task.changeState('wait');
+  await settle();
+  for (let count = 0; count < 4; count += 1) await answer();
+  expect([...jobs.keys()].slice(3)).toEqual(names);
+  for (const name of names) await report(name, done);
+  expect(task.getState()).toBe('done');
+});
+
+it('looks once more after a retry: what is gone from one folder may lie in another', async () => {
+  const { task, tree, answer } = await lookForMoved();
+  gone.push('other');
+  await answer();
+  await answer();
+  await report('moved', done);
+  expect(task.getState()).toBe('error');
+  tree.first!.push(tree.second!.pop()!);
+  task.changeState('wait');
+  await settle();
+  gone.pop();
+  for (let count = 0; count < 3; count += 1) await answer();
+  await report('other', done);
+  expect(task.getState()).toBe('done');
+});
+
+it('can be paused while it looks for moved files after the user gave up what was deleted', async () => {
+  shareAnswer = { dir_info_list: [{ total_file_size: 10 }] };
+  gone.push('g');
+  const task = (await run(create(folder))) as TreeTask;
+  await report('a.txt', done);
+  listing = () => new Promise(() => {});
+  task.removeSubTasks(task.getSubErrorTask());
+  await settle();
+  task.pause();
+  await settle();
+  expect(task.getState()).toBe('pause');
 });
 
 it('stays paused when its address comes during the pause', async () => {

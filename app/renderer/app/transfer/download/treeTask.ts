@@ -1,14 +1,7 @@
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
-import {
-  FolderTask,
-  isOutage,
-  TaskQueueState,
-  TaskState,
-  toErrorInfo,
-  type zvTask,
-} from '../tasks';
+import { FolderTask, TaskQueueState, TaskState, toErrorInfo, type zvTask } from '../tasks';
 import { AddressBatches, GONE } from './addressBatches';
 import {
   categoryOf,
@@ -41,7 +34,10 @@ export class TreeTask extends FolderTask {
   private isCancelled_ = false;
   /** A crash, or a server that went away just then, leaves open whether the folder was made. */
   private mayExist_: boolean;
-  /** As the service told it when the folder was listed, until its tree has been looked through again. */
+  /**
+   * As the service told it when the folder was listed, until its tree has been looked through again. Not a
+   * number where it has to be in any case.
+   */
   private listedSize_: number | undefined;
   /** Of the topmost folder: the keys of all items that were found in the tree. */
   private found_: Set<string> | undefined;
@@ -59,7 +55,8 @@ export class TreeTask extends FolderTask {
     this.hasLocalName_ = progress.localName !== undefined;
     this.mayExist_ = Boolean(options_.isResumed);
     this.cleared_ = progress.cleared ?? [];
-    this.listedSize_ = progress.size;
+    // Its record tells no size of what the user has given up.
+    this.listedSize_ = progress.hasLostSubTask ? NaN : progress.size;
   }
 
   getFileNode(): FileNode {
@@ -146,8 +143,11 @@ export class TreeTask extends FolderTask {
     // Only a retry wakes what a failed folder holds.
     if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     const hasEnded = state === TaskQueueState.DONE || state === TaskQueueState.FAIL;
-    if (hasEnded && (this.isCatchingUp_ || this.isBehind_(state))) void this.catchUp_();
-    else super.followQueue_(state);
+    if (hasEnded && this.isCatchingUp_) return;
+    if (!hasEnded || !this.isBehind_(state)) super.followQueue_(state);
+    // The user has given up what had failed. The rest goes on, and can be paused.
+    else if (state === TaskQueueState.DONE && this.isFail()) this.restart();
+    else void this.catchUp_();
   }
 
   /**
@@ -164,25 +164,26 @@ export class TreeTask extends FolderTask {
 
   /** Goes by what the cloud holds now: once, and not while it is paused. Then the state is judged. */
   private async catchUp_(): Promise<void> {
-    const isWanted = () => !this.isPause() && !this.isCancelled_;
-    if (this.isCatchingUp_ || !isWanted()) return;
+    let isInterrupted = false;
+    const isWanted = () => !(isInterrupted ||= this.isPause() || this.isCancelled_);
+    if (!isWanted()) return;
     this.isCatchingUp_ = true;
     const isRetry = this.getSubErrTaskCount() > 0;
-    const list: List = async ({ options_ }) => {
-      const nodes = await this.outlast_(() => listWithSizes(options_), isWanted);
-      return isWanted() ? nodes : undefined;
+    const list: List = async (folder) => {
+      const nodes = await this.outlast_(() => listWithSizes(folder.options_), isWanted);
+      // The user may have cleared the folder meanwhile.
+      return isWanted() && folder.topmost_() === this.topmost_() ? nodes : undefined;
     };
     const failure: unknown = await this.followCloud_(list).catch((error: unknown) => error);
     this.isCatchingUp_ = false;
-    if (!isWanted()) return;
+    // Resumed by now, it begins again: what came during the pause was passed over.
+    if (!isWanted()) return this.catchUp_();
     this.isRetried_ = false;
     // What has come down stays, though its folder is gone by now.
-    if (failure && (isRetry || isOutage(failure))) return this.fail_(cannotList(failure));
-    if (!isRetry) {
-      this.listedSize_ = undefined;
-      // The user has given up what had failed.
-      if (this.isFail()) this.restart();
-    }
+    if (failure && (isRetry || !tellsGone(failure))) return this.fail_(cannotList(failure));
+    // What is gone from here may lie in a folder that is done.
+    if (isRetry) this.topmost_().listedSize_ = NaN;
+    else this.listedSize_ = undefined;
     this.taskQueue_.updateTaskstate();
   }
 
@@ -202,7 +203,7 @@ export class TreeTask extends FolderTask {
       const node = nodeOf(child);
       if (!node || node.getSize() === child.getSize()) continue;
       await child.followCloud_(list).catch((failure: unknown) => {
-        if (isOutage(failure)) throw failure;
+        if (!tellsGone(failure)) throw failure;
       });
     }
   }
@@ -269,8 +270,12 @@ export class TreeTask extends FolderTask {
   }
 }
 
+function tellsGone(failure: unknown): boolean {
+  return GONE.includes(toErrorInfo(failure).ret);
+}
+
 function isGone(child: zvTask): boolean {
-  return child.isFail() && GONE.includes(child.getErrorInfo().ret);
+  return child.isFail() && tellsGone(child.getErrorInfo());
 }
 
 /** With all that lies below them. */

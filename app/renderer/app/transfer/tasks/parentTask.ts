@@ -68,6 +68,16 @@ export abstract class ParentTask extends zvTask {
     super.destroy();
   }
 
+  override pause(): void {
+    this.pauseRetried_();
+    super.pause();
+  }
+
+  override pauseSilent(): void {
+    this.pauseRetried_();
+    super.pauseSilent();
+  }
+
   override isWhole(): boolean {
     return this.isDone() && this.hasAllSubTasks_();
   }
@@ -161,6 +171,11 @@ export abstract class ParentTask extends zvTask {
     this.taskQueue_.addTasks(this.childTasks_);
   }
 
+  /** A failed one takes no pause, but the user may have taken up some of what it holds. */
+  private pauseRetried_(): void {
+    if (this.isFail()) this.taskQueue_.pauseTasks();
+  }
+
   protected leaveOut_(): void {
     this.isPartial_ = true;
     this.getParent()?.leaveOut_();
@@ -172,9 +187,14 @@ export abstract class ParentTask extends zvTask {
 
   protected followQueue_(state: TaskQueueState): void {
     if (state === TaskQueueState.DONE) this.complete();
-    else if (state === TaskQueueState.FAIL) this.reject();
+    else if (state === TaskQueueState.FAIL && !this.canGoOn_()) this.reject();
     else if (state === TaskQueueState.PAUSE) this.pauseNoAction();
     else if (state === TaskQueueState.RUNNING) this.followRunning_();
+  }
+
+  /** It is paused, and so is some of what it holds: what has failed is told once the rest has ended. */
+  private canGoOn_(): boolean {
+    return this.isPause() && this.childTasks_.some((child) => child.isPause());
   }
 
   /** A pause that is queued ahead is not undone by a report from before it. */

@@ -262,6 +262,34 @@ it('takes up the paused children of a failed folder with the failed ones', async
   expect(states([folder, ...folder.getSubTasks()])).toBe('process readying readying done');
 });
 
+it('restores a paused folder paused, though some of it had failed', async () => {
+  const folder = new Folder(() => Promise.resolve([]), 'pause');
+  const [failed, paused] = [new File('error'), new File('pause')];
+  folder.restoreSubTasks([failed, paused]);
+  await pass(1000);
+  expect(folder.getState()).toBe('pause');
+  folder.removeSubTask(paused);
+  await pass(1000);
+  expect(folder.getState()).toBe('error');
+});
+
+it('pauses what the user has taken up in a failed folder, however deep', async () => {
+  const [inner, folder] = [0, 1].map(() => new Folder(() => Promise.resolve([]), 'error'));
+  const child = new File('error');
+  inner!.restoreSubTasks([child]);
+  folder!.restoreSubTasks([inner!]);
+  const queue = queueOf([folder!]);
+  child.restart();
+  await pass(1000);
+  expect(states([folder!, inner!, child])).toBe('error error readying');
+  queue.pause();
+  await pass(1000);
+  expect(states([folder!, inner!, child])).toBe('error error pause');
+  queue.restart();
+  await pass(1000);
+  expect(child.getState()).toBe('readying');
+});
+
 it('cancels the children of a failed folder with it', async () => {
   const children = [workingFile(1), new File('pause')];
   const folder = new Folder(() => Promise.resolve([]), 'error');
