@@ -3,8 +3,8 @@ import type { ManagedWindow } from '../windows';
 
 export interface UnsavedWorkParts {
   window(): ManagedWindow | undefined;
-  /** Answers whether the user gives the work up. */
-  askToGiveUp(): Promise<boolean>;
+  /** Answers whether the user gives the work up. The question goes when that is `saved` after all. */
+  askToGiveUp(saved: Promise<unknown>): Promise<boolean>;
 }
 
 const LONGEST_SAVE = 10_000;
@@ -13,6 +13,7 @@ const LONGEST_SAVE = 10_000;
 export class UnsavedWork {
   private isThere_ = false;
   private saved_: (isSaved: boolean) => void = () => {};
+  private endQuestion_ = () => {};
   private settling_: Promise<boolean> | undefined;
 
   constructor(private readonly parts_: UnsavedWorkParts) {}
@@ -23,7 +24,10 @@ export class UnsavedWork {
 
   /** The window's messages. */
   readonly channels = {
-    'zv:unsavedWork': (isThere: unknown) => void (this.isThere_ = isThere === true),
+    'zv:unsavedWork': (isThere: unknown) => {
+      this.isThere_ = isThere === true;
+      if (!this.isThere_) this.endQuestion_();
+    },
     'zv:workSaved': (isSaved: unknown) => this.saved_(isSaved === true),
   };
 
@@ -37,9 +41,13 @@ export class UnsavedWork {
     if (!window?.hasPage) return true;
     const answer = new Promise<boolean>((resolve) => (this.saved_ = resolve));
     window.send('zv:saveWork');
-    const mayEnd =
-      (await within(answer, LONGEST_SAVE, () => false)) || (await this.parts_.askToGiveUp());
+    const mayEnd = (await within(answer, LONGEST_SAVE, () => false)) || (await this.ask_());
     if (mayEnd) this.isThere_ = false;
     return mayEnd;
+  }
+
+  private ask_(): Promise<boolean> {
+    const saved = new Promise<true>((resolve) => (this.endQuestion_ = () => resolve(true)));
+    return Promise.race([saved, this.parts_.askToGiveUp(saved)]);
   }
 }
