@@ -13,7 +13,6 @@ const LONGEST_SAVE = 10_000;
 export class UnsavedWork {
   private isThere_ = false;
   private saved_: (isSaved: boolean) => void = () => {};
-  private endQuestion_ = () => {};
   private settling_: Promise<boolean> | undefined;
 
   constructor(private readonly parts_: UnsavedWorkParts) {}
@@ -24,10 +23,7 @@ export class UnsavedWork {
 
   /** The window's messages. */
   readonly channels = {
-    'zv:unsavedWork': (isThere: unknown) => {
-      this.isThere_ = isThere === true;
-      if (!this.isThere_) this.endQuestion_();
-    },
+    'zv:unsavedWork': (isThere: unknown) => void (this.isThere_ = isThere === true),
     'zv:workSaved': (isSaved: unknown) => this.saved_(isSaved === true),
   };
 
@@ -41,13 +37,15 @@ export class UnsavedWork {
     if (!window?.hasPage) return true;
     const answer = new Promise<boolean>((resolve) => (this.saved_ = resolve));
     window.send('zv:saveWork');
-    const mayEnd = (await within(answer, LONGEST_SAVE, () => false)) || (await this.ask_());
+    const mayEnd = (await within(answer, LONGEST_SAVE, () => false)) || (await this.ask_(answer));
     if (mayEnd) this.isThere_ = false;
     return mayEnd;
   }
 
-  private ask_(): Promise<boolean> {
-    const saved = new Promise<true>((resolve) => (this.endQuestion_ = () => resolve(true)));
+  private ask_(answer: Promise<boolean>): Promise<boolean> {
+    const saved = new Promise<true>(
+      (resolve) => void answer.then((isSaved) => isSaved && resolve(true)),
+    );
     return Promise.race([saved, this.parts_.askToGiveUp(saved)]);
   }
 }

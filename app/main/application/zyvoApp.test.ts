@@ -126,7 +126,7 @@ describe('quit', () => {
     void app.quit();
     await vi.advanceTimersByTimeAsync(20_000);
     expect([question.mock.calls.length, steps()]).toEqual([1, []]);
-    desktop.send(mainWindow(), 'zv:unsavedWork', false);
+    desktop.send(mainWindow(), 'zv:workSaved', true);
     await vi.advanceTimersByTimeAsync(100);
     expect(steps().at(-1)).toBe(last);
   });
