@@ -126,7 +126,7 @@ const texts: Record<number, string> = {
   [resultCodes.noteGone]: '笔记不存在或已被删除',
   [resultCodes.noSafebox]: '尚未开通保险箱',
   [resultCodes.safeboxLocked]: '密码错误次数过多，保险箱今日已锁定',
-  [resultCodes.safeTokenEnded]: '保险箱已锁定，请重新输入密码',
+  [resultCodes.safeTokenEnded]: '内容在保险箱中，请先输入保险箱密码',
   [resultCodes.sharingDisabled]: '该账号的分享功能已被停用',
   [resultCodes.accountRestricted]: '空间已超出容量，账号功能受限',
   [resultCodes.sharedItemsGone]: '分享的内容已被删除',

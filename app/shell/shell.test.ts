@@ -294,6 +294,14 @@ test('a client page stays where it is; new windows and other addresses are only 
   expect(await window.evaluate('location.pathname')).toBe('/plain/index.html');
 });
 
+test('a page comes up though the user has stopped its loading', async () => {
+  const preload = "if (!sessionStorage.stopped) { sessionStorage.stopped = 'yes'; stop(); }";
+  const stopped = shell.createWindow({ preload });
+  await stopped.loadPage('plain/index.html');
+  expect(await stopped.evaluate('[sessionStorage.stopped, writtenInPage]')).toEqual(['yes', true]);
+  stopped.destroy();
+});
+
 test('a hidden page outlives every window, and the last window to close is told', async () => {
   const hidden = shell.createWindow({ hidden: true, preload: '' });
   await hidden.loadPage('plain/index.html');

@@ -432,17 +432,16 @@ it('finds documents by what they say, after the hits in names', async () => {
 });
 
 describe('recent activity', () => {
-  it('shows pictures that were uploaded in one go together, though they name no batch', async () => {
+  const upload = (filename: string, pdir_key = user.mainFolder) => {
     const content = Buffer.from('content');
-    const file_sha = createHash('sha1').update(content).digest('hex');
-    const upload = (filename: string) =>
-      user.command('DiskFileUpload', {
-        pdir_key: user.mainFolder,
-        filename,
-        file_size: content.length,
-        file_sha,
-        file_data: content.toString('base64'),
-      });
+    return user.command('DiskFileUpload', {
+      ...{ pdir_key, filename, file_size: content.length },
+      file_sha: createHash('sha1').update(content).digest('hex'),
+      file_data: content.toString('base64'),
+    });
+  };
+
+  it('shows pictures that were uploaded in one go together, though they name no batch', async () => {
     for (const name of ['a.jpg', 'b.txt', 'c.txt', 'd.png', 'e.jpg']) await upload(name);
     now += 10 * 60_000;
     await upload('later.jpg');
@@ -451,6 +450,25 @@ describe('recent activity', () => {
       feed_detail!.file_list!.map((file) => file.filename).join(),
     );
     expect(entries).toEqual(['later.jpg', 'a.jpg,d.png,e.jpg', 'c.txt', 'b.txt']);
+  });
+
+  it('tells of an uploaded folder once, and not of each document in it', async () => {
+    const make = async (dir_name: string, pdir_key: string, create_type: number) =>
+      (await user.command('DiskDirCreate', { pdir_key, dir_name, create_type })).dir_key!;
+    const top = await make('Project', user.mainFolder, 2);
+    const below = await make('sources', top, 3);
+    for (const name of ['a.txt', 'b.txt', 'c.txt']) {
+      now += 40_000;
+      await upload(name, below);
+    }
+    now += 10 * 60_000;
+    await upload('later.txt', below);
+    const { feed_list } = await user.command('GetRecentFeedDayList', {});
+    const names = feed_list![0].feed_items!.map(
+      ({ feed_detail: { dir_list, file_list } = {} }) =>
+        dir_list?.[0]?.dir_name ?? file_list?.[0]?.filename,
+    );
+    expect(names).toEqual(['later.txt', 'Project']);
   });
 
   it('shows what was done day by day and forgets what is deleted or hidden', async () => {

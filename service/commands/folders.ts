@@ -27,7 +27,8 @@ export const folderCommands: Commands = {
     const folder = context.store.folders.add(parent, name, context.caller.uin);
     const type = request.create_type ?? MADE_BY_USER;
     if (type === MADE_BY_USER || type === TOP_OF_UPLOAD) {
-      context.rights.record(context.caller, { action: 'made', item: folder });
+      const isUploaded = type === TOP_OF_UPLOAD;
+      context.rights.record(context.caller, { action: 'made', item: folder, isUploaded });
     }
     return dirItem(context, folder);
   },

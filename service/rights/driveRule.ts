@@ -13,15 +13,14 @@ export function driveRule(store: Store): SpaceRule {
   return {
     allows: ({ caller, space }) => caller.uin === space.owner,
 
-    record(uin, { action, item, batch }, space) {
+    record(uin, { action, item, batch, isUploaded }, space) {
       const recent = recentActions[action];
       if (recent === undefined || uin !== space.owner) return;
-      store.activity.add(
-        uin,
-        recent,
-        isFile(item) ? { file: item.id } : { folder: item.id },
-        batch,
-      );
+      if (isUploaded) store.activity.addUploadedFolder(uin, item.id);
+      else {
+        const what = isFile(item) ? { file: item.id } : { folder: item.id };
+        store.activity.add(uin, recent, what, batch);
+      }
     },
 
     keepsDeletedFor: recycleBinLifetime,

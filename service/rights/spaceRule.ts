@@ -64,6 +64,8 @@ export interface Deed {
   target?: Folder;
   /** Deeds of one batch belong together. */
   batch?: string;
+  /** Of a folder that is made: what lies in it follows. */
+  isUploaded?: boolean;
   /** The name of an outsider who did it in the caller's name. */
   giver?: string;
 }

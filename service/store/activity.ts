@@ -46,6 +46,7 @@ export interface ActivityPosition {
 }
 
 const LONGEST_PAUSE_IN_RUN = 60_000;
+const UPLOADED_FOLDER = 'uploaded ';
 
 const liveItems = `activity_items
   LEFT JOIN folders ON folders.id = activity_items.folder
@@ -68,7 +69,9 @@ export class Activity {
   add(uin: number, action: number, item: ActivityItem, batch?: string): void {
     const now = this.now();
     const kind = this.kindOf(item);
-    const joinsRun = !batch && kind === 'media' && action === ActivityAction.uploaded;
+    const isLoose = !batch && action === ActivityAction.uploaded;
+    if (isLoose && kind === 'file' && this.isToldByFolder(uin, item.file!, now)) return;
+    const joinsRun = isLoose && kind === 'media';
     const key = joinsRun ? this.runOfMedia(uin, now) : `${kind} ${batch ?? newKey()}`;
     const entry = this.database
       .prepare(
@@ -91,6 +94,11 @@ export class Activity {
            WHERE +activity = @entry AND (folder = @folder OR file = @file OR note = @note))`,
       )
       .run({ entry, folder, file, share, note });
+  }
+
+  /** It tells of the documents that come in it, too. Each with a line of its own, they would bury the day. */
+  addUploadedFolder(uin: number, folder: number): void {
+    this.add(uin, ActivityAction.made, { folder }, `${UPLOADED_FOLDER}${newKey()}`);
   }
 
   /** The newest day before `day` that has something to show. */
@@ -158,6 +166,22 @@ export class Activity {
       .pluck()
       .get(uin, startOfDay(now), now - LONGEST_PAUSE_IN_RUN) as string | undefined;
     return running ?? `run ${newKey()}`;
+  }
+
+  /** While the upload goes on. What is put there later has a line of its own. */
+  private isToldByFolder(uin: number, file: number, now: number): boolean {
+    const { changes } = this.database
+      .prepare(
+        `WITH RECURSIVE above(folder) AS (
+           SELECT folder FROM files WHERE id = @file
+           UNION ALL SELECT folders.parent FROM above JOIN folders ON folders.id = above.folder)
+         UPDATE activity SET modified = @now WHERE id = (
+           SELECT activity.id FROM above
+             JOIN activity_items USING (folder) JOIN activity ON activity.id = activity_items.activity
+           WHERE uin = @uin AND modified > @since AND batch LIKE 'folder ${UPLOADED_FOLDER}%' LIMIT 1)`,
+      )
+      .run({ uin, file, now, since: now - LONGEST_PAUSE_IN_RUN });
+    return changes > 0;
   }
 
   /** Pictures and videos are counted and shown together, and no other file among them. */

@@ -406,7 +406,10 @@ it('opens a document without a question whose cancelled save has arrived after a
 
 it('tells of a save that is refused and of a program that is missing, and goes on', async () => {
   const faults = new Faults();
-  const { drive, opened, inCloud, refuse } = await openWithLetter(places.drive!, faults.intercept);
+  const { drive, place, opened, inCloud, refuse } = await openWithLetter(
+    places.drive!,
+    faults.intercept,
+  );
   await open(drive.page, NAME);
   const path = await opened(1);
   refuse();
@@ -418,4 +421,11 @@ it('tells of a save that is refused and of a program that is missing, and goes o
   writeFileSync(path, 'refused once');
   await drive.page.getByText(`${NAME}上传失败`).waitFor(patiently);
   await expect.poll(inCloud, patiently).toEqual({ [NAME]: digestOf('refused once') });
+
+  await button(drive.page.getByRole('dialog'), '关闭').click();
+  drive.service.addFile(place.key, 'plan.docx', Buffer.from('no previewer shows this kind'));
+  await goTo(drive.page, '文档');
+  await open(drive.page, 'plan.docx');
+  await drive.page.getByText('plan.docx打开失败').waitFor(patiently);
+  expect(await drive.page.getByRole('dialog').getByText('预览').count()).toBe(0);
 });

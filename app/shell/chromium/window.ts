@@ -20,6 +20,7 @@ import type { Roots } from '../remote/objectHost';
 import { askBeforeClosing } from './askBeforeClosing';
 import type { Browser, BrowserPage } from './browser';
 import { followFrames } from './followFrames';
+import { goOnLoading } from './goOnLoading';
 import { localPaths } from './localPaths';
 import type { PageFile } from './pageFiles';
 import { answerRequests } from './pageRequests';
@@ -342,6 +343,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     if (this.options.preload !== undefined) {
       this.openRoad(page, this.options.preload);
       askBeforeClosing(page, () => this.close());
+      goOnLoading(page, () => this.reload());
     } else this.watchWebPage(page);
     followFrames(page, (address) => this.openHandler(address, ''));
     serviceFieldMenu(page, this.surroundings.origin, (command) => this.edit(command));

@@ -34,7 +34,8 @@ export function safeboxSpace(token: { get(): string; renew(fresh: string): void 
 
     list: ({ dirKey }, loadParams) => list(dirKey, loadParams),
     listFolders: ({ dirKey }) => mapAnswers(list(dirKey, byName), (page) => page.dir_list ?? []),
-    listAll: async (dirKey) => list(dirKey, { start: 0, count: Number.MAX_SAFE_INTEGER }),
+    listAll: async (dirKey) =>
+      list(dirKey, { ...byName, start: 0, count: Number.MAX_SAFE_INTEGER }),
     path,
     currentPath: path,
     async createDir({ dirKey }, dirName, merge) {

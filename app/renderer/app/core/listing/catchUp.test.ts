@@ -8,13 +8,19 @@ import { Listing } from './listing';
 it('lists anew what may have changed since, and nothing else', async () => {
   let mark: string | undefined = 'a';
   let listed = 0;
+  let isLost = false;
   startTestWindow({
     'relq.invoke': () =>
       mark ? Promise.resolve({ change_mark: mark }) : Promise.reject(new Error('away')),
   });
   const folder = new FileNode({ dir_key: 'top', dir_name: 'top' });
   const listing = new Listing<FileNode, FileNode>({
-    request: () => Promise.resolve({ nodes: [], finished: true, listed: (listed += 1) }),
+    request() {
+      listed += 1;
+      return isLost
+        ? Promise.reject({ ret: -101 })
+        : Promise.resolve({ nodes: [], finished: true });
+    },
     failed: () => {},
   });
   const comeBack = async () => {
@@ -36,4 +42,11 @@ it('lists anew what may have changed since, and nothing else', async () => {
   learnMark('top', 'c');
   mark = 'c';
   expect(await comeBack()).toBe(1);
+  // What is shown is still the list from before the change.
+  mark = 'd';
+  isLost = true;
+  expect(await comeBack()).toBe(1);
+  isLost = false;
+  expect(await comeBack()).toBe(1);
+  expect(await comeBack()).toBe(0);
 });

@@ -200,6 +200,8 @@ export class Listing<Item extends ListItem, Holder extends ItemHolder<Item>> {
   }
 
   private fail(run: Run<Item, Holder>, page: Page, error: SdkError): void {
+    // What is shown may lack any change: whoever comes back to it has it listed anew.
+    this.beganAt = 0;
     if (!page.answer) {
       run.chain.drop(page);
       run.pausedUntil = performance.now() + PAUSE_AFTER_FAILURE;

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { DOMWrapper, flushPromises, enableAutoUnmount, mount } from '@vue/test-utils';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { nextTick } from 'vue';
+import { h, KeepAlive, nextTick, ref, shallowRef } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
 import ZvList from './ZvList.vue';
@@ -16,6 +16,9 @@ function mountList(hasLoadDone = true, loadAll = async () => true) {
     attachTo: document.body,
   });
 }
+
+/** Of a row, with the pixel below it. */
+const ROW_HEIGHT = 53;
 
 beforeEach(() => {
   document.body.replaceChildren();
@@ -67,6 +70,39 @@ it('asks for the next page when all that was listed has gone', async () => {
   expect(list.emitted('loadMore')).toBeUndefined();
   await list.setProps({ nodeList: [] });
   expect(list.emitted('loadMore')).toHaveLength(1);
+});
+
+it('shows the same items when its page comes back, though others above them have gone meanwhile', async () => {
+  const nodeList = shallowRef<FileNode[]>([...folder.getKidNodes()]);
+  const loadAll = async () => true;
+  const page = {
+    render: () => h(ZvList, { nodeList: nodeList.value, hasLoadDone: true, loadAll }),
+  };
+  const otherPage = { render: () => h('p') };
+  const isShown = ref(true);
+  const pages = mount(
+    { render: () => h(KeepAlive, () => h(isShown.value ? page : otherPage)) },
+    { global: { plugins: [kitPlugin] }, attachTo: document.body },
+  );
+  const { element } = pages.get('[role=listbox]');
+  let scrollTop = 0;
+  Object.defineProperties(element, {
+    clientHeight: { get: () => (element.isConnected ? 530 : 0) },
+    scrollTop: {
+      get: () => (element.isConnected ? scrollTop : 0),
+      set: (top: number) => element.isConnected && (scrollTop = top),
+    },
+  });
+  element.scrollTop = 100 * ROW_HEIGHT;
+  element.dispatchEvent(new Event('scroll'));
+  await nextTick();
+  isShown.value = false;
+  await nextTick();
+  nodeList.value = nodeList.value.slice(30);
+  await nextTick();
+  isShown.value = true;
+  await nextTick();
+  expect(nodeList.value[scrollTop / ROW_HEIGHT]?.getId()).toBe('100');
 });
 
 it('selects everything by Ctrl+A, drawn or not, but leaves text fields alone', async () => {

@@ -149,7 +149,7 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     nodes,
     layout,
     rowHeight: () => toValue(options.rowHeight),
-    firstRow: visible.firstRow,
+    visible,
     edited: () => editingNode.value,
   });
   const visibleItems = computed(() => {

@@ -17,7 +17,11 @@ it('follows items that move together, but none that moves alone', async () => {
     nodes: () => items.value,
     layout,
     rowHeight: () => 10,
-    firstRow,
+    visible: {
+      firstRow,
+      scrollTop: () => box.scrollTop,
+      scrollTo: (top) => (box.scrollTop = top),
+    },
     edited: () => undefined,
   });
   const scrollTo = async (row: number) => {

@@ -1,5 +1,6 @@
 import { watch, type Ref } from 'vue';
 import type { RowLayout } from './rowLayout';
+import type { VisibleRows } from './visibleRows';
 
 /**
  * What comes or goes above the visible part moves nothing that the user looks at, least of all the item
@@ -11,11 +12,12 @@ export function keepPlace<Item>(
     nodes: () => Item[];
     layout: RowLayout;
     rowHeight: () => number;
-    firstRow: Readonly<Ref<number>>;
+    visible: Pick<VisibleRows, 'firstRow' | 'scrollTop' | 'scrollTo'>;
     edited: () => Item | undefined;
   },
 ): void {
-  const { nodes, layout, rowHeight, firstRow, edited } = options;
+  const { nodes, layout, rowHeight, visible, edited } = options;
+  const { firstRow } = visible;
   const anchorsFrom = (items: readonly Item[], start: number, count: number): Anchor<Item>[] =>
     items.slice(start, start + count).map((item, offset) => ({
       item,
@@ -33,7 +35,7 @@ export function keepPlace<Item>(
   let scrollTop = 0;
 
   // Before the rows change: near the end of a list that gets shorter the browser scrolls, too.
-  watch(nodes, () => (scrollTop = scrollBox.value?.scrollTop ?? 0));
+  watch(nodes, () => (scrollTop = visible.scrollTop()));
   watch(
     [nodes, firstRow, () => layout.rowCount(), rowHeight, edited],
     ([items], [itemsBefore]) => {
@@ -45,7 +47,7 @@ export function keepPlace<Item>(
       if (anchor) {
         place = items.indexOf(anchor.item);
         const shift = layout.rowOf(place) - anchor.row;
-        if (shift !== 0) scrollBox.value!.scrollTop = scrollTop + shift * rowHeight();
+        if (shift !== 0) visible.scrollTo(scrollTop + shift * rowHeight());
       }
       anchors = anchor || firstRow.value > 0 ? anchorsFrom(items, place, MOST_ANCHORS) : [];
       anchors.unshift(...editedAnchor(items));

@@ -22,6 +22,10 @@ export interface VisibleRows {
   readonly totalHeight: Readonly<Ref<number>>;
   /** So many pixels of it are cut off at its top for now. */
   readonly cutOff: Readonly<Ref<number>>;
+  /** Also while the page is out of the document, where its elements are at their top. */
+  scrollTop(): number;
+  /** A page that is out of the document comes back with it. */
+  scrollTo(top: number): void;
   scrollToRow(row: number): void;
 }
 
@@ -101,6 +105,11 @@ export function useVisibleRows(
     rowLimit: computed(() => visible.value + 2 * reserve()),
     totalHeight,
     cutOff,
+    scrollTop: () => (scrollBox.value?.clientHeight ? scrollBox.value.scrollTop : scrollTop),
+    scrollTo(top) {
+      scrollTop = top;
+      if (scrollBox.value) scrollBox.value.scrollTop = top;
+    },
     scrollToRow(row) {
       const box = scrollBox.value;
       if (!box) return;

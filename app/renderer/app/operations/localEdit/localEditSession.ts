@@ -252,14 +252,18 @@ export class LocalEditSession {
         : emitter.emit('operator:action', operation, document, wish);
     };
     const kind = /\.([^.]+)$/.exec(document.getName())?.[1];
-    void showNativeNotice(
-      '本地编辑',
-      `${this.shownName()}打开失败`,
-      `这台电脑上没有能打开${kind ? ` ${kind} ` : '这种'}文件的程序，可以预览，或下载后在别处打开`,
-      { text: '预览', action: ask('preview') },
-      { text: '下载', action: ask('download') },
-      {},
-    );
+    const missing = `这台电脑上没有能打开${kind ? ` ${kind} ` : '这种'}文件的程序`;
+    const download = { text: '下载', action: ask('download') };
+    const failure = ['本地编辑', `${this.shownName()}打开失败`] as const;
+    void (document.canPreview()
+      ? showNativeNotice(
+          ...failure,
+          `${missing}，可以预览，或下载后在别处打开`,
+          { text: '预览', action: ask('preview') },
+          download,
+          {},
+        )
+      : showNativeNotice(...failure, `${missing}，可以下载后在别处打开`, download));
   }
 
   /** A failure is told once for each save; the watcher calls again. */

@@ -326,6 +326,20 @@ it.each<[string, string, (task: TreeTask) => readonly DownloadTask[]]>([
   expect([task.getState(), task.isWhole()]).toEqual(['done', true]);
 });
 
+it('fetches what was moved also when the user gives up what was deleted', async () => {
+  shareAnswer = { dir_info_list: [{ total_file_size: 10 }] };
+  gone.push('g');
+  const task = (await run(create(folder))) as TreeTask;
+  await report('a.txt', done);
+  expect(task.getState()).toBe('error');
+  listing = () => Promise.resolve({ file_list: [file, { ...file, file_id: 'm', filename: 'm' }] });
+  task.removeSubTasks(task.getSubErrorTask());
+  await settle();
+  expect([task.getState(), jobs.has('m')]).toEqual(['process', true]);
+  await report('m', done);
+  expect([task.getState(), task.isWhole()]).toEqual(['done', false]);
+});
+
 it('stays paused when its address comes during the pause', async () => {
   let answer = (_address: object) => {};
   address = new Promise((resolve) => (answer = resolve));

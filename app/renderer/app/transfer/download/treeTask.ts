@@ -158,7 +158,7 @@ export class TreeTask extends FolderTask {
     if (state === TaskQueueState.FAIL) {
       return this.isRetried_ && this.getSubErrorTask().some(isGone);
     }
-    const isWholeTree = !this.getParent() && !this.isPartial_ && this.listedSize_ !== undefined;
+    const isWholeTree = !this.getParent() && this.listedSize_ !== undefined;
     return isWholeTree && this.listedSize_ !== super.getSize();
   }
 
@@ -178,7 +178,11 @@ export class TreeTask extends FolderTask {
     this.isRetried_ = false;
     // What has come down stays, though its folder is gone by now.
     if (failure && (isRetry || isOutage(failure))) return this.fail_(cannotList(failure));
-    if (!isRetry) this.listedSize_ = undefined;
+    if (!isRetry) {
+      this.listedSize_ = undefined;
+      // The user has given up what had failed.
+      if (this.isFail()) this.restart();
+    }
     this.taskQueue_.updateTaskstate();
   }
 

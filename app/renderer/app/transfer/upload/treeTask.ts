@@ -42,7 +42,7 @@ export class TreeTask extends FolderTask {
   private hasBegunBefore_: boolean;
   /** The user has tried it again, which counts for whatever it needs to have made again. */
   private isRetried_ = false;
-  /** The folder that it was to be made in is gone. */
+  /** The folder that it was to be made in is gone, or closed to the user. */
   private hasNoPlace_ = false;
 
   constructor(
@@ -167,7 +167,7 @@ export class TreeTask extends FolderTask {
     this.$emit('subTaskChange', child);
     // A failed one may also have been restored with such a child.
     const isRetried = this.isRetried_ || (this.isFail() && child.isRetried());
-    if (!isRetried || !isGone(child)) return this.fail_(child.getErrorInfo());
+    if (!isRetried) return this.fail_(child.getErrorInfo());
     this.giveOnlyIn(this.getState(), TaskAction.RESTART);
   }
 
@@ -224,24 +224,23 @@ export class TreeTask extends FolderTask {
     try {
       await createFolder(this.engine_, this, this.fileNode_);
     } catch (failure) {
-      if (toErrorInfo(failure).ret !== resultCodes.folderGone) throw failure;
-      this.hasNoPlace_ = this.getParent() instanceof TreeTask;
-      if (this.hasNoPlace_) throw failure;
+      const { ret } = toErrorInfo(failure);
+      this.hasNoPlace_ = this.getParent() instanceof TreeTask && meansNoFolder(ret);
+      if (this.hasNoPlace_ || ret !== resultCodes.folderGone) throw failure;
       await remakeDestination(this.engine_, this, failure);
       await createFolder(this.engine_, this, this.fileNode_);
     }
   }
 }
 
-/** The folder that holds it was deleted elsewhere, or others have taken that from the user. */
 function hasNoFolder(task: zvTask): boolean {
   if (!task.isFail()) return false;
-  if (task instanceof TreeTask) return task.lacksFolder();
-  return isGone(task) || task.getErrorInfo().ret === resultCodes.notAllowed;
+  return task instanceof TreeTask ? task.lacksFolder() : meansNoFolder(task.getErrorInfo().ret);
 }
 
-function isGone(child: zvTask): boolean {
-  return child.getErrorInfo().ret === resultCodes.folderGone;
+/** The folder that holds the item was deleted elsewhere, or others have taken that from the user. */
+function meansNoFolder(code: unknown): boolean {
+  return code === resultCodes.folderGone || code === resultCodes.notAllowed;
 }
 
 /** A task for each node that the user didn't skip, in their order. */

@@ -512,13 +512,15 @@ describe('a folder', () => {
   });
 
   it.each([
-    ['it', 'T', false],
-    ['the folder that it goes into', 'Work', false],
-    ['the folder above that', 'Home', true],
-    ['a folder in it', 'in', true],
+    ['deletes it', 'T', false, 1019],
+    ['deletes the folder that it goes into', 'Work', false, 1019],
+    ['deletes the folder above that', 'Home', true, 1019],
+    ['deletes a folder in it', 'in', true, 1019],
+    ['puts it where the user may add nothing', 'T', false, 400006],
+    ['puts a folder in it where the user may add nothing', 'in', true, 400006],
   ])(
-    'fails when another machine deletes %s, and one retry brings all of it',
-    async (_case, deleted, isRestarted) => {
+    'fails when another machine %s, and one retry brings all of it',
+    async (_case, lost, isRestarted, code) => {
       const folders = ['a', 'b', 'in/a', 'in/deep/a', 'in/deep/b', 'z'];
       const paths = folders.flatMap((folder) => [1, 2, 3].map((name) => `T/${folder}/${name}`));
       const { tree, asked, service, restore } = world(
@@ -537,26 +539,26 @@ describe('a folder', () => {
       service.createDir.mockImplementation((name, parent) => {
         // Nobody but its managers adds to the top of a team.
         if (parent === 'main') return Promise.reject(refusal(400006));
-        if (pathOf(parent) === undefined) return Promise.reject(refusal(1019));
+        if (pathOf(parent) === undefined) return Promise.reject(refusal(code));
         const dir_key = `${name} ${service.createDir.mock.calls.length}`;
         cloud.set(dir_key, { name, parent });
         return Promise.resolve({ dir_key });
       });
       const arrived: PreUploadItem[] = [];
-      let isDeleted = false;
+      let isLost = false;
       service.answer.mockImplementation(() => {
         const item = asked.at(-1)!;
-        if (pathOf(item.pdir_key!) === undefined) return Promise.reject(refusal(1019));
+        if (pathOf(item.pdir_key!) === undefined) return Promise.reject(refusal(code));
         arrived.push(item);
-        if (!isDeleted && item.file_sha === 'T/in/deep/a/2') {
-          isDeleted = true;
-          for (const [key, { name }] of cloud) if (name === deleted) cloud.delete(key);
+        if (!isLost && item.file_sha === 'T/in/deep/a/2') {
+          isLost = true;
+          for (const [key, { name }] of cloud) if (name === lost) cloud.delete(key);
         }
         return Promise.resolve({ file_exist: true });
       });
       let task = await tree([], ['out']);
       await reaches(run(task), 'error');
-      expect(task.getErrorInfo().ret ?? 1019).toBe(1019);
+      expect(task.getErrorInfo().ret ?? code).toBe(code);
       if (isRestarted) task = run(await restore(task.toRecord())) as typeof task;
       task.restart();
       await reaches(task, 'done');
