@@ -6,7 +6,7 @@ import {
   type FileResult,
 } from '@protocol';
 import { Refusal } from '../refusal';
-import type { Need } from '../rights';
+import type { Item, Need } from '../rights';
 import type { Steps } from '../store/commits';
 import type { DriveFile } from '../store/files';
 import type { Folder } from '../store/folders';
@@ -25,19 +25,27 @@ export interface ItemResult {
   retmsg: string;
 }
 
+/** With the item that was brought somewhere by it: a copy, or what was restored or went to another space. */
+export interface KeptResult extends ItemResult {
+  brought?: Pick<Item, 'key' | 'space'>;
+  /** The key of what that is a copy of. */
+  source?: string;
+}
+
 const done: ItemResult = { retcode: resultCodes.done, retmsg: '' };
 
 /**
  * What became of a command's items, one after the other. Where a crash has broken it off, its
- * repetition is given the results so far, and goes on behind them.
+ * repetition is given the results so far, and does what has none.
  */
 export class Results {
   private place = -1;
-  private kept: number;
 
-  constructor(private readonly results: ItemResult[]) {
-    this.kept = results.length;
-  }
+  /** `kept`: so many of them needn't be taken again. */
+  constructor(
+    private readonly results: (KeptResult | undefined)[],
+    private kept = results.length,
+  ) {}
 
   /** Goes on to the next item, and answers its result if it has one already. */
   next(): ItemResult | undefined {
@@ -46,14 +54,18 @@ export class Results {
   }
 
   /** For the commit in which the item has got its result, whatever else follows. */
-  note(result = done): void {
-    this.results[this.place] = result;
+  note(result: KeptResult = done): void {
+    this.results[this.place] = { ...this.results[this.place], ...result };
   }
 
-  takeNew(): ItemResult[] {
-    const fresh = this.results.slice(this.kept);
-    this.kept = this.results.length;
-    return fresh;
+  noteBrought({ key, space }: Pick<Item, 'key' | 'space'>, source?: string): void {
+    this.note({ ...done, brought: { key, space }, source });
+  }
+
+  takeNew(): KeptResult[] {
+    const start = this.kept;
+    while (this.results[this.kept]) this.kept += 1;
+    return this.results.slice(start, this.kept) as KeptResult[];
   }
 }
 

@@ -26,7 +26,7 @@ export function* copyItems(
   const findTarget = () => requireFolder(actor, 'add', targetKey);
   const tell = (source: Item, copy: Item) => {
     rights.record(caller, { ...deed, item: copy });
-    actor.results?.note();
+    actor.results?.noteBrought(copy, source.key);
     copied?.(source, copy);
   };
   yield* checkCopyFits(actor, batch, findTarget());

@@ -33,6 +33,7 @@ export function moveItems(
     const { items, bytes } = measure();
     checkRoom(store, target, 1, items);
     if (!store.spaces.shareQuota(item.space, target.space)) checkSpace(actor, target, bytes);
+    actor.results?.noteBrought({ key: item.key, space: target.space });
     return target;
   };
 

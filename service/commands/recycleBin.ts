@@ -29,12 +29,14 @@ export const recycleBinCommands = {
         const target = targetOf(folder);
         checkDepth(context, target, folders.height(folder.id));
         context.rights.record(context.caller, { action: 'restored', item: folder, target });
+        context.results?.noteBrought(folder);
         return recycleBin.restoreFolder(folder, target);
       }),
       file_list: yield* withResults(context, request.file_list, ({ recycle_file_id: key }) => {
         const file = requireRecycledFile(context, 'change', key);
         const target = targetOf(file);
         context.rights.record(context.caller, { action: 'restored', item: file, target });
+        context.results?.noteBrought(file);
         recycleBin.restoreFile(file, target);
       }),
     };

@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import type { Steps } from '../store/commits';
-import { Results, type ItemResult } from './changes';
+import { Results, type KeptResult } from './changes';
 
 /** Gives a repeated command the first answer. One that comes while the first is under way waits for it. */
 export class Repetitions {
@@ -52,13 +52,25 @@ export class AnswerMemory {
     return `${this.uin} ${this.id}`;
   }
 
-  /** The first answer; throws it where it was a refusal. */
+  /**
+   * The first answer; throws it where it was a refusal. None where something that the command has brought was
+   * taken away since, or is the copy of a file with another content by now: who asks again much later wants
+   * it as it is, and that is done anew.
+   */
   recall(): Uint8Array[] | undefined {
     const parts = this.store.answers.find(this.uin, this.id);
+    const results = parts
+      .filter(({ isAnswer }) => !isAnswer)
+      .flatMap(({ content }) => JSON.parse(content.toString()) as KeptResult[]);
+    const valid = results.map((result) => (this.holds(result) ? result : undefined));
+    if (valid.includes(undefined)) {
+      this.store.answers.forget(this.uin, this.id);
+      this.results = new Results(valid, 0);
+      return undefined;
+    }
     const last = parts.at(-1);
     if (!last?.isAnswer) {
-      const results = parts.map(({ content }) => JSON.parse(content.toString()) as ItemResult[]);
-      this.results = new Results(results.flat());
+      this.results = new Results(results);
       return undefined;
     }
     const [code, bytes] = [last.content.readInt32LE(), last.content.subarray(CODE_LENGTH)];
@@ -69,8 +81,8 @@ export class AnswerMemory {
   /** Runs the steps, and keeps in each commit what belongs to its changes. */
   keepWith(steps: Steps<Uint8Array[]>): Promise<Uint8Array[]> {
     return this.store.commits.inSlices(steps, (step) => {
+      this.keepResults();
       if (step.done) this.keep(step.value);
-      else this.keepResults();
     });
   }
 
@@ -86,6 +98,16 @@ export class AnswerMemory {
   async keepAfterwards(answer: Uint8Array[], refusal?: number): Promise<void> {
     if (this.hasAnswer && refusal === undefined) return;
     await this.store.commits.run(() => this.keep(answer, refusal)).catch(() => undefined);
+  }
+
+  private holds({ retcode, brought, source }: KeptResult): boolean {
+    if (!brought || retcode !== resultCodes.done) return true;
+    const { folders, files } = this.store;
+    const file = files.byKey(brought.key);
+    const item = file ?? folders.byKey(brought.key);
+    const original = source && files.byKey(source);
+    const isCurrent = !original || original.sha === file?.sha;
+    return item?.space === brought.space && item.recycled === null && isCurrent;
   }
 
   private keepResults(): void {

@@ -66,6 +66,10 @@ export class Answers {
       );
   }
 
+  forget(uin: number, id: string): void {
+    this.database.prepare('DELETE FROM answers WHERE command = ?').run(digestOf(uin, id));
+  }
+
   removeEnded(): void {
     this.database.prepare('DELETE FROM answers WHERE ends <= ?').run(this.now());
   }

@@ -540,13 +540,53 @@ it.each([
   expect(JSON.stringify(decodeAnswer(command, await send()))).not.toMatch(/"retcode":-?[1-9]/);
 });
 
+it.each(['DiskDirFileBatchCopy', 'DiskRecycleDirFileBatchRestore', 'SafeBoxMoveIn'] as const)(
+  'does anew what another machine has undone of %s before it is asked for again',
+  async (command) => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    onTestFinished(() => void vi.useRealTimers());
+    // The outage outlasts all tries.
+    beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
+    const request = encodeRequest(command, await cases[command]());
+    const send = () => relq.send(commandNumbers[command], request);
+    const { database } = service.store;
+    const counts = () =>
+      ['folders', 'files'].map((table) =>
+        database
+          .prepare(`SELECT space, count(*) FROM ${table} WHERE recycled IS NULL GROUP BY space`)
+          .all(),
+      );
+    faults.plan(command, { kind: 'lose answer' }, 2);
+    await expect(send()).rejects.toMatchObject({ code: coreCodes.notConnected });
+    const wanted = counts();
+
+    const file_id = database.prepare('SELECT key FROM files ORDER BY id DESC').pluck().get();
+    const file_list = [{ file_id: file_id as string }];
+    if (command === 'SafeBoxMoveIn') {
+      const safe_key = await safeKeyOf(user, SECRET);
+      const { safe_token } = await user.command('SafeBoxPasswordVerify', { safe_key });
+      const safe_req = { file_list, dst_pdir_key: user.mainFolder };
+      await user.command('SafeBoxMoveOut', { safe_token, safe_req });
+    } else {
+      await user.command('DiskDirFileBatchDelete', { file_list });
+    }
+    expect(counts()).not.toEqual(wanted);
+    // The second answer is lost, too, but is there for the third request.
+    faults.plan(command, { kind: 'lose answer' });
+    beforeRepetition = async () => {};
+    await send();
+    expect(counts()).toEqual(wanted);
+  },
+);
+
 it('makes one copy when it is asked for again after an outage, and another when that has come', async () => {
   vi.useFakeTimers({ toFake: ['performance'] });
   onTestFinished(() => void vi.useRealTimers());
   // The outage outlasts all tries.
   beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
   const dst_pdir_key = (await folder()).dir_key;
-  const request = encodeRequest('DiskDirFileBatchCopy', { ...(await items()), dst_pdir_key });
+  const batch = { ...(await items()), dst_pdir_key };
+  const request = encodeRequest('DiskDirFileBatchCopy', batch);
   const copy = () => relq.send(commandNumbers.DiskDirFileBatchCopy, request);
   const { folders, files } = service.store;
   const { id } = folders.byKey(dst_pdir_key)!;
@@ -572,4 +612,15 @@ it('makes one copy when it is asked for again after an outage, and another when 
   );
   await copy();
   expect(copies()).toEqual([4, 1]);
+
+  faults.plan('DiskDirFileBatchCopy', { kind: 'lose answer' }, 2);
+  await expect(copy()).rejects.toMatchObject({ code: coreCodes.notConnected });
+  expect(copies()).toEqual([5, 2]);
+  // The user goes on writing in the file, and wants the copy to have that, too.
+  const { name: filename } = files.byKey(batch.file_list[0].file_id)!;
+  const file_data = Buffer.from('new').toString('base64');
+  const saved = { ...upload('new'), filename, file_data, file_exist_option: 3 };
+  await user.command('DiskFileUpload', saved);
+  await copy();
+  expect(copies()).toEqual([5, 3]);
 });
