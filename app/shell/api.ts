@@ -251,8 +251,13 @@ export interface OpenDialogOptions {
 }
 
 export interface Dialogs {
-  showMessageBox(options: MessageBoxOptions, parent?: ShellWindow): Promise<MessageBoxAnswer>;
-  /** A box with one button; resolves when it was answered. It goes by itself when `settled` resolves. */
+  /** It goes by itself when `settled` resolves, and is then answered as if it was closed. */
+  showMessageBox(
+    options: MessageBoxOptions,
+    parent?: ShellWindow,
+    settled?: Promise<unknown>,
+  ): Promise<MessageBoxAnswer>;
+  /** A box with one button; resolves when it was answered or `settled` has resolved. */
   showErrorBox(title: string, text: string, settled?: Promise<unknown>): Promise<void>;
   showOpenDialog(
     options: OpenDialogOptions,

@@ -176,9 +176,13 @@ it('keeps what another machine has written in the open note, and shows a title a
   await page.mouse.move(300, 300);
   await page.locator('.ql-editor').getByText('and rice').waitFor();
 
+  // Its editor is there before the first such note, and misses no key.
+  const scripts = "performance.getEntriesByType('resource').map(({ name }) => name)";
+  const editor = `${scripts}.find((name) => /ZvMarkdown-.*js$/.test(name))`;
+  await page.waitForFunction(editor);
+  await page.evaluate(`import(${editor})`);
   await button(page, '笔记类型').click();
   await page.getByRole('menuitem', { name: 'Markdown' }).click();
-  await page.locator('.CodeMirror-focused').waitFor();
   await page.keyboard.type(`# Tom's "<list>"`);
   await page.keyboard.press('Control+s');
   await expectTitles(page, [`Tom's "<list>"`, 'Milk', '（副本）Bread and butter']);

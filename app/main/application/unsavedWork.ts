@@ -3,8 +3,8 @@ import type { ManagedWindow } from '../windows';
 
 export interface UnsavedWorkParts {
   window(): ManagedWindow | undefined;
-  /** Answers whether the user gives the work up. */
-  askToGiveUp(): Promise<boolean>;
+  /** Answers whether the user gives the work up. The question goes when that is `saved` after all. */
+  askToGiveUp(saved: Promise<unknown>): Promise<boolean>;
 }
 
 const LONGEST_SAVE = 10_000;
@@ -37,9 +37,15 @@ export class UnsavedWork {
     if (!window?.hasPage) return true;
     const answer = new Promise<boolean>((resolve) => (this.saved_ = resolve));
     window.send('zv:saveWork');
-    const mayEnd =
-      (await within(answer, LONGEST_SAVE, () => false)) || (await this.parts_.askToGiveUp());
+    const mayEnd = (await within(answer, LONGEST_SAVE, () => false)) || (await this.ask_(answer));
     if (mayEnd) this.isThere_ = false;
     return mayEnd;
+  }
+
+  private ask_(answer: Promise<boolean>): Promise<boolean> {
+    const saved = new Promise<true>(
+      (resolve) => void answer.then((isSaved) => isSaved && resolve(true)),
+    );
+    return Promise.race([saved, this.parts_.askToGiveUp(saved)]);
   }
 }

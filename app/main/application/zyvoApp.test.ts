@@ -112,6 +112,25 @@ describe('quit', () => {
     expect(steps().at(-1)).toBe('exit 0');
   });
 
+  it.each([
+    ['goes on by itself once what the user is asked about has ended', false, 'exit 0'],
+    ['stays when the user says so, whatever ends later', true, undefined],
+  ])('%s', async (_what, isCancelled, last) => {
+    renderFinished();
+    const question = vi.spyOn(desktop.dialogs, 'showMessageBox');
+    question.mockImplementation(async (_options, _parent?: unknown, ended?: Promise<unknown>) => {
+      if (!isCancelled) await ended;
+      return { response: 0, checkboxChecked: false };
+    });
+    desktop.send(mainWindow(), 'zv:unsavedWork', true);
+    void app.quit();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect([question.mock.calls.length, steps()]).toEqual([1, []]);
+    desktop.send(mainWindow(), 'zv:workSaved', true);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().at(-1)).toBe(last);
+  });
+
   it('stops waiting for the page when the browser goes while it saves', async () => {
     void app.quit();
     await vi.advanceTimersByTimeAsync(100);

@@ -52,13 +52,13 @@ export class ZyvoApp extends Disposable {
   private readonly quitSequence_: QuitSequence;
   private readonly unsavedWork_ = new UnsavedWork({
     window: () => (this.parts_.shell.application.canShow ? this.window() : undefined),
-    askToGiveUp: async () => {
+    askToGiveUp: async (saved) => {
       const { application } = this.parts_.shell;
       if (!application.canShow) return true;
       this.focusOrReOpen();
       // The browser may go before the user has answered.
       const question = '您可能有数据没有保存，或有操作尚未完成';
-      return (await this.confirm_(question, '仍然退出', 0)) || !application.canShow;
+      return (await this.confirm_(question, '仍然退出', 0, saved)) || !application.canShow;
     },
   });
   private stopTrayClicks_: () => void = () => {};
@@ -260,14 +260,19 @@ export class ZyvoApp extends Disposable {
   }
 
   /** One question at a time: whoever asks meanwhile gets a no. */
-  private async confirm_(detail: string, yes = '确认', defaultId = 1): Promise<boolean> {
+  private async confirm_(
+    detail: string,
+    yes = '确认',
+    defaultId = 1,
+    settled?: Promise<unknown>,
+  ): Promise<boolean> {
     if (this.isConfirming_) return false;
     this.isConfirming_ = true;
-    const main = this.window()?.window;
     try {
       const { response } = await this.parts_.shell.dialogs.showMessageBox(
         { message: '提示', detail, buttons: ['取消', yes], defaultId, cancelId: 0 },
-        main?.isVisible() && !main.isMinimized() ? main : undefined,
+        this.parts_.windows.inSight(this.page_),
+        settled,
       );
       return response === 1;
     } finally {

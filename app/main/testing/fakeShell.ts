@@ -177,6 +177,10 @@ export class FakeWindow extends Emitter<WindowEvents> {
     this.visible = false;
   }
 
+  isVisible(): boolean {
+    return this.visible;
+  }
+
   focus(): void {}
 
   restore(): void {

@@ -6,6 +6,7 @@ import { store } from './store';
 export interface UnsavedWork {
   /** It is watched. */
   isThere(): boolean;
+  /** Answers false when some of it has failed. */
   save(): Promise<unknown>;
 }
 
@@ -16,11 +17,14 @@ const PATIENCE = 1000;
 const works: UnsavedWork[] = [];
 const isUnsaved = () => works.some((work) => work.isThere());
 
-/** What waited for a module is from then on that one's work. */
-async function save(): Promise<void> {
+/** Answers false when some has failed. What waited for a module is from then on that one's work. */
+async function save(): Promise<boolean> {
   const { length } = works;
-  await Promise.allSettled(works.map((work) => work.save()));
-  if (works.length > length) await save();
+  const results = await Promise.allSettled(works.map((work) => work.save()));
+  const hasFailed = results.some(
+    (result) => result.status === 'fulfilled' && result.value === false,
+  );
+  return (works.length === length || (await save())) && !hasFailed;
 }
 
 /** What would be lost with the page: it is saved before the client quits or the page is loaded anew. */
@@ -41,9 +45,9 @@ function guardQuit(): void {
 /** Whoever has just confirmed the quit still sees the window. */
 async function saveAndQuit(): Promise<void> {
   const sign = setTimeout(() => zvToast.info('正在完成未结束的操作，随后退出'), PATIENCE);
-  await save();
+  const isDone = await save();
   clearTimeout(sign);
-  bridge().emit('zv:workSaved', !isUnsaved());
+  bridge().emit('zv:workSaved', isDone && !isUnsaved());
 }
 
 function guardReload(): void {
@@ -57,8 +61,8 @@ function guardReload(): void {
   }
 
   async function saveAndReload(): Promise<void> {
-    await Promise.race([save(), pause(LONGEST_SAVE)]);
-    if (!isUnsaved()) return location.reload();
+    const isDone = await Promise.race([save(), pause(LONGEST_SAVE)]);
+    if (isDone !== false && !isUnsaved()) return location.reload();
     zvConfirm.alert({
       title: '提示',
       msg: '您可能有数据没有保存，或有操作尚未完成',

@@ -11,7 +11,7 @@ import { zvConfirm, zvProgress, zvToast } from '@shared/ui';
 import { folderContent } from '@transfer/download';
 import { pasteAvaliable } from './copyPaste';
 import type { DownloadWishes } from './download';
-import { operator } from './index';
+import { batchesUnderWay, operator } from './index';
 
 const LONG = { timeout: 20_000 };
 
@@ -208,16 +208,22 @@ it.each([
   },
 );
 
-it('says how much is done when a request of many fails', async () => {
+it('says how much is done when a request of many fails, and tells a quit, too', async () => {
   const spoken = vi.spyOn(zvToast, 'error');
+  let isAllDone: unknown;
   vi.spyOn(driveSpace, 'copy')
-    .mockImplementationOnce(async (step) => allDone(step))
+    .mockImplementationOnce(async (step) => {
+      await nextTick();
+      isAllDone = batchesUnderWay.save();
+      return allDone(step);
+    })
     .mockRejectedValue({ ret: 1, msg: '网络错误' });
   const many = Array.from({ length: 25 }, (_, index) => file(`f${index}`));
   await operator.copyTo(many, folder('to'), placeIn());
   expect(spoken.mock.calls).toMatchObject([
     [{ message: '部分文件复制失败:网络错误（已完成10项，其余15项未完成）' }],
   ]);
+  expect(await isAllDone).toBe(false);
 });
 
 it.each([

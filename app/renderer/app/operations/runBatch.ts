@@ -48,12 +48,13 @@ export interface BatchOutcome {
 
 const logger = namespace('operator');
 
-const underWay = shallowReactive(new Set<Promise<void>>());
+/** Each answers whether all was done. */
+const underWay = shallowReactive(new Set<Promise<boolean>>());
 
 /** Who quits in the middle would never hear that the rest was left undone. */
 export const batchesUnderWay: UnsavedWork = {
   isThere: () => underWay.size > 0,
-  save: () => Promise.all(underWay),
+  save: async () => (await Promise.all(underWay)).every(Boolean),
 };
 
 const TIME_TO_READ_FAILURE = 6000;
@@ -80,7 +81,7 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
     .$on('process', (done) => progress.update(done.length))
     .$on('fail', (failure) => (error = failure));
   const run = async () => {
-    const running = runner.run();
+    const running = runner.run().then(() => !error && runner.failList.length === 0);
     underWay.add(running);
     try {
       await running;

@@ -13,7 +13,7 @@ import { inTurn, saveWhole, unsavedNotes } from './saving';
 export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
   const text = note.getContent();
   if (note.getId() && !(await saveWhole(state, note))) return;
-  await inTurn(note, async () => isWrittenOn(note, text) || discard(state, note));
+  await inTurn(note, async () => isWrittenOn(state, note, text) || discard(state, note));
   if (note.getId() && note.hasDeleted()) zvToast.ok('笔记已删除');
 }
 

@@ -251,6 +251,16 @@ it.each([
   expect(service.notes.get('2')).toMatchObject({ text: isDeleted ? before : text, isDeleted });
 });
 
+it('deletes a note whose text is still on its way to its editor', async () => {
+  await start(['a', 'b']);
+  const note = state().noteList.find((each) => each !== open())!;
+  service.delays = [500, 1000];
+  void store.dispatch('zvnote/openNote', note);
+  void store.dispatch('zvnote/removeNote', note);
+  await settle();
+  expect([service.liveTexts(), listed()]).toEqual([['b'], ['b']]);
+});
+
 it('makes a new note of text for one that was deleted elsewhere', async () => {
   await start(['a']);
   type('a and more');

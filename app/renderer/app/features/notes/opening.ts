@@ -74,7 +74,7 @@ export async function discard(state: NoteState, note: NoteNode): Promise<void> {
   const wantedId = state.wantedIds.get(note);
   if (wantedId) takeId(state, note, wantedId);
   if (note.getId()) await noteService.deleteNote({ note_ids: [note.getId()] });
-  if (isWrittenOn(note, text)) return recount(state);
+  if (isWrittenOn(state, note, text)) return recount(state);
   note.setDeleted(true);
   forgetEdits(state, note);
   if (state.drafts.delete(note)) countDraft(state, note, -1);
@@ -82,9 +82,9 @@ export async function discard(state: NoteState, note: NoteNode): Promise<void> {
   if (state.curGroupId >= 0) removeLocalNote(state, note);
 }
 
-/** Whether the user has changed the text since. Pictures may have arrived in it. */
-export function isWrittenOn(note: NoteNode, text: string): boolean {
-  return note.getContent() !== replacePreviews(text, addressOf);
+/** Whether the user has changed the text since. Pictures may have arrived in it, or all of it from the service. */
+export function isWrittenOn({ edited }: NoteState, note: NoteNode, text: string): boolean {
+  return edited.has(note) && note.getContent() !== replacePreviews(text, addressOf);
 }
 
 /** When the service keeps it after all, the next list shows it as it was saved last. */

@@ -2,4 +2,8 @@
 import { defineAsyncComponent } from 'vue';
 
 export { default as ZvNoteEditor } from './rich/ZvNoteEditor.vue';
-export const ZvMarkdown = defineAsyncComponent(() => import('./markdown/ZvMarkdown.vue'));
+
+const loadMarkdown = () => import('./markdown/ZvMarkdown.vue');
+export const ZvMarkdown = defineAsyncComponent(loadMarkdown);
+// Not only when the first such note is there: what is typed until then would be lost.
+requestIdleCallback(() => void loadMarkdown());
