@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { readlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
@@ -96,6 +97,31 @@ test('the browser outlives its first window, however soon that closes', async ()
   (await open()).destroy();
   expect(await (await open()).evaluate('document.title')).toBe('Plain page');
   expect(quit).not.toHaveBeenCalled();
+});
+
+test('the window that opens the others stays out of sight, however late the display tells of it', async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const open = async () => {
+    const window = other.shell.createWindow({ frame: false, preload: '' });
+    await window.loadPage('plain/index.html');
+    return window;
+  };
+  await open();
+  const read = XConnection.prototype.read;
+  const slow = vi.spyOn(XConnection.prototype, 'read').mockImplementation(async function (
+    this: XConnection,
+    ...asked
+  ) {
+    await delay(500);
+    return read.apply(this, asked);
+  });
+  onTestFinished(() => slow.mockRestore());
+  const window = await open();
+  await expect.poll(() => window.getNativeHandle(), { timeout: 20_000 }).not.toBe('');
+  const title = await x.atom('WM_NAME');
+  const shownIn = () => read.call(x, Number(window.getNativeHandle()), title);
+  await expect.poll(async () => (await shownIn())?.toString()).toBe('Plain page');
 });
 
 test('a question that the browser takes with it is answered as if it was closed', async () => {

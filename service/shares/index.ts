@@ -23,7 +23,7 @@ export function startShares(
   core.rights.defineLinks(linkRule(core));
   const passwords = new SharePasswords(join(core.dataFolder, 'shares.key'));
   const gate = new ShareGate(core, passwords);
-  const saving = new Saving(core);
+  const saving = new Saving(core, gate);
   const guests = guestCommands(core, gate, saving);
   const pages = serveRoutes(core, {
     ...linkRoutes(gate, saving, deliveries, showInvitation),

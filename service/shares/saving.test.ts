@@ -56,7 +56,7 @@ it('saves the notes of a link also where one of its folders is refused', async (
 
 it.each([
   ['deletes items that are still to come', undefined, ['a', 'c']],
-  ['ends the link', '部分文件转存失败:文件不存在或已被删除', ['a']],
+  ['ends the link', '部分文件转存失败:分享链接不存在或已被取消', ['a']],
 ])('tells what came of a saving during which the maker %s', async (deed, text, saved) => {
   let meanwhile = () => {};
   const service = await startTestService({

@@ -12,7 +12,7 @@ import type { Steps } from '../store/commits';
 import type { Share } from '../store/shares';
 import type { RunningTask, TaskQueue } from '../tasks';
 import { sharedItems } from './sharedItems';
-import { countUse } from './shareGate';
+import { countUse, type ShareGate } from './shareGate';
 
 const DAY = 24 * 60 * 60 * 1000;
 export const SAVED = 100;
@@ -36,11 +36,11 @@ type Saved = number;
 export class Saving {
   private readonly tasks: TaskQueue<SaveOrder, Saved>;
 
-  constructor({ tasks }: ServiceCore) {
+  constructor({ tasks }: ServiceCore, gate: ShareGate) {
     this.tasks = tasks.define<SaveOrder, Saved>('save-share', {
       parallel: 3,
       keptFor: DAY,
-      run: save,
+      run: (task) => save(task, gate),
     });
   }
 
@@ -71,7 +71,7 @@ export class Saving {
   }
 }
 
-async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
+async function save(task: RunningTask<SaveOrder, Saved>, gate: ShareGate): Promise<void> {
   const { store, caller, input, signal } = task;
   const keys = keysOf(input);
   const copied = (source: Item, copy: Item) => {
@@ -86,8 +86,18 @@ async function save(task: RunningTask<SaveOrder, Saved>): Promise<void> {
   // What was deleted meanwhile is no more part of the link than what went before.
   const hindrance = refused.find((result) => !isSaved || !isDeleted(store, result));
   if (!hindrance) return;
-  const { retcode, retmsg = '' } = hindrance;
+  const { retcode, retmsg = '' } = endOf(caller.proof.shareKey, gate) ?? hindrance;
   throw new Refusal(retcode!, isSaved ? `部分文件转存失败:${retmsg}` : retmsg);
+}
+
+/** To its guests, the items of a link that has ended are as good as deleted. */
+function endOf(shareKey: string | undefined, gate: ShareGate): DirResult | undefined {
+  try {
+    gate.find(shareKey);
+  } catch (error) {
+    if (error instanceof Refusal) return { retcode: error.code, retmsg: error.message };
+    throw error;
+  }
 }
 
 function isDeleted({ folders, files }: Store, { dir_key, file_id }: DirResult & FileResult) {

@@ -268,11 +268,10 @@ export class ZyvoApp extends Disposable {
   ): Promise<boolean> {
     if (this.isConfirming_) return false;
     this.isConfirming_ = true;
-    const main = this.window()?.window;
     try {
       const { response } = await this.parts_.shell.dialogs.showMessageBox(
         { message: '提示', detail, buttons: ['取消', yes], defaultId, cancelId: 0 },
-        main?.isVisible() && !main.isMinimized() ? main : undefined,
+        this.parts_.windows.inSight(this.page_),
         settled,
       );
       return response === 1;

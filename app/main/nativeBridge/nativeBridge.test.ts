@@ -60,6 +60,7 @@ function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
     setPagesProxy: vi.fn(),
     verifyProxy: () => Promise.resolve(),
     dialogs: desktop.shell.dialogs,
+    mainWindow: () => undefined,
     cookies: desktop.shell.cookies,
     platform: 'linux',
     ...parts,
@@ -143,11 +144,13 @@ describe('signing in', () => {
 
 it('tells the user once that the login has run out, then starts the client again', async () => {
   const loggedOut = vi.fn();
-  createBridge().onLogOutCallback(loggedOut);
+  const mainWindow = desktop.shell.createWindow({});
+  const asked = vi.spyOn(desktop.shell.dialogs, 'showMessageBox');
+  createBridge({ mainWindow: () => mainWindow }).onLogOutCallback(loggedOut);
   sdk.emit('relogin');
   sdk.emit('relogin');
   await vi.waitFor(() => expect(loggedOut).toHaveBeenCalledWith(true, false));
-  expect(desktop.boxes).toHaveLength(1);
+  expect(asked).toHaveBeenCalledExactlyOnceWith(expect.anything(), mainWindow);
   expect(steps).toEqual(['session forgotten']);
   expect(loggedOut).toHaveBeenCalledTimes(1);
 });

@@ -1,7 +1,7 @@
 import { mkdir, rm } from 'node:fs/promises';
 import { setTimeout as delay } from 'node:timers/promises';
 import type { HttpProxy, LoginInfo } from '@bridge';
-import type { Cookies, Dialogs } from '@shell/api';
+import type { Cookies, Dialogs, ShellWindow } from '@shell/api';
 import {
   SessionRefused,
   toProxyRecord,
@@ -51,6 +51,8 @@ export interface NativeBridgeParts {
   setPagesProxy(proxy: HttpProxy): void;
   verifyProxy: VerifyProxy;
   dialogs: Dialogs;
+  /** Nothing while the user doesn't see it. */
+  mainWindow(): ShellWindow | undefined;
   cookies: Cookies;
   platform?: NodeJS.Platform;
 }
@@ -263,11 +265,10 @@ export class NativeBridge {
   /** The tickets no longer count, so the login program must not hand them to the next start. */
   private async relogin_(): Promise<void> {
     const forgotten = this.parts_.ipc.error().catch(() => undefined);
-    await this.parts_.dialogs.showMessageBox({
-      message: '提示',
-      detail: '登录态已失效，请重新登录',
-      buttons: ['确认'],
-    });
+    await this.parts_.dialogs.showMessageBox(
+      { message: '提示', detail: '登录态已失效，请重新登录', buttons: ['确认'] },
+      this.parts_.mainWindow(),
+    );
     await forgotten;
     this.logOutCallback_?.(true, false);
   }

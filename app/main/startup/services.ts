@@ -27,6 +27,7 @@ export type Services = ReturnType<typeof createServices>;
 /** Everything that needs no account. What needs one is made by the native bridge at the sign-in. */
 export function createServices(shell: Shell) {
   const settings = readSettings();
+  const { mainPage } = enviroment;
   const { serviceAddress, applicationData, feedbackSite, tolliAppId } = settings;
   const external = createExternalService({
     system: shell.system,
@@ -50,11 +51,11 @@ export function createServices(shell: Shell) {
     setPagesProxy: (proxy) => shell.setProxy(toProxy(proxy)),
     verifyProxy: verifyHttpProxy(serviceAddress),
     dialogs: shell.dialogs,
+    mainWindow: () => windows.inSight(mainPage),
     cookies: shell.cookies,
   });
   takeProxyFrom(() => nativeBridge.currentProxy());
   const worker = new WorkerService(shell);
-  const { mainPage } = enviroment;
   const monitor = loadOptional('event monitor', loadEventMonitor);
   const uiService = new UiService({ shell, windows, external, createPlayer });
   const renderStore = new RenderStore();

@@ -54,6 +54,12 @@ export class WindowsService {
     return this.windows_.get(name);
   }
 
+  /** The window while the user sees it. A question that isn't asked over it could get behind it. */
+  inSight(name: string): ShellWindow | undefined {
+    const window = this.windows_.get(name)?.window;
+    return window?.isVisible() && !window.isMinimized() ? window : undefined;
+  }
+
   show(name: string, reload = false): void {
     this.windows_.get(name)?.show(reload);
   }

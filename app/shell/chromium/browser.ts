@@ -200,11 +200,13 @@ export class Browser {
 
   private findAnchor(): Promise<BrowserPage> {
     if (this.anchor) return this.anchor;
-    const { page } = this.nextBlankWindow();
+    const { page, native } = this.nextBlankWindow();
     this.process.openApplicationWindow(BLANK_ADDRESS);
-    this.anchor = soon(page).then((anchor) => {
+    this.anchor = soon(page).then(async (anchor) => {
       this.anchorId = anchor.targetId;
       this.anchorSession = anchor.session.id;
+      // The window system tells of it later than the browser. Whoever opens the next window would be given this one.
+      await native;
       return anchor;
     });
     this.anchor.catch(() => {

@@ -531,13 +531,22 @@ it.each([
   onTestFinished(() => void vi.useRealTimers());
   // The outage outlasts all tries.
   beforeRepetition = async () => void vi.advanceTimersByTime(60_000);
-  const request = encodeRequest(command, await cases[command](), head);
-  const send = () => relq.send(commandNumbers[command], request);
+  const request = await cases[command]();
+  const send = (batch_id: string) => {
+    const inBatch = (items?: object[]) => items?.map((item) => ({ ...item, batch_id }));
+    const { dir_list, file_list } = request as { dir_list?: object[]; file_list?: object[] };
+    const lists = { dir_list: inBatch(dir_list), file_list: inBatch(file_list) };
+    return relq.send(
+      commandNumbers[command],
+      encodeRequest(command, { ...request, ...lists }, head),
+    );
+  };
   faults.plan(command, { kind: 'lose answer' }, 2);
-  await expect(send()).rejects.toMatchObject({ code: coreCodes.notConnected });
+  await expect(send('first')).rejects.toMatchObject({ code: coreCodes.notConnected });
   // The computer slept through the night.
   hours += 9;
-  expect(JSON.stringify(decodeAnswer(command, await send()))).not.toMatch(/"retcode":-?[1-9]/);
+  const answer = decodeAnswer(command, await send('second'));
+  expect(JSON.stringify(answer)).not.toMatch(/"retcode":-?[1-9]/);
 });
 
 it.each(['DiskDirFileBatchCopy', 'DiskRecycleDirFileBatchRestore', 'SafeBoxMoveIn'] as const)(

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import {
   commandNumbers,
+  decodeRequest,
   encodeRequest,
   isRepeatable,
   resultCodes,
@@ -30,25 +31,25 @@ const changingCommands = new Set<number>([
 ]);
 
 const addingCommands = [
-  commandNumbers.DiskDirFileBatchCopy,
-  commandNumbers.DiskRecycleDirFileBatchRestore,
-  commandNumbers.ShareDirDirFileCopyFromZyvo,
-  commandNumbers.ShareDirDirFileCopyToZyvo,
-  commandNumbers.ZyvoTeamDirFileCopyFromZyvo,
-];
+  'DiskDirFileBatchCopy',
+  'DiskRecycleDirFileBatchRestore',
+  'ShareDirDirFileCopyFromZyvo',
+  'ShareDirDirFileCopyToZyvo',
+  'ZyvoTeamDirFileCopyFromZyvo',
+] as const;
 
 /** A second one would copy once more, or be told that the items are no longer where they were. */
-const resumedCommands = new Set<number>([
+const resumedCommands = [
   ...addingCommands,
-  commandNumbers.DiskRecycleDirFileClear,
-  commandNumbers.SafeBoxMoveIn,
-  commandNumbers.SafeBoxMoveOut,
-  commandNumbers.ZyvoTeamRecycleDirFileClear,
-]);
+  'DiskRecycleDirFileClear',
+  'SafeBoxMoveIn',
+  'SafeBoxMoveOut',
+  'ZyvoTeamRecycleDirFileClear',
+] as const;
 
 /** They take away nothing that others have brought. Transfers, notes and settings send most of them, at any time. */
 const harmlessCommands = new Set<number>([
-  ...addingCommands,
+  ...addingCommands.map((name) => commandNumbers[name]),
   commandNumbers.CloudConfigSet,
   commandNumbers.DiskDirCreate,
   commandNumbers.DiskFileUpload,
@@ -135,8 +136,7 @@ export class RelqSDKJSObject {
   async send(command: number, body: Uint8Array): Promise<Buffer> {
     // However often the command has to be sent, the service carries it out once.
     if (isRepeatable(command)) return this.sendInSession_(command, body);
-    const request =
-      resumedCommands.has(command) && `${command} ${Buffer.from(body).toString('base64')}`;
+    const request = resumedRequest(command, body);
     const id = (request && this.openRequests_.get(request)) || randomUUID();
     if (request) this.openRequests_.delete(request);
     // It may take away what was copied, and then the same copy is meant anew.
@@ -204,4 +204,11 @@ export class RelqSDKJSObject {
     if (code !== 0) throw new CommandFailure(code, reason);
     return answer.body;
   }
+}
+
+/** What a resumed command asks for. Only the batch, by which a team's log groups it, is new with each try. */
+function resumedRequest(command: number, body: Uint8Array): string | undefined {
+  const name = resumedCommands.find((each) => commandNumbers[each] === command);
+  const withoutBatch = (key: string, value: unknown) => (key === 'batch_id' ? undefined : value);
+  return name && `${name} ${JSON.stringify(decodeRequest(name, body), withoutBatch)}`;
 }
