@@ -17,12 +17,11 @@ import { REOPENED } from '@base/client/othersEnvironment';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { mainGlobals } from './mainGlobals';
 import { InitProcessEnvironment } from './processEnvironment';
+import { quitOnSignals } from './quitOnSignals';
 import { onStartupError } from './startupError';
 import { StartTimes } from './startTimes';
 
 const REOPENING_PAUSE = 60_000;
-/** A quit in order is over well before. A box that nobody answers must not hold up the system. */
-const LONGEST_QUIT = 25_000;
 
 /**
  * Brings the client up as the only one of its user. The browser, the login program and the rest of
@@ -80,12 +79,7 @@ async function checkSingletonAndLaunch(
     shellUpload.emitUpload(argv);
     mainGlobals.zyvoApp?.focusOrReOpen();
   });
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
-    process.on(signal, () => {
-      application.quit();
-      setTimeout(() => application.exit(1), LONGEST_QUIT).unref();
-    });
-  }
+  quitOnSignals(application);
   application.on('browser-crashed', () => {
     const isTooSoon = Date.now() - Number(process.env[REOPENED] ?? 0) < REOPENING_PAUSE;
     logger.error(`[global] the browser has died${isTooSoon ? ' again' : ''}`);

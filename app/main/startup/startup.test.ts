@@ -2,6 +2,8 @@ import { describe, expect, it, vi } from 'vitest';
 import { FakeShell } from '../testing/fakeShell';
 import { LaunchFlag, LaunchGate } from './launchGate';
 import { onLoginError, type LoginProblem } from './loginError';
+import { mainGlobals } from './mainGlobals';
+import { quitOnSignals } from './quitOnSignals';
 
 it.each([
   [[LaunchFlag.ready, LaunchFlag.lock]],
@@ -88,4 +90,21 @@ describe('a failed sign-in', () => {
     print.mockRestore();
     expect(steps).toEqual(['close', 'exit 0']);
   });
+});
+
+it.each([
+  ['stays when the user has chosen to', async () => false, []],
+  ['ends in time when nobody answers', () => new Promise<boolean>(() => {}), ['exit 1']],
+])('%s after Ctrl+C', async (_what, quit, steps) => {
+  vi.useFakeTimers();
+  const { application, shell } = new FakeShell();
+  const listen = vi.spyOn(process, 'on').mockReturnValue(process);
+  mainGlobals.zyvoApp = { quit } as never;
+  quitOnSignals(shell.application);
+  listen.mock.calls[0]![1]();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(application.steps).toEqual(steps);
+  delete mainGlobals.zyvoApp;
+  listen.mockRestore();
+  vi.useRealTimers();
 });

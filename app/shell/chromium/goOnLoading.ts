@@ -2,7 +2,7 @@ import type { BrowserPage } from './browser';
 
 /**
  * Escape has the browser stop loading, also before a page can hear the key. The window would stay empty
- * then, and without a frame nothing on it would close it.
+ * then, and without a frame nothing on it would close it. The next Escape may stop the reload, too.
  */
 export function goOnLoading({ session, targetId }: BrowserPage, reload: () => void): void {
   let isLoading = false;
@@ -11,8 +11,6 @@ export function goOnLoading({ session, targetId }: BrowserPage, reload: () => vo
   });
   session.on('Page.loadEventFired', () => (isLoading = false));
   session.on<{ frameId: string }>('Page.frameStoppedLoading', ({ frameId }) => {
-    if (frameId !== targetId || !isLoading) return;
-    isLoading = false;
-    reload();
+    if (frameId === targetId && isLoading) reload();
   });
 }
