@@ -179,7 +179,7 @@ it('keeps what another machine has written in the open note, and shows a title a
   // Its editor is there before the first such note, and misses no key.
   const scripts = "performance.getEntriesByType('resource').map(({ name }) => name)";
   const editor = `${scripts}.find((name) => /ZvMarkdown-.*js$/.test(name))`;
-  await page.waitForFunction(editor);
+  await expect.poll(() => page.evaluate(editor), patiently).toBeTruthy();
   await page.evaluate(`import(${editor})`);
   await button(page, '笔记类型').click();
   await page.getByRole('menuitem', { name: 'Markdown' }).click();
