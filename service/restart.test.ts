@@ -52,7 +52,7 @@ it('clears up what a crash has left: stray contents and half a key', async () =>
   const kept = blobs.path(service.addFile(user.mainFolder, 'kept', Buffer.from('kept')).sha);
   const stray = blobs.path('f'.repeat(40));
   const key = join(service.dataFolder, 'download.key');
-  mkdirSync(dirname(stray));
+  mkdirSync(dirname(stray), { recursive: true });
   writeFileSync(stray, 'stray');
   writeFileSync(key, '');
   await restart({});

@@ -155,6 +155,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     await core.intake.close();
     await core.readers.close();
     for (const part of parts) await part.close?.();
+    await blobs.close();
     store.close();
   };
   const giveUp = async (error: unknown): Promise<never> => {

@@ -32,6 +32,9 @@ export interface GrowingDigest extends DigestJob<string[]> {
   advance(available: number): void;
 }
 
+/** A worker reads so many small files in less time than another one takes to start. */
+const MOST_QUICK = 16;
+
 interface Member {
   /** Where the server is mounted whose files it reads; none for those of this machine. */
   server?: string;
@@ -62,7 +65,9 @@ export class FileDigests {
     const result = jobs[0].result.then((small) => {
       if (small) return combine(small, small);
       jobs.push(
-        this.start(path, (id) => ({ type: 'pass', id, path, algorithms: ['sha1'] }), progress),
+        this.start(path, (id) => ({ type: 'pass', id, path, algorithms: ['sha1'] }), {
+          progress,
+        }),
         this.start(path, (id) => ({ type: 'pass', id, path, algorithms: [], blockSize })),
       );
       return combineLarge(jobs[1], jobs[2]);
@@ -73,7 +78,8 @@ export class FileDigests {
   /** Nothing for a file of more than `largest` bytes. */
   async readSmall(path: string, largest: number): Promise<SmallFile | undefined> {
     const request = { type: 'file', path, blockSize: largest, withContent: true } as const;
-    const pass = await this.start(path, (id) => ({ ...request, id })).result;
+    const job = this.start(path, (id) => ({ ...request, id }), { enough: MOST_QUICK });
+    const pass = await job.result;
     if (!pass) return undefined;
     const [sha1, md5] = pass.digests;
     const { size, fingerprint, modified, content } = pass;
@@ -105,20 +111,23 @@ export class FileDigests {
   private start(
     path: string,
     request: (id: number) => DigestRequest,
-    progress?: (processed: number) => void,
+    options: { progress?: (processed: number) => void; enough?: number } = {},
   ): PassJob {
-    const member = this.leastBusy(this.mindsServers ? serverOf(path) : undefined);
-    const job = new PassJob((this.lastId += 1), member, this.jobs, progress);
+    const member = this.leastBusy(path, options.enough);
+    const job = new PassJob((this.lastId += 1), member, this.jobs, options.progress);
     member.link.send(request(job.id));
     return job;
   }
 
-  private leastBusy(server: string | undefined): Member {
-    const members = this.members.filter((member) => member.server === server);
-    const idle = members.find((member) => member.jobs === 0);
-    if (idle) return idle;
-    if (members.length < this.size) return this.addMember(server);
-    return members.reduce((least, each) => (each.jobs < least.jobs ? each : least));
+  /** Before one has so many jobs, no other starts. */
+  private leastBusy(path: string, enough = 1): Member {
+    const server = this.mindsServers ? serverOf(path) : undefined;
+    const [least, ...others] = this.members
+      .filter((member) => member.server === server)
+      .sort((first, second) => first.jobs - second.jobs);
+    const isEnough =
+      least && (least.jobs < (server ? 1 : enough) || others.length + 1 === this.size);
+    return isEnough ? least : this.addMember(server);
   }
 
   private addMember(server: string | undefined): Member {

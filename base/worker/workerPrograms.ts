@@ -7,6 +7,7 @@ export const workerPrograms = {
   driveCache: 'app/native/core/database/driveCacheWorker.ts',
   folderWalk: 'app/main/files/folderWalkWorker.ts',
   reader: 'service/readers/readerProgram.ts',
+  contents: 'service/transfer/contentWorker.ts',
 } as const;
 
 export type WorkerName = keyof typeof workerPrograms;

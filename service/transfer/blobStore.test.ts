@@ -1,10 +1,13 @@
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { Commits } from '../store/commits';
-import { BlobStore } from './blobStore';
+import { BlobStore, type Brought } from './blobStore';
+import * as contentFiles from './contentFiles';
+
+vi.mock('./contentFiles', { spy: true });
 
 const shaOf = (start: string) => start.padEnd(40, '0');
 
@@ -31,7 +34,7 @@ it('flushes each folder with new names once for a commit, and commits nothing wi
   await blobs.adopt(join(home, 'large'), shaOf('bb'));
   await Promise.all([add(shaOf('aa1')), add(shaOf('aa2'))]);
   expect(flushed).toHaveLength(4);
-  expect(Object.fromEntries(flushed)).toEqual({ '': 1, blobs: 2, 'blobs/aa': 2, 'blobs/bb': 1 });
+  expect(Object.fromEntries(flushed)).toEqual({ '': 1, blobs: 256, 'blobs/aa': 2, 'blobs/bb': 1 });
 
   flush.mockImplementationOnce(() => {
     throw new Error('EIO');
@@ -49,5 +52,33 @@ it('makes a content whole that a crash cut off, when it comes again', async () =
   writeFileSync(blobs.path(sha), 'who');
   await Promise.all([1, 2].map(() => blobs.bring(content, sha, () => true)));
   expect(readFileSync(blobs.path(sha), 'utf8')).toBe('whole');
-  expect(readdirSync(home)).toEqual(['aa']);
+  expect(readdirSync(home).filter((name) => name.startsWith('arriving'))).toEqual([]);
+});
+
+it('brings many contents by a thread of its own once that has started, all or none', async () => {
+  const home = mkdtempSync(join(tmpdir(), 'drive-blobs-'));
+  const blobs = new BlobStore(home);
+  onTestFinished(async () => {
+    await blobs.close();
+    rmSync(home, { recursive: true });
+  });
+  const texts = ['first', 'second', 'third'];
+  const sizes = texts.map(({ length }) => length);
+  const bring = () => blobs.bringAll(Buffer.from(texts.join('')), sizes, () => false);
+  const read = ({ content }: Brought) => readFileSync(blobs.path(content.sha), 'utf8');
+  const here = vi.mocked(contentFiles.carryOut);
+  const bringThere = async () => {
+    here.mockClear();
+    const brought = await bring();
+    expect(brought.map(read)).toEqual(texts);
+    for (const { letGo } of brought) letGo();
+    return here.mock.calls.length;
+  };
+  await expect.poll(bringThere, { timeout: 20_000 }).toBe(0);
+
+  const [{ content, letGo }, ...others] = await bring();
+  for (const each of [letGo, ...others.map((other) => other.letGo)]) each();
+  rmSync(dirname(blobs.path(content.sha)), { recursive: true });
+  await expect(bring()).rejects.toThrow('ENOENT');
+  expect(others.filter((other) => existsSync(blobs.path(other.content.sha)))).toEqual([]);
 });

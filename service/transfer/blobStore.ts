@@ -1,32 +1,26 @@
-import {
-  closeSync,
-  existsSync,
-  mkdirSync,
-  open as openWithCallback,
-  renameSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { open, readdir, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { promisify } from 'node:util';
-import { DiskFlush, flushFolder, flushFolderNow } from '@base/diskFlush';
+import { flushFolderNow } from '@base/diskFlush';
+import { writeContent, type Content } from './contentFiles';
+import { ContentThread } from './contentThread';
 import { checkDiskRoom } from './diskRoom';
 
-const openFile = promisify(openWithCallback);
 const shaPattern = /^[0-9a-f]{40}$/;
+
+/** What lies in its place, and is to be let go of once a commit has named it, or none will. */
+export interface Brought {
+  content: Content;
+  letGo: () => void;
+}
 
 /** File contents, each once, by the SHA-1 of the whole content. */
 export class BlobStore {
   private readonly withNewNames = new Set<string>();
-  /** Those that are there for sure. */
-  private readonly folders = new Set<string>();
+  private hasFolders = false;
   /** How many commands are bringing each content. */
   private readonly arriving = new Map<string, number>();
-  /** Of temporary files, used again and again: a crash leaves few. */
-  private readonly freeNames: string[] = [];
-  private names = 0;
+  private readonly thread = new ContentThread();
 
   constructor(
     private readonly folder: string,
@@ -72,18 +66,35 @@ export class BlobStore {
    * then (`isKnown`) goes.
    */
   async bring(content: Buffer, sha: string, isKnown: () => boolean): Promise<() => void> {
-    this.arriving.set(sha, (this.arriving.get(sha) ?? 0) + 1);
-    const letGo = () => {
-      const others = this.arriving.get(sha)! - 1;
-      if (others > 0) this.arriving.set(sha, others);
-      else this.arriving.delete(sha);
-      if (!isKnown()) this.remove(sha);
-    };
+    const letGo = this.expect(sha, isKnown);
     try {
-      await this.write(content, sha);
+      this.checkDiskRoom(content.length);
+      await writeContent(this.placeFor(sha), content, join(this.folder, 'arriving'));
       return letGo;
     } catch (error) {
       letGo();
+      throw error;
+    }
+  }
+
+  /** The same for many that come one after the other, all or none. */
+  async bringAll(
+    body: Buffer,
+    sizes: number[],
+    isKnown: (sha: string) => boolean,
+  ): Promise<Brought[]> {
+    this.checkDiskRoom(body.length);
+    const contents = await this.thread.run({ body, sizes });
+    const brought = contents.map((content) => {
+      return { content, letGo: this.expect(content.sha, () => isKnown(content.sha)) };
+    });
+    try {
+      const paths = contents.map(({ sha }) => this.placeFor(sha));
+      const places = { paths, temporary: join(this.folder, 'arriving') };
+      await this.thread.run({ body, sizes, places });
+      return brought;
+    } catch (error) {
+      for (const { letGo } of brought) letGo();
       throw error;
     }
   }
@@ -106,6 +117,10 @@ export class BlobStore {
     if (!this.arriving.has(sha)) rmSync(this.path(sha), { force: true });
   }
 
+  async close(): Promise<void> {
+    await this.thread.close();
+  }
+
   /** The SHA-1 digests of all that lies here. */
   async *list(): AsyncGenerator<string> {
     if (!existsSync(this.folder)) return;
@@ -115,53 +130,32 @@ export class BlobStore {
     }
   }
 
-  private async write(content: Buffer, sha: string): Promise<void> {
-    this.checkDiskRoom(content.length);
-    const path = this.placeFor(sha);
-    try {
-      // Nobody looks for it yet, so it may grow in its place.
-      await writeFlushed(path, 'wx', content);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-      await this.replace(path, content);
-      this.withNewNames.add(dirname(path));
-    }
-  }
-
-  private async replace(path: string, content: Buffer): Promise<void> {
-    const name = this.freeNames.pop() ?? `arriving-${(this.names += 1)}`;
-    const temporary = join(this.folder, name);
-    try {
-      await writeFlushed(temporary, 'w', content);
-      renameSync(temporary, path);
-    } catch (error) {
-      rmSync(temporary, { force: true });
-      throw error;
-    } finally {
-      this.freeNames.push(name);
-    }
+  private expect(sha: string, isKnown: () => boolean): () => void {
+    this.arriving.set(sha, (this.arriving.get(sha) ?? 0) + 1);
+    return () => {
+      const others = this.arriving.get(sha)! - 1;
+      if (others > 0) this.arriving.set(sha, others);
+      else this.arriving.delete(sha);
+      if (!isKnown()) this.remove(sha);
+    };
   }
 
   private placeFor(sha: string): string {
     const path = this.path(sha);
-    const folder = dirname(path);
-    if (this.folders.has(folder)) return path;
-    const firstMade = mkdirSync(folder, { recursive: true, mode: 0o700 });
-    if (firstMade) this.withNewNames.add(dirname(firstMade)).add(this.folder);
-    this.folders.add(folder);
+    if (!this.hasFolders) this.makeFolders();
     return path;
   }
-}
 
-/** A new name goes to the disk beside its content. */
-async function writeFlushed(path: string, flag: 'w' | 'wx', content: Buffer): Promise<void> {
-  // Awaited, since it waits for flushes that are under way.
-  const file = await openFile(path, flag, 0o600);
-  try {
-    writeFileSync(file, content);
-    const name = flag === 'wx' ? flushFolder(dirname(path)) : undefined;
-    await Promise.all([new DiskFlush(file).end(), name]);
-  } finally {
-    closeSync(file);
+  /** All at once: one after the other, each would cost a flush. */
+  private makeFolders(): void {
+    const make = (folder: string) => {
+      const firstMade = mkdirSync(folder, { recursive: true, mode: 0o700 });
+      if (firstMade) this.withNewNames.add(dirname(firstMade));
+    };
+    make(this.folder);
+    for (let number = 0; number < 256; number += 1) {
+      make(join(this.folder, number.toString(16).padStart(2, '0')));
+    }
+    this.hasFolders = true;
   }
 }

@@ -1,29 +1,20 @@
-import { createHash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { LARGEST_ENCLOSED_CONTENT } from '@protocol';
 import { answerJson, HttpError, readBody } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
+import type { Brought } from './blobStore';
 
 /** So long does a content wait for its announcement. */
 const LIFETIME = 60_000;
-/** Bytes: they are digested in one turn, while others wait. */
+/** Bytes. */
 const MOST_AT_ONCE = 1 << 20;
 /** Bytes of one account. */
 const MOST_WAITING = 16 << 20;
 /** What the smallest content takes on a disk. */
 const LEAST_ROOM = 4096;
 
-export interface Content {
-  sha: string;
-  md5: string;
-  size: number;
-}
-
-interface Waiting {
-  content: Content;
-  /** To be called once a commit has named the content, or none will. */
-  release: () => void;
+interface Waiting extends Brought {
   end: NodeJS.Timeout;
 }
 
@@ -55,11 +46,11 @@ export class ContentsAhead {
   /** What nobody has announced goes. */
   close(): void {
     for (const [uin, all] of this.waiting) {
-      for (const { content } of [...all]) this.take(uin, content.sha, content.size)?.release();
+      for (const { content } of [...all]) this.take(uin, content.sha, content.size)?.letGo();
     }
   }
 
-  /** The caller releases it. */
+  /** The caller lets go of it. */
   take(uin: number, sha = '', size = 0): Waiting | undefined {
     const all = this.waiting.get(uin) ?? [];
     const index = all.findIndex(
@@ -73,27 +64,24 @@ export class ContentsAhead {
   }
 
   private async keepAll(uin: number, sizes: number[], body: Buffer): Promise<void> {
-    let end = 0;
-    const parts = sizes.map((size) => body.subarray(end, (end += size)));
-    if (end !== body.length) throw new HttpError(400, 'The request has another size');
-    const isTooMuch = (this.room.get(uin) ?? 0) + roomOf(...sizes) > MOST_WAITING;
+    const length = sizes.reduce((sum, size) => sum + size, 0);
+    if (length !== body.length) throw new HttpError(400, 'The request has another size');
+    const room = roomOf(...sizes);
+    const isTooMuch = (this.room.get(uin) ?? 0) + room > MOST_WAITING;
     if (isTooMuch) throw new HttpError(429, 'Too much waits already');
-    await Promise.all(parts.map((part) => this.keep(uin, part)));
-  }
-
-  private async keep(uin: number, bytes: Buffer): Promise<void> {
-    const content = contentOf(bytes);
     const { blobs, store } = this.core;
-    const isKnown = () => store.uploads.isKnownContent(content.sha);
-    this.count(uin, roomOf(content.size));
-    const release = await blobs.bring(bytes, content.sha, isKnown).catch((error: unknown) => {
-      this.count(uin, -roomOf(content.size));
+    this.count(uin, room);
+    const isKnown = (sha: string) => store.uploads.isKnownContent(sha);
+    const brought = await blobs.bringAll(body, sizes, isKnown).catch((error: unknown) => {
+      this.count(uin, -room);
       throw error;
     });
-    const end = setTimeout(() => this.take(uin, content.sha, content.size)?.release(), LIFETIME);
     const all = this.waiting.get(uin) ?? [];
     this.waiting.set(uin, all);
-    all.push({ content, release, end: end.unref() });
+    for (const { content, letGo } of brought) {
+      const end = setTimeout(() => this.take(uin, content.sha, content.size)?.letGo(), LIFETIME);
+      all.push({ content, letGo, end: end.unref() });
+    }
   }
 
   private count(uin: number, bytes: number): void {
@@ -106,11 +94,6 @@ export class ContentsAhead {
 
 function roomOf(...sizes: number[]): number {
   return sizes.reduce((sum, size) => sum + Math.max(size, LEAST_ROOM), 0);
-}
-
-export function contentOf(bytes: Buffer): Content {
-  const digest = (name: string) => createHash(name).update(bytes).digest('hex');
-  return { sha: digest('sha1'), md5: digest('md5'), size: bytes.length };
 }
 
 function isSmall(size: number): boolean {

@@ -2,7 +2,8 @@ import { resultCodes, type DiskFileUploadMsgReq } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import type { BlobStore } from './blobStore';
-import { contentOf, type Content, type ContentsAhead } from './contentsAhead';
+import { contentOf, type Content } from './contentFiles';
+import type { ContentsAhead } from './contentsAhead';
 
 /** Small contents that come along with their announcement, or came ahead of it. */
 export class EnclosedContents {
@@ -24,7 +25,7 @@ export class EnclosedContents {
     if (!request.file_data) {
       const waiting = this.ahead.take(uin, request.file_sha, request.file_size);
       if (waiting) this.brought.set(request, waiting.content);
-      return waiting?.release;
+      return waiting?.letGo;
     }
     const bytes = Buffer.from(request.file_data, 'base64');
     const content = contentOf(bytes);
