@@ -65,20 +65,31 @@ async function jumpToEndUntil(page: Page, count: number): Promise<void> {
   await page.waitForFunction(reaches, count, { timeout: 10 * 60_000 });
 }
 
-/**
- * Ten seconds of a brisk wheel, so many pixels a frame. Answers the processor's time for each frame,
- * in ms: the time for which other programs had the processor doesn't count in it.
- */
-async function glide(page: Page, session: CDPSession, step: number): Promise<number[]> {
-  const starts: number[] = [];
-  const collect = ({ value }: { value: object[] }) => {
-    for (const { name, tts } of value as { name: string; tts: number }[]) {
-      if (name === 'frame') starts.push(tts / 1000);
-    }
-  };
+/** In ms of the processor: the time for which other programs had it doesn't count. */
+interface Frame {
+  own: number;
+  /** The browser clears its memory when it likes, and takes a frame for that. */
+  clearing: number;
+}
+
+interface TraceEvent {
+  name: string;
+  pid: number;
+  tid: number;
+  tts: number;
+  tdur?: number;
+}
+
+/** Ten seconds of a brisk wheel, so many pixels a frame. */
+async function glide(page: Page, session: CDPSession, step: number): Promise<Frame[]> {
+  const events: TraceEvent[] = [];
+  const collect = ({ value }: { value: object[] }) => events.push(...(value as TraceEvent[]));
   session.on('Tracing.dataCollected', collect);
   await session.send('Tracing.start', {
-    traceConfig: { includedCategories: ['blink.user_timing'], excludedCategories: ['*'] },
+    traceConfig: {
+      includedCategories: ['blink.user_timing', 'v8', 'cppgc'],
+      excludedCategories: ['*'],
+    },
   });
   await page.evaluate(async (pixels) => {
     const list = document.querySelector('.timeline')!;
@@ -92,9 +103,29 @@ async function glide(page: Page, session: CDPSession, step: number): Promise<num
   await session.send('Tracing.end');
   await complete;
   session.off('Tracing.dataCollected', collect);
-  if (starts.length < 2 || starts.some(Number.isNaN)) throw new Error('The trace shows no frames');
-  starts.sort((first, second) => first - second);
-  return starts.slice(1).map((start, frame) => start - starts[frame]!);
+  return framesOf(events);
+}
+
+function framesOf(events: TraceEvent[]): Frame[] {
+  events.sort((first, second) => first.tts - second.tts);
+  const marks = events.filter(({ name }) => name === 'frame');
+  if (marks.length < 2) throw new Error('The trace shows no frames');
+  const [{ pid, tid }] = marks;
+  let cleared = 0;
+  const clearings = events.filter((event) => {
+    const isOne = /^(M(ajor|inor)GC|V8\.GC|CppGC\.)/.test(event.name) && event.tdur;
+    // Its steps are told of, too.
+    if (!isOne || event.pid !== pid || event.tid !== tid || event.tts < cleared) return false;
+    cleared = event.tts + event.tdur!;
+    return true;
+  });
+  return marks.slice(1).map(({ tts: end }, index) => {
+    const start = marks[index].tts;
+    const clearing = clearings
+      .filter(({ tts }) => tts >= start && tts < end)
+      .reduce((sum, { tdur = 0 }) => sum + tdur / 1000, 0);
+    return { own: (end - start) / 1000 - clearing, clearing };
+  });
 }
 
 /** A screen a frame, so that every tile is drawn once. */
@@ -108,14 +139,17 @@ async function leafToTop(page: Page): Promise<void> {
   });
 }
 
-function droppedFrames(when: string, frames: number[]): Figure {
-  const mean = frames.reduce((sum, time) => sum + time) / frames.length;
+function droppedFrames(when: string, frames: Frame[]): Figure {
+  const own = frames.map((frame) => frame.own);
+  const mean = own.reduce((sum, time) => sum + time) / own.length;
+  const most = (times: number[]) => Math.max(...times).toFixed(1);
+  const clearing = most(frames.map((frame) => frame.clearing));
   return {
     name: `${NAME}: dropped frames, ${when}`,
-    figure: frames.filter((time) => time > FRAME_TIME).length,
+    figure: own.filter((time) => time > FRAME_TIME).length,
     aim: 0,
     better: 'lower',
-    note: `of ${frames.length}; ms of the processor: mean ${mean.toFixed(1)}, most ${Math.max(...frames).toFixed(1)}`,
+    note: `of ${own.length}; ms of the processor: mean ${mean.toFixed(1)}, most ${most(own)}; beside that the browser clearing its memory: most ${clearing}`,
   };
 }
 

@@ -91,7 +91,9 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       ask: (channel, args) => surroundings.ask(this, channel, args),
       note: (note) => this.take(note),
       failed: (error) => surroundings.log(`a note of "${this.name}" failed: ${String(error)}`),
-      evaluate: (expression) => this.page?.session.post('Runtime.evaluate', { expression }),
+      // The browser would keep the text of any other script, with all that it brings, for the next time.
+      evaluate: (expression) =>
+        this.page?.session.post('Runtime.evaluate', { expression, replMode: true }),
     });
   }
 

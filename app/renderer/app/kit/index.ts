@@ -8,7 +8,7 @@ export { default as ZvCheckbox } from './items/ZvCheckbox.vue';
 export { type ItemEvents } from './items/itemClicks';
 export { itemDrag } from './items/itemDrag';
 export { useItem } from './items/useItem';
-export { useItemList, type ItemListEvents } from './list/itemList';
+export { useItemList, type ItemList, type ItemListEvents } from './list/itemList';
 export { keepFilled } from './list/keepFilled';
 export { leaveKeysToItems } from './list/leaveKeysToItems';
 export type { ListColumn, ListHeader, SortChoice } from './list/listHeader';
