@@ -15,6 +15,9 @@ import { findService } from './findService';
 import { isOthersPort } from './ownPort';
 import { ServiceKeeper } from './serviceKeeper';
 
+/** Milliseconds: a client that goes on for longer has been told to stay by its user. */
+const LONGEST_QUIT = 30_000;
+
 /**
  * Opens the client, once the local drive service answers where the client belongs to it. A service
  * that was started here ends with the last client that uses it.
@@ -51,14 +54,15 @@ if (isHere && !isOthersPort(Number(port) || 80)) {
 const client = spawn(process.execPath, clientCommand(programs, process.argv.slice(2)), {
   stdio: ['ignore', 'inherit', 'inherit'],
 });
-let isInterrupted = false;
+let interruptedAt = -LONGEST_QUIT;
 onSignal = () => {
-  isInterrupted = true;
+  interruptedAt = performance.now();
   client.kill('SIGTERM');
 };
 const code = (await new Promise<number | null>((resolve) => client.once('close', resolve))) ?? 1;
 onSignal = () => void runningClient.quit().finally(() => end(code));
 // It may just have been starting itself anew.
+const isInterrupted = performance.now() - interruptedAt < LONGEST_QUIT;
 await (isInterrupted ? runningClient.quit() : runningClient.ended(isReplaced));
 end(code);
 

@@ -208,6 +208,11 @@ export class ZyvoApp extends Disposable {
     logger.info(`[app] modal handle js api ${call.namespace}/${call.method}`);
   }
 
+  /** Nothing stops it any more. */
+  get isQuitting(): boolean {
+    return !this.quitSequence_.active;
+  }
+
   /** The orderly way out. Only the first one runs; others answer false, as does one that the user stops. */
   async quit(relaunch = false, forUpdate = false): Promise<boolean> {
     if (this.unsavedWork_.isThere && !(await this.unsavedWork_.settle())) return false;

@@ -10,8 +10,9 @@ export function quitOnSignals(application: Application): void {
     const limit = setTimeout(() => application.exit(1), LONGEST_QUIT).unref();
     const { zyvoApp } = mainGlobals;
     if (!zyvoApp) return application.quit();
-    // The user may choose to stay.
-    if (!(await zyvoApp.quit())) clearTimeout(limit);
+    const isFirst = await zyvoApp.quit();
+    // The user may choose to stay, but not once another quit goes on.
+    if (!isFirst && !zyvoApp.isQuitting) clearTimeout(limit);
   };
   for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => void quit());
 }

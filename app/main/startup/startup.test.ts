@@ -93,13 +93,14 @@ describe('a failed sign-in', () => {
 });
 
 it.each([
-  ['stays when the user has chosen to', async () => false, []],
-  ['ends in time when nobody answers', () => new Promise<boolean>(() => {}), ['exit 1']],
-])('%s after Ctrl+C', async (_what, quit, steps) => {
+  ['stays when the user has chosen to', async () => false, false, []],
+  ['ends in time when nobody answers', () => new Promise<boolean>(() => {}), false, ['exit 1']],
+  ['ends in time though it quits already', async () => false, true, ['exit 1']],
+])('%s after Ctrl+C', async (_what, quit, isQuitting, steps) => {
   vi.useFakeTimers();
   const { application, shell } = new FakeShell();
   const listen = vi.spyOn(process, 'on').mockReturnValue(process);
-  mainGlobals.zyvoApp = { quit } as never;
+  mainGlobals.zyvoApp = { quit, isQuitting } as never;
   quitOnSignals(shell.application);
   listen.mock.calls[0]![1]();
   await vi.advanceTimersByTimeAsync(60_000);
