@@ -1,5 +1,6 @@
 import { closeSync, fdatasync, fsync, fsyncSync, openSync } from 'node:fs';
 import { promisify } from 'node:util';
+import { isMainThread } from 'node:worker_threads';
 import { Turns } from './turns';
 
 /** So much may wait for the disk; the end of a large file need not flush it all at once. */
@@ -7,8 +8,9 @@ const STEP = 16 << 20;
 /** For the environment of a process that writes many files at a time. */
 export const manyFileThreads = { UV_THREADPOOL_SIZE: '16' };
 
-/** The threads that do a process's file work must not all wait for the disk. */
-const turns = new Turns((Number(process.env.UV_THREADPOOL_SIZE) || 4) / 2);
+const fileThreads = Number(process.env.UV_THREADPOOL_SIZE) || 4;
+/** The threads that do a process's file work must not all wait for the disk, for whichever program it is. */
+const turns = new Turns(Math.max(2, fileThreads / (isMainThread ? 4 : 2)));
 
 /** Brings the content of an open file to the disk, in steps while it grows. */
 export class DiskFlush {
