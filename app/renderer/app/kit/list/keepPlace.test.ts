@@ -2,21 +2,22 @@
 import { expect, it } from 'vitest';
 import { nextTick, ref, shallowRef } from 'vue';
 import { keepPlace } from './keepPlace';
-import type { RowLayout } from './rowLayout';
+import { fullRows } from './rowLayout';
 
-it('follows items that move together, but none that moves alone', async () => {
+function openList() {
   const box = document.createElement('div');
   const items = shallowRef(Array.from({ length: 100 }, (_, index) => index));
+  const columns = ref(1);
+  const height = ref(10);
   const firstRow = ref(0);
-  const layout = {
-    rowOf: (place: number) => place,
-    startOf: (row: number) => row,
-    rowCount: () => items.value.length,
-  } as RowLayout;
+  const measure = () => (firstRow.value = Math.floor(box.scrollTop / height.value));
   keepPlace(shallowRef(box), {
     nodes: () => items.value,
-    layout,
-    rowHeight: () => 10,
+    layout: fullRows(
+      () => items.value.length,
+      () => columns.value,
+    ),
+    rowHeight: () => height.value,
     visible: {
       firstRow,
       scrollTop: () => box.scrollTop,
@@ -24,17 +25,39 @@ it('follows items that move together, but none that moves alone', async () => {
     },
     edited: () => undefined,
   });
-  const scrollTo = async (row: number) => {
-    box.scrollTop = row * 10;
-    firstRow.value = row;
+  const scrollTo = async (top: number) => {
+    box.scrollTop = top;
+    measure();
     await nextTick();
   };
-  await scrollTo(50);
+  const resize = async (newColumns: number, newHeight: number) => {
+    columns.value = newColumns;
+    height.value = newHeight;
+    await nextTick();
+    await scrollTo(box.scrollTop);
+  };
+  return { box, items, scrollTo, resize };
+}
+
+it('follows items that move together, but none that moves alone', async () => {
+  const { box, items, scrollTo } = openList();
+  await scrollTo(500);
   items.value = [-2, -1, ...items.value];
   await nextTick();
   expect(box.scrollTop).toBe(520);
-  await scrollTo(52);
+  await scrollTo(520);
   items.value = [50, ...items.value.filter((item) => item !== 50)];
   await nextTick();
   expect(box.scrollTop).toBe(520);
+});
+
+it('has the same item in its first row, however often the columns change', async () => {
+  const { box, scrollTo, resize } = openList();
+  await scrollTo(505);
+  await resize(3, 20);
+  expect(box.scrollTop).toBe(16.5 * 20);
+  await resize(7, 10);
+  expect(box.scrollTop).toBe(75);
+  await resize(1, 10);
+  expect(box.scrollTop).toBe(505);
 });

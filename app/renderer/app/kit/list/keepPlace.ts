@@ -32,22 +32,28 @@ export function keepPlace<Item>(
   }
   /** From the first visible item on. At the top there are none: what is new shall be seen there. */
   let anchors: Anchor<Item>[] = [];
+  /** The item that stays in the first row while columns come and go. */
+  let place = 0;
   let scrollTop = 0;
 
   // Before the rows change: near the end of a list that gets shorter the browser scrolls, too.
-  watch(nodes, () => (scrollTop = visible.scrollTop()));
+  watch([nodes, layout.rowCount, rowHeight], () => (scrollTop = visible.scrollTop()));
   watch(
-    [nodes, firstRow, () => layout.rowCount(), rowHeight, edited],
-    ([items], [itemsBefore]) => {
+    [nodes, layout.rowCount, rowHeight, firstRow, edited],
+    ([items, rowCount, height], [itemsBefore, rowCountBefore, heightBefore]) => {
+      const areOthers = items !== itemsBefore;
+      const moved = areOthers || rowCount !== rowCountBefore || height !== heightBefore;
       // One that moved alone, as after a rename, leads nowhere.
-      const anchor =
-        items !== itemsBefore &&
-        anchors.find(({ item, next }) => item === edited() || isPair(items, item, next));
-      let place = layout.startOf(firstRow.value);
+      const leads = ({ item, next }: Anchor<Item>) =>
+        !areOthers || item === edited() || isPair(items, item, next);
+      const anchor = moved && anchors.find(leads);
       if (anchor) {
         place = items.indexOf(anchor.item);
         const shift = layout.rowOf(place) - anchor.row;
-        if (shift !== 0) visible.scrollTo(scrollTop + shift * rowHeight());
+        const top = (scrollTop / heightBefore + shift) * height;
+        if (top !== scrollTop) visible.scrollTo(top);
+      } else if (areOthers || layout.rowOf(place) !== firstRow.value) {
+        place = layout.startOf(firstRow.value);
       }
       anchors = anchor || firstRow.value > 0 ? anchorsFrom(items, place, MOST_ANCHORS) : [];
       anchors.unshift(...editedAnchor(items));
