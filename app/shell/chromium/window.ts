@@ -91,9 +91,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       ask: (channel, args) => surroundings.ask(this, channel, args),
       note: (note) => this.take(note),
       failed: (error) => surroundings.log(`a note of "${this.name}" failed: ${String(error)}`),
-      // The browser would keep the text of any other script, with all that it brings, for the next time.
-      evaluate: (expression) =>
-        this.page?.session.post('Runtime.evaluate', { expression, replMode: true }),
+      evaluate: (expression) => this.run(expression),
     });
   }
 
@@ -255,7 +253,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   acceleratorsChanged(): void {
     const keys = JSON.stringify(this.accelerators());
     const expression = `globalThis.__desktop?.setAccelerators(${keys})`;
-    this.page?.session.post('Runtime.evaluate', { expression });
+    this.run(expression);
   }
 
   /** The browser has closed the page, or is about to. */
@@ -445,7 +443,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     if (withoutHash(address) === withoutHash(this.address)) this.hasArrived = true;
     else if (this.hasArrived && this.hasRoad && !this.isOwn(address)) {
       const expression = `location.replace(${JSON.stringify(this.address)})`;
-      this.page?.session.post('Runtime.evaluate', { expression });
+      this.run(expression);
     }
   }
 
@@ -498,11 +496,15 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
 
   private async findFiles(): Promise<void> {
     if (!this.page) return;
-    const { session } = this.page;
-    const tell = (call: string) =>
-      session.post('Runtime.evaluate', { expression: `__desktop.${call}` });
-    for await (const paths of localPaths(session)) tell(`foundPaths(${JSON.stringify(paths)})`);
-    tell('answerPaths()');
+    for await (const paths of localPaths(this.page.session)) {
+      this.run(`__desktop.foundPaths(${JSON.stringify(paths)})`);
+    }
+    this.run('__desktop.answerPaths()');
+  }
+
+  /** The browser would keep the text of any other script, with all that it brings, for the next time. */
+  private run(expression: string): void {
+    this.page?.session.post('Runtime.evaluate', { expression, replMode: true });
   }
 
   /** The browser makes a `File` of a path for fields only. */

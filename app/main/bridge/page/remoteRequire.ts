@@ -1,6 +1,5 @@
-import type { Desktop } from '@shell';
+import type { Desktop, RemoteFunction } from '@shell';
 import type { BridgeRoot } from '../bridgeFacts';
-import { unblocked } from './unblocked';
 
 /** Modules whose functions all answer a promise or nothing. */
 const neverBlocking = ['exifr', 'log', 'net'];
@@ -14,8 +13,8 @@ export function createRemoteRequire(
   const load = (name: string): object | undefined => {
     const { utilities } = root();
     if (name === 'desktop') return { ...desktop, shell: utilities.find('shell') };
-    const found = utilities.find(name);
-    return found && neverBlocking.includes(name) ? unblocked(found) : found;
+    if (!neverBlocking.includes(name)) return utilities.find(name);
+    return onItsWay((utilities.find as unknown as RemoteFunction).post(name));
   };
   return (name) => {
     if (!modules.has(name)) modules.set(name, load(name));
@@ -23,4 +22,15 @@ export function createRemoteRequire(
     if (!found) console.error(`require remote error ${name}`);
     return found;
   };
+}
+
+/** Not even the first call blocks the page: the main process may be busy with thousands of files. */
+function onItsWay(module: Promise<unknown>): object {
+  return new Proxy(Object.preventExtensions({}), {
+    get(_, name) {
+      if (typeof name !== 'string' || name === 'then' || name in Object.prototype) return undefined;
+      return async (...args: unknown[]) =>
+        ((await module) as Record<string, RemoteFunction>)[name]!.post(...args);
+    },
+  });
 }
