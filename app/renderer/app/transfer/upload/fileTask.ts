@@ -233,7 +233,11 @@ export class FileTask extends zvTask {
     this.wasRead_ = true;
     readAhead(this.engine_, this.comingFiles_(), this.fileNode_.getCategory());
     const read = await takeReading(this.fileNode_);
-    if (!read) return this.examineAlone_();
+    if (!read) {
+      // Nobody has told the date of such a small one yet: an empty one, or one that has grown.
+      if (this.size_ <= LARGEST_ENCLOSED_CONTENT) await this.lookAtFileAgain_();
+      return this.examineAlone_();
+    }
     const { sha1, size } = read;
     this.fileSha1_ = { list: [sha1, sha1], blockSize: this.engine_.lastUploadBlockSize, size };
     this.fileMd5Promise_ = Promise.resolve(read.md5);

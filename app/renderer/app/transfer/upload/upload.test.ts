@@ -25,13 +25,14 @@ function world(disk: Record<string, string>) {
   const sending: TransferCallback[] = [];
   const dropped: string[] = [];
   const reads: string[][] = [];
+  let lastModified = 1;
   const recordOf = (path: string) =>
     ({
       path,
       name: path.split('/').at(-1),
       relativePath: path.slice(1),
       size: disk[path]!.length,
-      lastModified: 1,
+      lastModified,
     }) as LocalFileRecord;
   const files = () => Object.keys(disk).map(recordOf);
   const unreadable: string[] = [];
@@ -120,6 +121,7 @@ function world(disk: Record<string, string>) {
   };
   return {
     ...{ asked, sending, dropped, reads, service, unreadable },
+    touch: (date: number) => void (lastModified = date),
     file: async (replace?: string[]) =>
       taskOf(await buildFileList(files()), replace) as Promise<FileTask>,
     tree: async (replace?: string[], skip?: string[]) =>
@@ -258,6 +260,17 @@ describe('a file', () => {
     service.answer.mockRejectedValueOnce(refusal(-102));
     await reaches(run(await file()), 'done');
     expect(asked.map((item) => item.file_exist_option)).toEqual([6, undefined]);
+  });
+
+  it.each(['', 'one'])('that held "%s" when it was listed has its new date', async (listed) => {
+    const disk = { '/a': listed };
+    const { file, asked, touch } = world(disk);
+    const task = await file();
+    disk['/a'] = 'x'.repeat(200_000);
+    touch(5);
+    run(task);
+    await vi.waitFor(() => expect(asked).toHaveLength(1));
+    expect(asked[0]).toMatchObject({ file_size: 200_000, file_attr_mtime: 5 });
   });
 
   it('fails when it grows on its way, and is sent whole at a retry', async () => {
