@@ -115,7 +115,7 @@ function announceUpload(
   const context = withoutToken(asker);
   const { store, account } = context;
   const { file_exist_option: option, file_id: sender = '' } = request;
-  const hasContent = enclosed.has(request);
+  const hasContent = !request.file_size || enclosed.has(request);
   const replace = option === REPLACE_EXISTING;
   const replaced = replace ? request.replaced_file : undefined;
   const asked = request.filename ?? '';
@@ -156,7 +156,7 @@ function announceUpload(
   const isKnown = store.uploads
     .ownFilesWith(account.uin, sha, size)
     .some((own) => may(asker, 'read', own));
-  if (size === 0 || isKnown || hasContent) {
+  if (isKnown || hasContent) {
     checkSpace(context, folder, size);
     if (size > 0 && !isKnown) enclosed.keep(request);
     return end(putFile(context, folder, file));

@@ -156,6 +156,8 @@ it('takes a small content with its announcement, but not under the digest of ano
   expect(answer.file_exist).toBe(true);
   const repeated = { file_data: content.toString('base64'), file_exist_option: 6 };
   expect(await announce(mira, 'enclosed', content, repeated)).toEqual(answer);
+  const bringEmpty = () => announce(mira, 'empty', Buffer.alloc(0), { file_exist_option: 6 });
+  expect(await bringEmpty()).toEqual(await bringEmpty());
   const sha = sha1(content);
   expect(readFileSync(join(service.dataFolder, 'blobs', sha.slice(0, 2), sha))).toEqual(content);
 });
