@@ -109,6 +109,8 @@ export function useVisibleRows(
     scrollTo(top) {
       scrollTop = top;
       if (scrollBox.value) scrollBox.value.scrollTop = top;
+      // The browser draws the page once before it tells of the scrolling.
+      measure();
     },
     scrollToRow(row) {
       const box = scrollBox.value;
