@@ -60,10 +60,11 @@ onSignal = () => {
   client.kill('SIGTERM');
 };
 const code = (await new Promise<number | null>((resolve) => client.once('close', resolve))) ?? 1;
-onSignal = () => void runningClient.quit().finally(() => end(code));
+onSignal = () => void runningClient.quit();
 // It may just have been starting itself anew.
 const isInterrupted = performance.now() - interruptedAt < LONGEST_QUIT;
-await (isInterrupted ? runningClient.quit() : runningClient.ended(isReplaced));
+if (isInterrupted) await runningClient.quit();
+await runningClient.ended(isReplaced);
 end(code);
 
 function isReplaced(): boolean {

@@ -34,7 +34,7 @@ export class RunningClient {
     }
   }
 
-  /** Has it quit in order, and resolves when it has. */
+  /** Asks it to quit in order. Its user may tell it to stay. */
   async quit(): Promise<void> {
     // One that starts anew doesn't listen yet.
     for (let looks = 0; !(await this.isThere_()); looks++) {
@@ -47,7 +47,6 @@ export class RunningClient {
     } catch {
       // It has just ended.
     }
-    while (await this.isThere_()) await delay(LOOK);
   }
 
   private isAlive_(): boolean {

@@ -105,6 +105,18 @@ it('shows the same items when its page comes back, though others above them have
   expect(nodeList.value[scrollTop / ROW_HEIGHT]?.getId()).toBe('100');
 });
 
+it('draws what stays in view at once, though many items above it have gone', async () => {
+  const { element } = list.get('[role=listbox]');
+  Object.defineProperties(element, {
+    clientHeight: { value: 530 },
+    scrollTop: { value: 100 * ROW_HEIGHT, writable: true },
+  });
+  element.dispatchEvent(new Event('scroll'));
+  await nextTick();
+  await list.setProps({ nodeList: folder.getKidNodes().slice(60) });
+  expect(rows().map((row) => row.text())).toContainEqual(expect.stringContaining('105.txt'));
+});
+
 it('selects everything by Ctrl+A, drawn or not, but leaves text fields alone', async () => {
   expect(rows().length).toBeLessThan(60);
   await press('a', { ctrlKey: true });

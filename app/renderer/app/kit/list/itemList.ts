@@ -140,7 +140,6 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
   const visible = useVisibleRows(scrollBox, {
     count: layout.rowCount,
     height: options.rowHeight,
-    keptRow: () => (editingNode.value ? layout.rowOf(nodes().indexOf(editingNode.value)) : -1),
     nearEnd: (scrolled) => {
       if (scrolled || !hasLoadDone()) emit('loadMore');
     },
@@ -153,12 +152,17 @@ export function useItemList<Item extends ListItem>(options: ItemListOptions<Item
     edited: () => editingNode.value,
   });
   const visibleItems = computed(() => {
-    return visible.rows.value.flatMap((row) => {
+    const items = visible.rows.value.flatMap((row) => {
       const start = layout.startOf(row);
       return nodes()
         .slice(start, layout.startOf(row + 1))
         .map((node, column) => ({ node, place: start + column, key: keyOf(node, row, column) }));
     });
+    const node = editingNode.value;
+    if (!node || items.some((item) => item.node === node)) return items;
+    // It stays drawn wherever the list is scrolled, without the others of its row.
+    const edited = { node, place: nodes().indexOf(node), key: node.getId() };
+    return [...items, edited].sort((one, other) => one.place - other.place);
   });
   function keyOf(node: Item, row: number, column: number): string | number {
     if (node === editingNode.value) return node.getId();

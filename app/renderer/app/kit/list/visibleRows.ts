@@ -41,7 +41,7 @@ export function useVisibleRows(
   options: {
     count: () => number;
     height: MaybeRefOrGetter<number>;
-    /** A row that stays drawn wherever the list is scrolled: the one being edited. */
+    /** A row that stays drawn wherever the list is scrolled: the one where the keyboard is. */
     keptRow?: () => number;
     /** After the user scrolled, or because the rows don't fill the box. */
     nearEnd: (scrolled: boolean) => void;
@@ -109,6 +109,8 @@ export function useVisibleRows(
     scrollTo(top) {
       scrollTop = top;
       if (scrollBox.value) scrollBox.value.scrollTop = top;
+      // The browser draws the page once before it tells of the scrolling.
+      measure();
     },
     scrollToRow(row) {
       const box = scrollBox.value;

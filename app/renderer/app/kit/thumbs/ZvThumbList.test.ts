@@ -1,0 +1,39 @@
+// @vitest-environment happy-dom
+import { mount } from '@vue/test-utils';
+import { expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
+import { fakeBridge } from '@bridge/fake';
+import { FileNode } from '@shared/model/fileNode';
+import { kitPlugin } from '../plugin';
+import ZvThumbList from './ZvThumbList.vue';
+
+it('draws every tile once, though the one whose name is being typed is far away', async () => {
+  window.ZyvoJSBridge = fakeBridge({ platform: 'linux' }).bridge;
+  vi.spyOn(HTMLElement.prototype, 'clientWidth', 'get').mockReturnValue(800);
+  vi.spyOn(HTMLElement.prototype, 'clientHeight', 'get').mockReturnValue(600);
+  const folder = new FileNode({ dir_key: 'folder', dir_name: '文件夹' });
+  folder.addNodes(
+    Array.from({ length: 200 }, (_, index) => {
+      return new FileNode({ file_id: `${index}`, filename: `${index}.txt` });
+    }),
+  );
+  const nodeList = folder.getKidNodes();
+  const list = mount(ZvThumbList, {
+    props: { nodeList, itemWidth: 144, loadAll: async () => true },
+    global: { plugins: [kitPlugin] },
+    attachTo: document.body,
+  });
+  const { element } = list.get('[role=listbox]');
+  element.scrollTop = 3000;
+  element.dispatchEvent(new Event('scroll'));
+  nodeList[90]!.setSelected(true);
+  nodeList[90]!.setRenaming(true);
+  for (const itemWidth of [100, 200, 80, 144]) {
+    await list.setProps({ itemWidth });
+    element.dispatchEvent(new Event('scroll'));
+    await nextTick();
+    const tiles = list.findAll('[role=option]').map((tile) => tile.attributes('aria-posinset'));
+    expect(tiles).toContain('91');
+    expect(tiles).toEqual([...new Set(tiles)]);
+  }
+});
