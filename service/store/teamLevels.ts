@@ -5,25 +5,26 @@ import type { Space } from './spaces';
 import { TeamLevel, type TeamGroup, type TeamMember, type Teams } from './teams';
 
 /**
- * The folder `@folder` and all above it, as if it lay in `@target` where that is given. What is deleted
- * still belongs to where it lay.
+ * The folder `@folder`, or each of a list of them, and all above it, as if it lay in `@target` where that
+ * is given. What is deleted still belongs to where it lay.
  */
-const nearest = `WITH RECURSIVE above (id, parent, recycled, distance) AS (
-    SELECT id, coalesce(@target, parent), recycled, 0 FROM folders WHERE id = @folder
+const nearest = `WITH RECURSIVE above (start, id, parent, recycled, distance) AS (
+    SELECT id, id, coalesce(@target, parent), recycled, 0 FROM folders
+    WHERE id IN (SELECT value FROM json_each(@folder))
     UNION ALL
-    SELECT up.id, up.parent, up.recycled, distance + 1 FROM above JOIN folders AS up
+    SELECT start, up.id, up.parent, up.recycled, distance + 1 FROM above JOIN folders AS up
       ON up.id = coalesce(above.parent, (
         SELECT old.id FROM recycle_bin JOIN folders AS old ON old.key = old_folder_key
         WHERE recycle_bin.id = above.recycled))
   ),
   nearest AS (
-    SELECT member, member_group, level, min(distance) AS distance
-    FROM team_levels JOIN above ON folder = above.id GROUP BY member, member_group
+    SELECT start, member, member_group, level, min(distance) AS distance
+    FROM above CROSS JOIN team_levels ON folder = above.id GROUP BY start, member, member_group
   ),
   held AS (
-    SELECT member, member_group, CASE
-      WHEN level = ${TeamLevel.owner} AND distance > (
-        SELECT min(distance) FROM nearest WHERE level = ${TeamLevel.owner}) THEN ${TeamLevel.edit}
+    SELECT start, member, member_group, CASE
+      WHEN level = ${TeamLevel.owner} AND distance > min(distance)
+        FILTER (WHERE level = ${TeamLevel.owner}) OVER (PARTITION BY start) THEN ${TeamLevel.edit}
       ELSE level END AS level
     FROM nearest WHERE level > 0
   )`;
@@ -90,7 +91,8 @@ export class TeamLevels {
       )
       .pluck()
       .all(folder.id, Number(isTop));
-    const hidden = differing.filter((id) => this.held(member, id) === undefined);
+    const held = this.heldOn(member, differing);
+    const hidden = differing.filter((id) => !held.has(id));
     if (hidden.length === 0) return undefined;
     const isRaised = (id: number) => this.standsIn(member, id) === folder.id;
     return { hidden, raised: this.givenTo(member).filter(isRaised) };
@@ -107,22 +109,23 @@ export class TeamLevels {
       )
       .pluck()
       .all(space, top_folder);
-    const isShown = (id: number) => this.held(member, id) !== undefined;
-    return { hidden: differing.filter((id) => !isShown(id)), shown: differing.filter(isShown) };
+    const held = this.heldOn(member, differing);
+    return { hidden: differing.filter((id) => !held.has(id)), shown: [...held.keys()] };
   }
 
   /** Whether the person may edit all folders below this one as well. */
   mayEditAllBelow(uin: number, folder: Folder): boolean {
     const member = this.teams.member(folder.space, uin);
     if (!member || member.level <= TeamLevel.manager) return Boolean(member);
-    return this.database
+    const differing = this.database
       .prepare<{ folder: number }, number>(
         `${below} SELECT DISTINCT folder FROM team_levels
          WHERE folder IN below AND (level = 0 OR level > ${TeamLevel.edit})`,
       )
       .pluck()
-      .all({ folder: folder.id })
-      .every((id) => (this.held(member, id) ?? TeamLevel.read) <= TeamLevel.edit);
+      .all({ folder: folder.id });
+    const held = this.heldOn(member, differing);
+    return differing.every((id) => (held.get(id) ?? TeamLevel.read) <= TeamLevel.edit);
   }
 
   /** Whether anybody's level on the folder may be another one than on the folder above it. */
@@ -273,14 +276,19 @@ export class TeamLevels {
   }
 
   private held(member: TeamMember, folder: number): number | undefined {
-    const level = this.database
-      .prepare<object, number | null>(
-        `${nearest} SELECT min(level) FROM held WHERE member = @member OR member_group IN (
-           SELECT member_group FROM team_group_members WHERE member = @member)`,
+    return this.heldOn(member, [folder]).get(folder);
+  }
+
+  /** The member's level on each of the folders on which they have one. */
+  private heldOn({ id: member }: TeamMember, folders: number[]): Map<number, number> {
+    const rows = this.database
+      .prepare<object, [number, number]>(
+        `${nearest} SELECT start, min(level) FROM held WHERE member = @member OR member_group IN (
+           SELECT member_group FROM team_group_members WHERE member = @member) GROUP BY start`,
       )
-      .pluck()
-      .get({ member: member.id, folder, target: null });
-    return level ?? undefined;
+      .raw()
+      .all({ member, folder: JSON.stringify(folders), target: null });
+    return new Map(rows);
   }
 
   private placeOf({ folder, recycled }: DriveFile): number | undefined {
