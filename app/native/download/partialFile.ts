@@ -15,7 +15,10 @@ import { FolderFlushes } from '@base/folderFlushes';
 import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadOrder } from './messages';
-import { dataPath, readState, statePaths } from './temporaryFiles';
+import { dataPath, emptyState, readState, statePaths } from './temporaryFiles';
+
+/** Bytes that no system writes by halves when the program dies. */
+const PAGE = 4096;
 
 const folders = new FolderFlushes();
 
@@ -52,7 +55,7 @@ export class PartialFile {
         return file;
       }
       // The state comes first: by it the data is known for a download's.
-      const empty = `${JSON.stringify({ sha1, size, generation: 0, done: [] })}\n`;
+      const empty = emptyState(sha1, size);
       for (const path of statePaths(target)) writeFileSync(path, empty);
       const descriptor = openSync(dataPath(target), 'w+');
       return new PartialFile(target, sha1, size, descriptor, new ByteRanges());
@@ -60,12 +63,7 @@ export class PartialFile {
   }
 
   write(bytes: Uint8Array, position: number): void {
-    orCannotWrite(() => {
-      for (let written = 0; written < bytes.length;) {
-        const rest = bytes.length - written;
-        written += writeSync(this.descriptor, bytes, written, rest, position + written);
-      }
-    });
+    orCannotWrite(() => writeAll(this.descriptor, bytes, position));
     this.done.add(position, position + bytes.length);
     this.flush.wrote(bytes.length);
   }
@@ -128,7 +126,7 @@ export async function writeWholeFile(
   const discard = () => tryToRemove(path);
   stopped.addEventListener('abort', discard);
   try {
-    orCannotWrite(() => writeFileSync(descriptor, content));
+    orCannotWrite(() => writeBeginningLast(descriptor, content));
     giveDate(descriptor, modified);
     await new DiskFlush(descriptor)
       .end()
@@ -143,6 +141,22 @@ export async function writeWholeFile(
   } finally {
     stopped.removeEventListener('abort', discard);
     closeSync(descriptor);
+  }
+}
+
+/** Until all of it is there, a state stands at the beginning: half a file is known for a download's. */
+function writeBeginningLast(descriptor: number, content: Uint8Array): void {
+  if (content.length > PAGE) {
+    writeAll(descriptor, Buffer.from(emptyState('', content.length)), 0);
+    writeAll(descriptor, content.subarray(PAGE), PAGE);
+  }
+  writeAll(descriptor, content.subarray(0, PAGE), 0);
+}
+
+function writeAll(descriptor: number, bytes: Uint8Array, position: number): void {
+  for (let written = 0; written < bytes.length;) {
+    const rest = bytes.length - written;
+    written += writeSync(descriptor, bytes, written, rest, position + written);
   }
 }
 

@@ -1,13 +1,25 @@
 import { createHash } from 'node:crypto';
-import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { PartialFile, writeWholeFile } from './partialFile';
 import { discardPartialFile, wouldHarmOthers } from './temporaryFiles';
 
+const disk = vi.hoisted(() => ({ wrotePage: () => {} }));
+vi.mock(import('node:fs'), async (original) => {
+  const fs = await original();
+  const writeSync = (file: number, bytes: Uint8Array, from: number, size: number, to: number) => {
+    const written = fs.writeSync(file, bytes, from, Math.min(size, 4096), to);
+    disk.wrotePage();
+    return written;
+  };
+  return { ...fs, writeSync: writeSync as typeof fs.writeSync };
+});
+
 const content = Buffer.from('four');
-const sha1 = createHash('sha1').update(content).digest('hex');
+const sha1Of = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex');
+const sha1 = sha1Of(content);
 let folder: string;
 let target: string;
 
@@ -45,4 +57,14 @@ it('leaves nothing of a small file that is stopped while it is flushed', async (
   stop.abort();
   expect(readdirSync(folder)).toEqual([]);
   await expect(written).rejects.toThrow();
+});
+
+it('knows a small file for its own wherever a crash ends the writing', async () => {
+  const harms: boolean[] = [];
+  disk.wrotePage = () => harms.push(wouldHarmOthers(target, sha1Of(large), large.length));
+  const large = Buffer.alloc(10_000, 'large');
+  await writeWholeFile(target, large, { replaces: false }, new AbortController().signal);
+  disk.wrotePage = () => {};
+  expect(harms).toEqual([false, false, false, false]);
+  expect(readFileSync(target)).toEqual(large);
 });

@@ -19,6 +19,11 @@ interface State {
 export const dataPath = (target: string) => `${target}.zvdl`;
 export const statePaths = (target: string) => [`${target}.zvcfg`, `${target}v1.zvcfg`];
 
+/** Of a download that has saved nothing yet. */
+export function emptyState(sha1: string, size: number): string {
+  return `${JSON.stringify({ sha1, size, generation: 0, done: [] } satisfies State)}\n`;
+}
+
 /** What lies at a target and beside it, for whoever chooses a name for this content. */
 export function lookAtTarget({ target, sha1, size }: LookOrder): TargetFacts {
   const existing = kindOf(target);
@@ -46,21 +51,23 @@ export function hasPartialFile(target: string, sha1: string, size: number): bool
 
 /** Only a state shows that the files are a download's: anybody's file may bear such a name. */
 export function discardPartialFile(target: string): void {
-  const states = statePaths(target);
-  if (!states.some(readStateFile)) return;
-  for (const path of [dataPath(target), ...states]) rmSync(path, { force: true });
+  const [data, states] = [dataPath(target), statePaths(target)];
+  const isLarge = states.some(readStateFile);
+  if (isLarge || readStateFile(data)) rmSync(data, { force: true });
+  if (isLarge) for (const path of states) rmSync(path, { force: true });
 }
 
 /**
  * Whether a download of this content would write over a file that no download left behind. A crash
- * leaves a state, or a file that was just begun, or the whole of a small content.
+ * leaves a state beside the data or in its place, or a file that was just begun, or the whole of a
+ * small content.
  */
 export function wouldHarmOthers(target: string, sha1: string, size: number): boolean {
   const states = statePaths(target);
   if (states.some(readStateFile)) return false;
   if (states.some((path) => sizeOf(path) > 0)) return true;
   const found = sizeOf(dataPath(target));
-  if (found === 0) return false;
+  if (found === 0 || readStateFile(dataPath(target))) return false;
   return found !== size || size > SMALL_FILE || digestOf(dataPath(target)) !== sha1;
 }
 
