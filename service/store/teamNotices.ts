@@ -84,19 +84,19 @@ export class TeamNotices {
       .get(id);
   }
 
-  /** Those of the member that are older than `before`, the newest first. They count as read then. */
+  /** A page of the member's that are older than `before`, the newest first. All older ones count as read then. */
   read(member: number, before: number, count: number): TeamNotice[] {
-    const notices = this.database
+    this.database
+      .prepare(
+        'UPDATE received_team_notices SET was_read = 1 WHERE member = ? AND notice < ? AND NOT was_read',
+      )
+      .run(member, before);
+    return this.database
       .prepare<[number, number, number], TeamNotice>(
         `SELECT team_notices.* FROM received_team_notices JOIN team_notices ON id = notice
          WHERE member = ? AND notice < ? ORDER BY notice DESC LIMIT ?`,
       )
       .all(member, before, count);
-    const markRead = this.database.prepare(
-      'UPDATE received_team_notices SET was_read = 1 WHERE member = ? AND notice = ? AND NOT was_read',
-    );
-    for (const { id } of notices) markRead.run(member, id);
-    return notices;
   }
 
   hasOlder(member: number, than: number): boolean {

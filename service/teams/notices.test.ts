@@ -79,12 +79,13 @@ it('asks nothing more about somebody who came in by another invitation', async (
   expect((await notices(mira!)).notice_list).toMatchObject([{}, { processed_result: AGREE }]);
 });
 
-it('gives the notices page by page, each once, and counts only those as read', async () => {
+it('gives the notices page by page, each once, and counts as unread only what came since', async () => {
   for (const text of ['a', 'b', 'c']) tell(NoticeType.folder, text, mira!, [lea!, tom!]);
   const first = await notices(lea!, { count: 2 });
+  expect(await counts(lea!)).toEqual([0, 0]);
   tell(NoticeType.folder, 'd', mira!, [lea!]);
-  expect(await counts(lea!)).toEqual([2, 0]);
   const second = await notices(lea!, { count: 2, local_version: first.server_version });
+  expect(await counts(lea!)).toEqual([1, 0]);
   expect([first.texts, first.finish_flag, second.texts, second.finish_flag]).toEqual([
     ['c', 'b'],
     false,
