@@ -132,6 +132,8 @@ export class RichEditor {
     this.isPenTaken.value = false;
     this.formats.value = {};
     this.note = note;
+    // So the first key has only its own line to write.
+    requestIdleCallback(() => this.storedForm());
   }
 
   /** With a sign for each picture, so that its places are those of the editor. */
