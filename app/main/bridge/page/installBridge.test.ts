@@ -57,6 +57,7 @@ const root = {
     startUpload: postedOnly(() => refuse('not started')),
     stopUpload: postedOnly(() => {}),
   },
+  clipboard: { paste: postedOnly(() => ({ type: 'none', done: postedOnly((path) => path) })) },
   ui: { setRenderFinish: vi.fn() },
   env: {},
 };
@@ -101,6 +102,11 @@ describe('ZyvoJSBridge', () => {
         ['fetchDirList', ['k'], 'local'],
         ['fetchDirList', ['k'], 'server'],
       ]);
+  });
+
+  it('waits for no function that an answer brought along', async () => {
+    const { done } = await window.ZyvoJSBridge.clipboard!.paste();
+    await expect(done('/a')).resolves.toBe('/a');
   });
 
   it('tells a task once what its calls threw, unless it has stopped the job', async () => {

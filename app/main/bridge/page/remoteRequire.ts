@@ -1,5 +1,6 @@
 import type { Desktop, RemoteFunction } from '@shell';
 import type { BridgeRoot } from '../bridgeFacts';
+import { unblocked } from './unblocked';
 
 /** Modules whose functions all answer a promise or nothing. */
 const neverBlocking = ['exifr', 'log', 'net'];
@@ -11,8 +12,8 @@ export function createRemoteRequire(
 ): (name: string) => object | undefined {
   const modules = new Map<string, object | undefined>();
   const load = (name: string): object | undefined => {
+    if (name === 'desktop') return desktopModule(desktop, root);
     const { utilities } = root();
-    if (name === 'desktop') return { ...desktop, shell: utilities.find('shell') };
     if (!neverBlocking.includes(name)) return utilities.find(name);
     return onItsWay((utilities.find as unknown as RemoteFunction).post(name));
   };
@@ -21,6 +22,17 @@ export function createRemoteRequire(
     const found = modules.get(name);
     if (!found) console.error(`require remote error ${name}`);
     return found;
+  };
+}
+
+/** What it takes from the main process is asked for when somebody wants it. */
+function desktopModule(desktop: Desktop, root: () => BridgeRoot): object {
+  return {
+    ...desktop,
+    remote: { get: (name: string) => unblocked(desktop.remote.get(name) as object) },
+    get shell() {
+      return root().utilities.find('shell');
+    },
   };
 }
 

@@ -24,7 +24,7 @@ export type Posted<Member> = {
 export function unblocked(
   target: object,
   blocking: Partial<Record<string, true>> = {},
-  finish: (result: unknown) => unknown = (result) => result,
+  finish: (result: unknown) => unknown = withoutBlocking,
 ): object {
   const methods = new Map<string, Method>();
   return new Proxy(Object.preventExtensions({}), {
@@ -40,5 +40,18 @@ export function unblocked(
       methods.set(name, method);
       return method;
     },
+  });
+}
+
+/** Functions that an answer brings along are the main process's, too. */
+function withoutBlocking(result: unknown): unknown {
+  if (!(result instanceof Promise)) return result;
+  return result.then((answer: unknown) => {
+    if (typeof answer !== 'object' || answer === null || Array.isArray(answer)) return answer;
+    const members = answer as Record<string, unknown>;
+    for (const [name, member] of Object.entries(members)) {
+      if (typeof member === 'function') members[name] = (member as RemoteFunction).post ?? member;
+    }
+    return answer;
   });
 }

@@ -1,8 +1,11 @@
+import type { ShellNotifierBridge } from '@bridge';
 import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvToast } from '@shared/ui';
 import { itemsText } from '../upload/itemsText';
+
+let notifier: ShellNotifierBridge | undefined;
 
 /**
  * Lets the drag leave the window: it carries a file that file managers are asked to move, and the main
@@ -15,7 +18,7 @@ export function letOut(event: DragEvent, items: readonly FileNode[], place: Plac
   if (!file || !mayLeave) return;
   event.dataTransfer!.items.add(file);
   event.dataTransfer!.effectAllowed = 'move';
-  const notifier = desktop.remote.get('ShellNotifier');
+  notifier ??= desktop.remote.get('ShellNotifier');
   const dragId = `${items[0]!.getName()}.url`;
   notifier.NotifyChangeTargetPath((id, savePath) => {
     if (id !== dragId) return;
@@ -24,7 +27,7 @@ export function letOut(event: DragEvent, items: readonly FileNode[], place: Plac
   });
   notifier.NotifyChangeStart(dragId);
   const source = event.target!;
-  const tellEnd = () => notifier.NotifyChangeEnd(dragId);
+  const tellEnd = () => notifier?.NotifyChangeEnd(dragId);
   // Wherever it ended: a good drop outside looks like none. Only what the page took itself is surely not there.
   source.addEventListener('dragend', tellEnd, { once: true });
   const stay = () => source.removeEventListener('dragend', tellEnd);
