@@ -169,10 +169,10 @@ export interface UploadBridge {
   startEncrypt(handle: string, blockSize: number): void;
   stopEncrypt(handle: string): void;
   /**
-   * Reads what will be uploaded next, `withContent` where that comes along with its announcement.
-   * Nothing for a file that has to be hashed by itself.
+   * Reads what will be uploaded next and whose content comes along with its announcement. Nothing for a
+   * file that has to be hashed by itself.
    */
-  readSmallFiles(paths: string[], withContent: boolean): Promise<(SmallFileFacts | undefined)[]>;
+  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
   /** An announcement that still waits for the content fails as if the file had changed. */
   withdrawSmallFile(path: string): void;
   createUpload(taskId: string, path: string, info: UploadInfo, callback: TransferCallback): string;

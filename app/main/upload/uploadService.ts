@@ -84,8 +84,8 @@ export class UploadService implements UploadBridge {
     this.encrypts_.delete(normalHandle(handle));
   }
 
-  readSmallFiles(paths: string[], withContent: boolean) {
-    return this.engine_.readSmallFiles(paths.map(path2norm), withContent);
+  readSmallFiles(paths: string[]) {
+    return this.engine_.readSmallFiles(paths.map(path2norm));
   }
 
   withdrawSmallFile(path: string): void {

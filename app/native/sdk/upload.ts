@@ -58,10 +58,10 @@ export interface UploadEngine {
   startCalcSHA(handle: string, blockSize: number): void;
   stopCalcSHA(handle: string): void;
   /**
-   * Reads files, and keeps their contents for a while where these will come along with their
+   * Reads files, and keeps their contents for a while, which will come along with their
    * announcements. Nothing for one that is too large, or can't be read.
    */
-  readSmallFiles(paths: string[], withContent: boolean): Promise<(SmallFileFacts | undefined)[]>;
+  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
   /** Nothing of it goes out any more, unless its announcement is on its way. */
   withdrawSmallFile(path: string): void;
   createXpUploadTask(

@@ -293,7 +293,7 @@ it('reaches the service through a proxy, with the name and password for it', asy
 it('reads small files ahead, sends them ahead, and hands out no content but the one that was read', async () => {
   const [small, large] = [makeFile(1000), makeFile(200_000)];
   const content = readFileSync(small);
-  const read = () => uploads.readSmallFiles([small, large, join(folder, 'missing')], true);
+  const read = () => uploads.readSmallFiles([small, large, join(folder, 'missing')]);
   const [facts, ...others] = await read();
   expect([facts!.sha1, facts!.size, others]).toEqual([
     digestOf(small),
@@ -314,7 +314,7 @@ it('reads small files ahead, sends them ahead, and hands out no content but the 
   smallContents.setRoad(road);
   const files = [300, 400, 500].map(makeFile);
   const takeAll = async () => {
-    const all = await uploads.readSmallFiles(files, true);
+    const all = await uploads.readSmallFiles(files);
     return Promise.all(
       files.map((file, i) => smallContents.take(file, all[i]!.sha1, all[i]!.size)),
     );

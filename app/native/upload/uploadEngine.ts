@@ -89,11 +89,11 @@ export class xpUploadSDKJS implements UploadEngine {
     this.hashing.delete(handle);
   }
 
-  async readSmallFiles(paths: string[], withContent: boolean) {
+  async readSmallFiles(paths: string[]) {
     compileSooner();
-    const reading = paths.map((path) => this.readSmallFile(path, withContent));
+    const reading = paths.map((path) => this.readSmallFile(path));
     const files = await Promise.all(reading.map((file) => file.catch(() => undefined)));
-    if (withContent) smallContents.sendAhead(paths);
+    smallContents.sendAhead(paths);
     return files;
   }
 
@@ -152,15 +152,12 @@ export class xpUploadSDKJS implements UploadEngine {
     void this.videos.close();
   }
 
-  private async readSmallFile(
-    path: string,
-    withContent: boolean,
-  ): Promise<SmallFileFacts | undefined> {
+  private async readSmallFile(path: string): Promise<SmallFileFacts | undefined> {
     const file = await this.digests.readSmall(path, LARGEST_ENCLOSED_CONTENT);
     if (!file) return undefined;
     const { sha1, md5, size, modified, fingerprint, content } = file;
     this.remember(path, { sha1, blocks: [], size, fingerprint });
-    if (withContent) smallContents.keep(path, file);
+    smallContents.keep(path, file);
     const head = Buffer.from(content.subarray(0, HEAD_SIZE)).toString('latin1');
     return { sha1, md5, size, modified, isVideo: beginsLikeVideo(head) };
   }

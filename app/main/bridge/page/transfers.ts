@@ -24,7 +24,7 @@ export function windowUploads(service: object): UploadBridge {
       encrypts.remove(handle);
       void posted.stopEncrypt(handle);
     },
-    readSmallFiles: (paths, withContent) => posted.readSmallFiles(paths, withContent),
+    readSmallFiles: (paths) => posted.readSmallFiles(paths),
     withdrawSmallFile: (path) => void posted.withdrawSmallFile(path),
     createUpload(taskId, path, info, callback) {
       const job = uploads.add(handleOf(taskId, path), callback);

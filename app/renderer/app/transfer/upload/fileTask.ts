@@ -23,7 +23,7 @@ import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { readMediaDetails } from './mediaDetails';
 import { place, type Placement } from './placement';
 import { preUploadItem } from './preUploadItem';
-import { readAhead, takeReading } from './readAhead';
+import { forgetReading, readAhead, takeReading } from './readAhead';
 import { recordFileTask, type UploadFileRecord } from './records';
 import type { PreUploadItem, UploadEngine } from './uploadEngine';
 import { fileFacts, fromNoteAnswer, toUploadInfo, type FileUploadInfo } from './uploadInfo';
@@ -169,7 +169,7 @@ export class FileTask extends zvTask {
   protected override enterState(state: TaskState, oldState: TaskState): void {
     if (oldState === TaskState.FAIL) this.retried_ = Date.now();
     const isGivenUp = state === TaskState.PAUSE || state === TaskState.STOP;
-    if (isGivenUp && oldState === TaskState.PENDING) this.withdraw_();
+    if (isGivenUp) this.withdraw_(oldState);
     if (state === TaskState.PENDING) void this.handlePending_();
     else if (state === TaskState.RUNNING) this.handleRunning_();
     else if (state === TaskState.DONE) this.handleDone_();
@@ -353,9 +353,10 @@ export class FileTask extends zvTask {
     }
   }
 
-  /** The announcement of a small file may still wait for its content. */
-  private withdraw_(): void {
-    if (this.size_ <= LARGEST_ENCLOSED_CONTENT) {
+  /** The content of a small file may wait to go ahead, or its announcement for the content. */
+  private withdraw_(oldState: TaskState): void {
+    const isAnnounced = oldState === TaskState.PENDING && this.size_ <= LARGEST_ENCLOSED_CONTENT;
+    if (forgetReading(this.fileNode_) || isAnnounced) {
       this.engine_.jobs.withdrawSmallFile(this.getFilePath_());
     }
   }

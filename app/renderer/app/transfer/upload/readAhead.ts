@@ -9,6 +9,8 @@ const READ_AT_ONCE = 32;
 const ENOUGH = 8;
 /** An older reading says little of the file. */
 const LONGEST_KEPT = 10_000;
+/** Contents don't go along to these, so nobody would see that a file has changed since it was read. */
+const LATE_READ: readonly (UploadCategory | undefined)[] = ['sharedir', 'zvNote'];
 
 type SmallFile = SmallFileFacts & { details: ItemExtInfo };
 
@@ -34,20 +36,17 @@ export function readAhead(
   let known = 0;
   for (const node of coming) {
     if (isRead(node)) known += 1;
-    else if (isSmall(node) && (node.getCategory() ?? category) === category) unread.push(node);
+    else if (isSmall(node) && !LATE_READ.includes(node.getCategory() ?? category))
+      unread.push(node);
     if (known === ENOUGH || unread.length === READ_AT_ONCE) break;
   }
   if (known === ENOUGH || unread.length < 2) return;
-  const all = readAll(engine, unread, category).catch(() => []);
+  const paths = unread.map((node) => node.getRawPath() ?? '');
+  const all = engine.readSmallFiles(paths).catch(() => []);
   for (const [place, node] of unread.entries()) {
     const file = all.then((facts) => withDetails(engine, node, facts[place]));
     readings.set(node, { at: Date.now(), file });
   }
-}
-
-async function readAll(engine: UploadEngine, nodes: LocalFileNode[], category?: UploadCategory) {
-  const paths = nodes.map((node) => node.getRawPath() ?? '');
-  return engine.readSmallFiles(paths, category);
 }
 
 async function withDetails(engine: UploadEngine, node: LocalFileNode, facts?: SmallFileFacts) {
@@ -60,8 +59,13 @@ async function withDetails(engine: UploadEngine, node: LocalFileNode, facts?: Sm
 /** What is known of a file whose turn has come; whether it still holds is seen when it is sent. */
 export function takeReading(node: LocalFileNode): Promise<SmallFile | undefined> | undefined {
   const reading = isRead(node) ? readings.get(node) : undefined;
-  readings.delete(node);
+  forgetReading(node);
   return reading?.file;
+}
+
+/** Answers whether there was one. */
+export function forgetReading(node: LocalFileNode): boolean {
+  return readings.delete(node);
 }
 
 function isRead(node: LocalFileNode): boolean {

@@ -104,7 +104,8 @@ export class TreeTask extends FolderTask {
   protected override async prepare_(): Promise<UploadTask[]> {
     if (this.fileNode_._unread) await this.readAgain_();
     const nodes = this.fileNode_.getKidNodes();
-    readAhead(this.engine_, nodes, this.fileNode_.getCategory());
+    const wanted = nodes.filter((node) => !this.options_?.cancelQueue.has(node));
+    readAhead(this.engine_, wanted, this.fileNode_.getCategory());
     await this.outlast_(
       () => this.createFolder_(),
       () => this.isAlive(),

@@ -10,7 +10,7 @@ import { ConflictCheck, type Conflict } from './conflicts/conflictCheck';
 import { popConflictTip } from './conflicts/popConflictTip';
 import type { FileTask } from './fileTask';
 import { buildFileList, buildFileTree } from './fileTree';
-import type { LocalFileNode } from './localFileNode';
+import type { LocalFileNode, UploadCategory } from './localFileNode';
 import { restoreUpload } from './restoreUpload';
 import { buildTasks } from './treeTask';
 import { snapshotFolderOf, type PreUploadItem, type UploadEngine } from './uploadEngine';
@@ -24,6 +24,7 @@ function world(disk: Record<string, string>) {
   const asked: PreUploadItem[] = [];
   const sending: TransferCallback[] = [];
   const dropped: string[] = [];
+  const withdrawn: string[] = [];
   const reads: string[][] = [];
   let lastModified = 1;
   const recordOf = (path: string) =>
@@ -72,14 +73,14 @@ function world(disk: Record<string, string>) {
         stopEncrypt() {},
         startUpload() {},
         stopUpload() {},
-        withdrawSmallFile() {},
+        withdrawSmallFile: (path: string) => void withdrawn.push(path),
       },
     },
     readSmallFiles(paths: string[]) {
       reads.push(paths);
-      return Promise.resolve(
-        paths.map((path) => {
-          const content = disk[path]!;
+      return Promise.all(
+        paths.map(async (path) => {
+          const content = await Promise.resolve(disk[path]!);
           // It was changed after it had been listed.
           return { sha1: content, md5: 'md5', size: content.length, modified: 2 };
         }),
@@ -88,8 +89,9 @@ function world(disk: Record<string, string>) {
     calcFileMd5: () => Promise.resolve('md5'),
     lookUpFile: (path: string) => Promise.resolve(path).then(recordOf),
     lookUpFolder: (path: string) => Promise.resolve(path).then(content),
-    preUpload(item: PreUploadItem, _category: unknown, _team: unknown, path: string) {
-      if (disk[path] !== item.file_sha) return Promise.reject(refusal(-8006));
+    preUpload(item: PreUploadItem, category: UploadCategory, _team: unknown, path: string) {
+      const seesContent = category !== 'sharedir';
+      if (seesContent && disk[path] !== item.file_sha) return Promise.reject(refusal(-8006));
       return asked.push(item) && service.answer();
     },
     deleteTempFile: (node: FileNode) => Promise.resolve(dropped.push(node.getId())),
@@ -106,8 +108,13 @@ function world(disk: Record<string, string>) {
   const plans = new FileNode({ dir_key: 'plans', dir_name: 'Plans' });
   plans.addNode(home);
   new FileNode({ dir_key: 'main', dir_name: '全部' }).addNode(plans);
-  const taskOf = async (nodes: LocalFileNode[], replace: string[] = [], skip: string[] = []) => {
-    nodes[0]!.setCategory('disk');
+  const taskOf = async (
+    nodes: LocalFileNode[],
+    replace: string[] = [],
+    skip: string[] = [],
+    category: UploadCategory = 'disk',
+  ) => {
+    nodes[0]!.setCategory(category);
     const below = (node: LocalFileNode): LocalFileNode[] => [
       node,
       ...node.getKidNodes().flatMap(below),
@@ -120,12 +127,12 @@ function world(disk: Record<string, string>) {
     return (await buildTasks(engine, nodes, { destDir, options }))[0]!;
   };
   return {
-    ...{ asked, sending, dropped, reads, service, unreadable },
+    ...{ asked, sending, dropped, withdrawn, reads, service, unreadable },
     touch: (date: number) => void (lastModified = date),
     file: async (replace?: string[]) =>
       taskOf(await buildFileList(files()), replace) as Promise<FileTask>,
-    tree: async (replace?: string[], skip?: string[]) =>
-      taskOf(await buildFileTree(content('/T')), replace, skip),
+    tree: async (replace?: string[], skip?: string[], category?: UploadCategory) =>
+      taskOf(await buildFileTree(content('/T')), replace, skip, category),
     restore: async (record: unknown) =>
       (await inSteps(restoreUpload(structuredClone(record), engine)))!,
     knowsAll: () => service.answer.mockResolvedValue({ file_exist: true }),
@@ -481,6 +488,33 @@ describe('a folder', () => {
     const wanted = Object.entries(disk).map(([path, content]) => [path.slice(3), content]);
     expect(sent).toEqual(wanted.sort());
     expect(asked.filter((item) => item.file_attr_mtime === 2).length).toBeGreaterThan(90);
+  });
+
+  it('sends none of the contents ahead that the user has skipped, paused or cancelled', async () => {
+    const names = ['1', '2', '3', '4', '5', 'paused', 'cancelled', 'skipped'];
+    const { tree, reads, withdrawn, service } = world(
+      Object.fromEntries(names.map((name) => [`/T/${name}`, name])),
+    );
+    service.answer.mockReturnValue(new Promise(() => {}));
+    const task = run(await tree([], ['skipped']));
+    await vi.waitFor(() => expect(service.answer).toHaveBeenCalledTimes(4));
+    const [paused, cancelled] = task.getSubTasks().slice(-2);
+    paused!.pause();
+    cancelled!.destroy();
+    await vi.waitFor(() => expect(withdrawn.sort()).toEqual(['/T/cancelled', '/T/paused']));
+    expect(reads.flat()).not.toContain('/T/skipped');
+  });
+
+  it('brings a group its small files as they are at their turns', async () => {
+    const paths = Array.from({ length: 20 }, (_, index) => `/T/${index}`);
+    const disk = Object.fromEntries(paths.map((path) => [path, path]));
+    const { tree, asked, service } = world(disk);
+    service.answer.mockImplementation(() => {
+      disk['/T/19'] = 'changed';
+      return Promise.resolve({ file_exist: true });
+    });
+    await reaches(run(await tree([], [], 'sharedir')), 'done');
+    expect(asked.map((item) => item.file_sha).sort()).toEqual(Object.values(disk).sort());
   });
 
   it('repairs a destination that is gone, but not for ever', async () => {

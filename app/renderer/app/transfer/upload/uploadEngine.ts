@@ -20,10 +20,7 @@ export interface UploadEngine {
     'setTotalCallback' | 'readSmallFiles' | 'vipSpeedup' | 'isVipSpeed'
   >;
   /** In their order; nothing for a file that has to be hashed by itself. */
-  readSmallFiles(
-    paths: string[],
-    category?: UploadCategory,
-  ): Promise<(SmallFileFacts | undefined)[]>;
+  readSmallFiles(paths: string[]): Promise<(SmallFileFacts | undefined)[]>;
   calcFileMd5(path: string): Promise<string>;
   readExif(path: string): Promise<Record<string, unknown> | undefined>;
   lookUpFile(path: string): Promise<LocalFileRecord>;
@@ -50,8 +47,7 @@ export const uploadEngine: UploadEngine = {
   get jobs() {
     return bridge().upload;
   },
-  readSmallFiles: (paths, category) =>
-    bridge().upload.readSmallFiles(paths, category !== 'sharedir' && category !== 'zvNote'),
+  readSmallFiles: (paths) => bridge().upload.readSmallFiles(paths),
   calcFileMd5: (path) => window.calcFileMd5(path),
   readExif: (path) => (exifReader ??= window.remoteRequire('exifr')).parse(path, true),
   lookUpFile: async (path) => (await bridge().fs.fileLookup_([path]))[0]!,
