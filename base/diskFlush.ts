@@ -9,7 +9,10 @@ const STEP = 16 << 20;
 export const manyFileThreads = { UV_THREADPOOL_SIZE: '16' };
 
 const fileThreads = Number(process.env.UV_THREADPOOL_SIZE) || 4;
-/** The threads that do a process's file work must not all wait for the disk, for whichever program it is. */
+/**
+ * The main thread and a worker thread share these threads for all their file work. So many may wait for the disk
+ * that a quarter stays free when both flush.
+ */
 const turns = new Turns(Math.max(2, fileThreads / (isMainThread ? 4 : 2)));
 
 /** Brings the content of an open file to the disk, in steps while it grows. */
