@@ -28,7 +28,7 @@ const PATIENCE = 30_000;
 /** Bytes of a body that the system may take at once: on a slow line nothing more is seen of them for long. */
 const MOST_UNSEEN = 256 << 10;
 /** Bytes a millisecond. */
-const SLOWEST = 4;
+const SLOWEST = 2;
 const IDLE_CONNECTIONS = 8;
 const MOST_REDIRECTS = 5;
 const privateHeaders = new Set(['cookie', 'authorization']);
