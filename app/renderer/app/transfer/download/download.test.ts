@@ -103,6 +103,16 @@ it.each([-403, -404])(
   },
 );
 
+it.each([
+  [0, 0],
+  [undefined, 5],
+])('fetches as much as the file has by now: told %s, it is %i', async (file_size, fileSize) => {
+  address = Promise.resolve({ download_url: 'http://address', file_size });
+  const task = await run(create(file));
+  expect(callsOf('createDownload')[0]![3]).toMatchObject({ fileSize });
+  expect(task.getSize()).toBe(fileSize);
+});
+
 it('takes another name when something has come to its place, and leaves no data there', async () => {
   const task = await run(create(file));
   await report('a.txt', failure(-8005));
