@@ -417,6 +417,66 @@ it('looks once more after a retry: what is gone from one folder may lie in anoth
   expect(task.getState()).toBe('done');
 });
 
+it('fetches what came into an empty folder while that was being listed', async () => {
+  shareAnswer = { dir_info_list: [{ total_file_size: 5 }] };
+  listing = () => ((listing = () => Promise.resolve({ file_list: [file] })), Promise.resolve({}));
+  await run(create(folder));
+  expect([...jobs.keys()]).toEqual(['a.txt']);
+});
+
+// Seeds that find more faults than others.
+it.each([7, 28, 75, 182, 602, 952])(
+  'misses nothing that another machine moves about in it (%i)',
+  async (seed) => {
+    const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
+    const folders = ['d', ...Array.from({ length: 6 }, (_, index) => `folder ${index}`)];
+    const files = Array.from({ length: 12 }, (_, index) => `file ${index}`);
+    const places = new Map([...folders.slice(1), ...files].map((key) => [key, 'd']));
+    const isIn = (key: string, folder: string): boolean =>
+      key === folder || (places.has(key) && isIn(places.get(key)!, folder));
+    const move = () => {
+      const [key, target] = [[...places.keys()][random(places.size)]!, folders[random(7)]!];
+      if (!isIn(target, key)) places.set(key, target);
+    };
+    for (let count = 0; count < 40; count += 1) move();
+
+    let looks = 0;
+    const meanwhile = async <Answer>(answer: () => Answer) => {
+      await new Promise((resolve) => setTimeout(resolve, random(50)));
+      // The last look sees the tree stand still.
+      if (looks < 2 && random(2)) move();
+      return answer();
+    };
+    // No two of them are of one size together.
+    const sizeOf = (key: string) =>
+      files.reduce((sum, each, index) => sum + (isIn(each, key) ? 2 ** index : 0), 0);
+    listing = (folder) => {
+      if (folder === 'd') looks += 1;
+      const inFolder = (key: string) => places.get(key) === folder;
+      return meanwhile(() => ({
+        file_list: files
+          .filter(inFolder)
+          .map((key) => ({ file_id: key, filename: key, file_size: sizeOf(key) })),
+        dir_list: folders.filter(inFolder).map((key) => ({ dir_key: key, dir_name: key })),
+      }));
+    };
+    shareRequest = (_name, { dir_list = [] }) =>
+      meanwhile(() => ({
+        dir_info_list: dir_list.map((key) => ({ dir_key: key, total_file_size: sizeOf(key) })),
+      }));
+
+    const task = await run(create(folder));
+    while (jobs.size > 0) {
+      const [[name, tell]] = jobs as Iterable<[string, TransferCallback]>;
+      jobs.delete(name);
+      tell(done);
+      await settle();
+    }
+    const fetched = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename);
+    expect([task.getState(), fetched.sort()]).toEqual(['done', files.sort()]);
+  },
+);
+
 it('can be paused while it looks for moved files after the user gave up what was deleted', async () => {
   shareAnswer = { dir_info_list: [{ total_file_size: 10 }] };
   gone.push('g');
