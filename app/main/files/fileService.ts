@@ -169,9 +169,9 @@ export class FileService implements Served<FileServiceBridge> {
         const path = resolve(folder, free);
         // A link that leads nowhere takes the place, too.
         const facts = (await factsOf(path)) ?? (await factsOf(path, lstat));
-        const isOwn = mayExist && facts?.isDirectory() && (await isCalledSo(path));
+        if (mayExist && facts?.isDirectory() && (await isCalledSo(path))) return free;
         const place = this.placeOf_(path);
-        if ((facts && !isOwn) || this.reservedFolders_.has(place)) continue;
+        if (facts || this.reservedFolders_.has(place)) continue;
         this.reservedFolders_.add(place);
         return free;
       }

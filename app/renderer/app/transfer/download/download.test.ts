@@ -572,6 +572,20 @@ it('takes up a folder within its own that was made though nobody heard of it', a
   expect([task.getState(), mayExist]).toEqual(['process', [false, false, true]]);
 });
 
+it('keeps a folder apart from the one whose place and name it has taken in the cloud', async () => {
+  const dirs = [{ dir_key: 'e', dir_name: 'Sub' }];
+  const looks = [
+    { file_list: [file], dir_list: dirs },
+    { dir_list: [{ ...dirs[0], dir_key: 'n' }] },
+  ];
+  shareAnswer = { dir_info_list: [{ total_file_size: 9 }] };
+  listing = (key) => Promise.resolve(key === 'd' ? looks.shift()! : {});
+  await run(create(folder));
+  await report('a.txt', done);
+  const mayExist = callsOf('checkFoldernameConflict').map((call) => call[3]);
+  expect(mayExist).toEqual([false, false, true, false]);
+});
+
 it('restores the children of a paused folder paused, under the local name that it had', async () => {
   const record = { ...(await run(create(folder))).toRecord(), saveState_: 'pause' };
   const restored = await run(restoreDownload(record)!);

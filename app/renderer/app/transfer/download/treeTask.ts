@@ -262,6 +262,15 @@ export class TreeTask extends FolderTask {
     }
   }
 
+  /** Cloud folders may share a local name: where it was shortened, or one has taken the other's place. */
+  private isOthers_(localName: string): boolean {
+    const folders = (this.getParent()?.getSubTasks() ?? []) as DownloadTask[];
+    return folders.some(
+      (folder) =>
+        folder instanceof TreeTask && folder.hasLocalName_ && folder.getName() === localName,
+    );
+  }
+
   /**
    * No crash leads to a second folder: the name of the topmost one is recorded before it is made,
    * and whatever lies in that one is this download's own.
@@ -273,7 +282,10 @@ export class TreeTask extends FolderTask {
     const isNew = !this.hasLocalName_;
     if (isNew) {
       const mayExist = this.mayExist_ && !isTopmost;
-      this.name_ = await fs.checkFoldernameConflict(savePath, fileNode.getName(), mayExist);
+      const find = (mayBeThere: boolean) =>
+        fs.checkFoldernameConflict(savePath, fileNode.getName(), mayBeThere);
+      const found = await find(mayExist);
+      this.name_ = mayExist && this.isOthers_(found) ? await find(false) : found;
       this.hasLocalName_ = true;
       if (isTopmost) await taskRecorder.recordNow(this);
     }
