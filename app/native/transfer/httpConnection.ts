@@ -1,6 +1,6 @@
 import { connect as connectPlain, type Socket } from 'node:net';
 import { connect as connectSecure } from 'node:tls';
-import { openTunnel, proxyHeaders, type Proxy } from '@base/http';
+import { openTunnel, proxyHeaders, Silence, type Proxy } from '@base/http';
 import { lookupAddress } from '@base/settings/localAddress';
 import { ResponseReader, type ResponseHead } from './responseReader';
 
@@ -136,7 +136,7 @@ export class HttpConnection {
     socket.on('error', (error) => this.lose(error));
     socket.on('close', () => this.lose(new Error('The connection was cut')));
     socket.on('end', () => this.lose(new Error('The connection was cut')));
-    socket.on('timeout', () => this.lose(new Error('The server does not answer')));
+    socket.on('timeout', () => this.lose(new Silence()));
   }
 
   private receive(bytes: Buffer): void {

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { ByteRanges } from '@base/byteRanges';
+import { Silence } from '@base/http';
 import type { ConnectionPool } from '../transfer';
 import type { Request } from '../transfer/httpConnection';
 import { FileUpload } from './fileUpload';
@@ -34,7 +35,7 @@ function slowLine(rate: number, size: number, isLost: (request: number) => boole
       const answer = () => {
         if (time > patience) {
           cuts += 1;
-          return reject(new Error('The server does not answer'));
+          return reject(new Silence());
         }
         take(Buffer.from(JSON.stringify({ processed: stored.prefix, retcode: 0, retmsg: '' })));
         resolve({ status: 200 });
