@@ -118,6 +118,8 @@ export class HttpConnection {
       },
     };
     const socket = connectPlain({ host, port, lookup: lookupAddress as never, onread });
+    // From here on it can be given up.
+    this.socket = socket;
     socket.setNoDelay(true);
     this.watch(socket);
     await this.settled(socket, 'connect');
@@ -128,7 +130,8 @@ export class HttpConnection {
     return new Promise((resolve, reject) => {
       this.fail = reject;
       socket.setTimeout(CONNECT_PATIENCE);
-      socket.once(event, () => resolve());
+      // Below a secure connection the plain one would go on counting, with less patience.
+      socket.once(event, () => resolve(void socket.setTimeout(0)));
     });
   }
 

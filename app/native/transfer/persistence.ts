@@ -4,6 +4,8 @@ import { connectionLost, TransferError } from './transferError';
 /** Pauses before the next try, in milliseconds; the first repetition is for a stale connection. */
 const pauses = [0, 250, 500, 1_000, 2_000, 4_000, 8_000, 15_000];
 
+/** With these the system says that nobody has answered. */
+const silences = ['ETIMEDOUT', 'EHOSTUNREACH'];
 /** Milliseconds for which nothing may come through: a router that starts anew answers nobody for minutes. */
 const LONGEST_SILENCE = 10 * 60_000;
 
@@ -30,7 +32,8 @@ export class Persistence {
   async failed(error: unknown): Promise<void> {
     if (error instanceof TransferError || this.signal.aborted) throw error;
     if (this.failures === 0) this.firstFailure = performance.now();
-    const isSilent = error instanceof Silence;
+    const { code = '' } = error as NodeJS.ErrnoException;
+    const isSilent = error instanceof Silence || silences.includes(code);
     const mayWake = isSilent && performance.now() - this.firstFailure < LONGEST_SILENCE;
     if (this.failures >= pauses.length && !mayWake) throw connectionLost();
     const pause = pauses[this.failures] ?? pauses.at(-1)!;
