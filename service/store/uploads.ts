@@ -122,6 +122,17 @@ export class Uploads {
       });
   }
 
+  /** The folder's file that has come by this name. Where other contents had that, it has a number. */
+  arrived(folder: Folder, name: string, sha: string): DriveFile | undefined {
+    let arrived: DriveFile | undefined;
+    freeName(name, (wanted) => {
+      const found = this.files.inFolder(folder.id, wanted);
+      if (found?.sha === sha) arrived = found;
+      return found !== undefined && found.sha !== sha;
+    });
+    return arrived;
+  }
+
   /** Makes a file over stored content: a new one, or in the place of another. */
   putFile(folder: Folder, file: ArrivingFile, replaced?: DriveFile): DriveFile {
     if (replaced) return this.files.replace(replaced.id, file);

@@ -134,7 +134,7 @@ function announceUpload(
   const arrived =
     store.files.byKey(sender) ??
     (replaced ? target : undefined) ??
-    (mayBeRepeated && seesFolder ? store.files.inFolder(folder.id, name) : undefined);
+    (mayBeRepeated && seesFolder ? store.uploads.arrived(folder, name, sha) : undefined);
   if (arrived?.folder === folder.id && arrived.sha === sha) return end(arrived);
   checkRoom(store, folder, 1);
 

@@ -215,6 +215,19 @@ it('makes no second file for a sender who never heard that the first had arrived
   const { file_id } = (await upload(mira, 'once', content))!;
   const again = await announce(mira, 'once', content, { file_id });
   expect(again).toMatchObject({ file_exist: true, file_id, filename: 'once' });
+
+  const other = randomBytes(10);
+  const keepBoth = { file_exist_option: 6, file_data: other.toString('base64') };
+  const beside = await announce(mira, 'once', other, keepBoth);
+  expect(beside.filename).toBe('once(1)');
+  expect(await announce(mira, 'once', other)).toEqual(beside);
+  expect(await announce(mira, 'once', other, keepBoth)).toEqual(beside);
+});
+
+it('takes a file beside a numbered copy of it', async () => {
+  const content = randomBytes(10);
+  await upload(mira, 'scan(1).png', content);
+  expect((await announce(mira, 'scan.png', content)).filename).toBe('scan.png');
 });
 
 it('drops unfinished uploads and contents that nobody needs, and nothing else', async () => {
