@@ -48,6 +48,8 @@ export interface NewUpload extends ArrivingFile {
   sender?: string;
 }
 
+const HOUR = 60 * 60 * 1000;
+
 export class Uploads {
   constructor(
     private readonly database: Database,
@@ -81,6 +83,16 @@ export class Uploads {
         'SELECT * FROM uploads WHERE check_key = ? AND expires > ?',
       )
       .get(checkKey, this.now());
+  }
+
+  /** It goes on, so its time begins anew. Most blocks of it cost no write. */
+  renew(upload: Upload, lifetime: number): void {
+    const expires = this.now() + lifetime;
+    if (expires - upload.expires < HOUR) return;
+    upload.expires = expires;
+    this.database
+      .prepare('UPDATE uploads SET expires = ? WHERE check_key = ?')
+      .run(expires, upload.check_key);
   }
 
   /** `file` is what its sender is told of the file that it made. */

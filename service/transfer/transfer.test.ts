@@ -282,7 +282,7 @@ it('makes up for the MD5 that a crash has left out', async () => {
   await second.remove();
 });
 
-it('keeps an unfinished upload for a day after it was last announced, and no longer', async () => {
+it('keeps an unfinished upload for a day after it was last announced or went on, and no longer', async () => {
   const hour = 60 * 60 * 1000;
   const dataFolder = mkdtempSync(join(tmpdir(), 'unfinished-'));
   const restart = async () => {
@@ -298,27 +298,30 @@ it('keeps an unfinished upload for a day after it was last announced, and no lon
     dir_name: 'gone',
   });
   const content = randomBytes(2 * blockSize);
+  const sendPart = (key: string, from: number, to: number) => {
+    const query = `check_key=${key}&uin=${user.tickets.uin}&offset=${from}`;
+    return post(`${own!.address}/upload?${query}`, content.subarray(from, to), {});
+  };
   const send = async (name: string, more?: DiskFileUploadMsgReq) => {
     const { check_key: key = '' } = await announce(user, name, content, more);
-    await post(
-      `${own!.address}/upload?check_key=${key}&uin=${user.tickets.uin}`,
-      content.subarray(0, blockSize),
-      {},
-    );
+    await sendPart(key, 0, blockSize);
     return key;
   };
   const gone = await send('a', { pdir_key: dir_key });
   const old = await send('b');
   const renewed = await send('c');
+  const slow = await send('d');
   await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
   await user.command('DiskRecycleClear', {});
   clock.now += 23 * hour;
   expect((await announce(user, 'c', content)).check_key).toBe(renewed);
+  await sendPart(slow, blockSize, blockSize + 10);
   const left = await restart();
   expect(left).toContain(old);
   expect(left).not.toContain(gone);
   clock.now += 2 * hour;
-  expect((await restart()).map((name) => name.split('.')[0])).toEqual([renewed, renewed]);
+  const kept = new Set((await restart()).map((name) => name.split('.')[0]));
+  expect(kept).toEqual(new Set([renewed, slow]));
   await own!.remove();
 });
 

@@ -17,6 +17,8 @@ import { IncomingFile } from './incomingFile';
 import { LateMd5 } from './lateMd5';
 
 export const blockSize = 1 << 20;
+/** So long does an unfinished one wait for its next block. */
+export const LIFETIME_OF_UPLOADS = 24 * 60 * 60 * 1000;
 
 const IDLE_TIME = 60_000;
 
@@ -102,6 +104,7 @@ export class UploadRoad {
     if (block.length > 0 && lacksDiskRoom(this.folder, block.length))
       return refused(resultCodes.noSpaceLeft);
     if (this.hasLostFolder(upload)) return refused(resultCodes.folderGone);
+    uploads.renew(upload, LIFETIME_OF_UPLOADS);
     if (block.length === upload.size && !this.openFiles.has(checkKey)) {
       return this.endOnce(upload, () => this.takeWhole(upload, block));
     }
