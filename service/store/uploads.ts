@@ -181,13 +181,9 @@ export class Uploads {
     }
   }
 
-  /** Whether a content is stored, or on its way. */
+  /** Whether a content is stored. One that is on its way is held by whoever brings it. */
   isKnownContent(sha: string): boolean {
-    return Boolean(
-      this.database
-        .prepare('SELECT 1 FROM contents WHERE sha = ? UNION SELECT 1 FROM uploads WHERE sha = ?')
-        .get(sha, sha),
-    );
+    return this.contentDigest(sha) !== undefined;
   }
 
   /** From each of the account's own spaces one file with this content, where it has one. */

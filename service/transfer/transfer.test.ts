@@ -4,11 +4,13 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { fromBuffer } from 'yauzl';
 import { resultCodes, type DiskFileUploadMsgReq } from '@protocol';
 import { ActivityAction } from '../store/activity';
 import { post, startTestService, type TestService, type TestUser } from '../testing';
+import { BlobStore } from './blobStore';
+import { IncomingFile } from './incomingFile';
 import { ben, clock, mira, sendBlock, service, sha1 } from './testing';
 
 const blockSize = 1 << 20;
@@ -228,6 +230,48 @@ it('takes a file beside a numbered copy of it', async () => {
   const content = randomBytes(10);
   await upload(mira, 'scan(1).png', content);
   expect((await announce(mira, 'scan.png', content)).filename).toBe('scan.png');
+});
+
+type Cancel = () => Promise<unknown>;
+
+function beforeItIsChecked(cancel: Cancel): void {
+  const { digest } = IncomingFile.prototype;
+  vi.spyOn(IncomingFile.prototype, 'digest').mockImplementationOnce(async function (
+    this: IncomingFile,
+  ) {
+    await cancel();
+    return digest.call(this);
+  });
+}
+
+function onceItHasItsPlace(cancel: Cancel): void {
+  const { adopt } = BlobStore.prototype;
+  vi.spyOn(BlobStore.prototype, 'adopt').mockImplementationOnce(async function (
+    this: BlobStore,
+    ...file
+  ) {
+    await adopt.apply(this, file);
+    await cancel();
+  });
+}
+
+it.each([
+  ['large file', 'before it is checked', blockSize + 10, beforeItIsChecked],
+  ['large file', 'once it has its place', blockSize + 10, onceItHasItsPlace],
+  ['file of one block', 'once it has its place', blockSize, onceItHasItsPlace],
+])('leaves nothing of a %s that is cancelled %s', async (_, __, size, plan) => {
+  const content = randomBytes(size);
+  const { check_key = '', file_id } = await announce(mira, 'cancelled', content);
+  await announce(ben, 'the same, not sent yet', content);
+  plan(() => mira.command('DiskTempFileBatchDelete', { file_list: [{ file_id }] }));
+  const [last, first] = [content.subarray(blockSize), content.subarray(0, blockSize)];
+  if (last.length > 0) await sendBlock(mira, check_key, blockSize, last);
+  expect((await sendBlock(mira, check_key, 0, first)).retcode).toBe(resultCodes.uploadGone);
+  const left = () =>
+    readdirSync(service.dataFolder, { recursive: true })
+      .map(String)
+      .filter((path) => path.includes(sha1(content)) || path.includes(check_key));
+  await expect.poll(left).toEqual([]);
 });
 
 it('drops unfinished uploads and contents that nobody needs, and nothing else', async () => {
