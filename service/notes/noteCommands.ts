@@ -37,7 +37,10 @@ export const noteCommands: Commands = {
     const words = yield* newWordsIn(context, request, findNote(context, request.note_id));
     // The sender never heard that its note was made.
     const made = findNote(context, request.note_id);
-    if (made) return { note_id: made.key, ...change(context, made, request, words) };
+    if (made) {
+      const repetition = { ...request, keep_newer: true };
+      return { note_id: made.key, ...change(context, made, repetition, words) };
+    }
     const fields = fieldsOf(context, request, blank);
     const text = { content: contentOf(request) ?? '', words };
     checkGrowth(context, bytesOf(fields) + Buffer.byteLength(text.content));

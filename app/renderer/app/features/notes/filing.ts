@@ -12,7 +12,8 @@ import { inTurn, saveWhole, unsavedNotes } from './saving';
  */
 export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
   const text = note.getContent();
-  if (note.getId() && !(await saveWhole(state, note))) return;
+  const isSent = note.getId() !== '' || state.wantedIds.has(note);
+  if (isSent && !(await saveWhole(state, note))) return;
   await inTurn(note, async () => isWrittenOn(state, note, text) || discard(state, note));
   if (note.getId() && note.hasDeleted()) zvToast.ok('笔记已删除');
 }

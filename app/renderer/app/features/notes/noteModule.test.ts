@@ -350,6 +350,53 @@ it('takes up after a crash what the service had not answered, and doubles nothin
   expect(unsavedNotes(state())).toEqual([]);
 });
 
+it.each([
+  ['after the later text', 90_000],
+  ['between the question for it and the later text', 60_050],
+])('makes one note though its first save arrives %s, in the next window', async (_when, time) => {
+  await start([]);
+  await takeUpDrafts();
+  void store.dispatch('zvnote/createNote');
+  type('new');
+  service.delays = [time + 1000];
+  void store.dispatch('zvnote/autoSave');
+  await vi.advanceTimersByTimeAsync(1000);
+  await takeUpDrafts();
+  type('new, and on');
+  service.delays = [1, 1, 100];
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect([service.liveTexts(), listed()]).toEqual([['new, and on'], ['new, and on']]);
+  expect(unsavedNotes(state())).toEqual([]);
+});
+
+it('makes one new note of text for a new one that was deleted elsewhere, however many answers get lost', async () => {
+  await start([]);
+  service.losesAnswers = true;
+  void store.dispatch('zvnote/createNote');
+  for (const text of ['sent', 'sent, and more', 'sent, and more yet']) {
+    type(text);
+    void store.dispatch('zvnote/autoSave');
+    await settle();
+    if (text === 'sent') [...service.notes.values()][0]!.isDeleted = true;
+  }
+  expect(service.liveTexts()).toEqual(['sent, and more yet']);
+});
+
+it('deletes a new note with its last text, though no answer has said that it was saved', async () => {
+  await start([]);
+  service.losesAnswers = true;
+  void store.dispatch('zvnote/createNote');
+  type('sent');
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  service.losesAnswers = false;
+  type('sent, and more');
+  void store.dispatch('zvnote/removeNote', open());
+  await settle();
+  expect([...service.notes.values()]).toMatchObject([{ text: 'sent, and more', isDeleted: true }]);
+});
+
 it('takes up its drafts beside one that cannot be read', async () => {
   await start(['a']);
   await takeUpDrafts();
