@@ -1,5 +1,6 @@
 import {
   resultCodes,
+  resultText,
   type NoteAddMsgReq,
   type NoteItem,
   type NoteModifyMsgReq,
@@ -94,11 +95,14 @@ export const noteCommands: Commands = {
   },
 
   *NoteRecycleClear(context, { note_ids = [] }) {
-    yield* mapInSteps(note_ids, (key) => {
-      const note = findNote(context, key, true);
+    const results = yield* mapInSteps(note_ids, (note_id) => {
+      const note = findNote(context, note_id, true);
       if (note) context.store.notes.clear(note);
+      const retcode = resultCodes.recycleItemGone;
+      if (findNote(context, note_id)) return { note_id, retcode, retmsg: resultText(retcode) };
+      return { note_id, retcode: 0 };
     });
-    return {};
+    return { rsp_item_list: results };
   },
 };
 

@@ -111,7 +111,11 @@ it("recycles a deleted group's notes, restores them without a group, and ends th
   });
   const restored = await user.command('NoteRecycleRestore', { note_ids: [kept, 'unknown'] });
   expect(restored.rsp_item_list).toHaveLength(1);
-  await user.command('NoteRecycleClear', { note_ids: [kept] });
+  const cleared = await user.command('NoteRecycleClear', { note_ids: [kept, 'unknown'] });
+  expect(cleared.rsp_item_list).toMatchObject([
+    { note_id: kept, retcode: resultCodes.recycleItemGone },
+    { note_id: 'unknown', retcode: 0 },
+  ]);
   expect(await titles(1)).toEqual(['kept']);
 
   const { notes } = service.store;

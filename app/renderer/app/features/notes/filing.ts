@@ -19,9 +19,14 @@ export async function removeNote(state: NoteState, note: NoteNode): Promise<void
 }
 
 export async function removeNotePermently(state: NoteState, note: NoteNode): Promise<void> {
-  await noteService.clearRecycleNote({ note_ids: [note.getId()] });
-  removeLocalNote(state, note);
+  const { rsp_item_list } = await noteService.clearRecycleNote({ note_ids: [note.getId()] });
   recount(state);
+  const refused = rsp_item_list?.find(({ retcode }) => retcode);
+  if (refused) {
+    void loadNotes(state, true);
+    throw new Error(refused.retmsg);
+  }
+  removeLocalNote(state, note);
   zvToast.ok('笔记已彻底删除');
 }
 

@@ -113,6 +113,13 @@ export class ModelService {
         note.isDeleted = false;
         return { rsp_item_list: [{ retcode: 0 }] };
       }
+      case 'NoteRecycleClear': {
+        const [note_id] = data.note_ids;
+        const isLive = this.notes.get(note_id!)?.isDeleted === false;
+        if (!isLive) this.notes.delete(note_id!);
+        const retcode = isLive ? resultCodes.recycleItemGone : 0;
+        return { rsp_item_list: [{ note_id, retcode }] };
+      }
       case 'NoteInfoRefresh':
         this.find(data.note_id).modified = ++this.clock;
         return {};

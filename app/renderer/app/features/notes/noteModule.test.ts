@@ -279,16 +279,21 @@ it('goes on to the next note when one in the list was deleted elsewhere', async 
   expect([listed(), open().getName()]).toEqual([['a'], 'a']);
 });
 
-it('no longer lists a deleted note that somebody else has restored, once its restoring has failed', async () => {
-  await start(['a', 'b']);
-  for (const note of service.notes.values()) note.isDeleted = true;
-  void store.dispatch('zvnote/switchGroup', -1);
-  await settle();
-  service.notes.get('2')!.isDeleted = false;
-  void store.dispatch('zvnote/revertNote', open());
-  await settle();
-  expect([listed(), open().getName(), state().delNoteNum]).toEqual([['a'], 'a', 1]);
-});
+it.each(['zvnote/revertNote', 'zvnote/removeNotePermently'] as const)(
+  'no longer lists a deleted note that somebody else has restored, once %s has failed',
+  async (action) => {
+    await start(['a', 'b']);
+    for (const note of service.notes.values()) note.isDeleted = true;
+    void store.dispatch('zvnote/switchGroup', -1);
+    await settle();
+    service.notes.get('2')!.isDeleted = false;
+    void store.dispatch(action, open());
+    await settle();
+    expect([listed(), open().getName(), state().delNoteNum]).toEqual([['a'], 'a', 1]);
+    expect(zvToast.ok).not.toHaveBeenCalled();
+    expect(zvToast.error).toHaveBeenCalledOnce();
+  },
+);
 
 it('leaves a group that was deleted elsewhere, but not the text that is being written', async () => {
   await start(['a', 'b']);
