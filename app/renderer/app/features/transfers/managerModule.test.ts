@@ -29,11 +29,17 @@ async function storedRows() {
   return (await Promise.all(taskRecordService.loadTasks())).flat();
 }
 
-/** How many tasks of each state a window finds that is opened now. */
-async function statesInNextRun() {
+/** What a window finds that is opened now. */
+async function nextRun() {
   vi.resetModules();
   const { restoreTasks } = await import('./restoreTasks');
-  const states = (await restoreTasks(() => [])).map((task) => task.getState());
+  const { taskRecorder } = await import('@transfer/records');
+  return { tasks: await restoreTasks(() => []), taskRecorder };
+}
+
+/** How many tasks it has of each state. */
+async function statesInNextRun() {
+  const states = (await nextRun()).tasks.map((task) => task.getState());
   const countOf = (state: string) => states.filter((one) => one === state).length;
   return Object.fromEntries([...new Set(states)].map((state) => [state, countOf(state)]));
 }
@@ -139,6 +145,17 @@ it('pauses and cancels very many tasks, also those not yet queued, and finds eac
   await store.dispatch('manager/cancelTask', tasks[5]!);
   await store.dispatch('manager/storeRecordList');
   expect(await statesInNextRun()).toEqual({ pause: 2097 });
+
+  const resumed = tasks.slice(10, 15);
+  for (const task of resumed) task.start();
+  await expect.poll(() => resumed.some((task) => task.isPause())).toBe(false);
+  await store.dispatch('manager/storeRecordList');
+  const later = await nextRun();
+  const cancelled = later.tasks.filter((task) => !task.isPause());
+  for (const task of cancelled) later.taskRecorder.follow(task);
+  later.taskRecorder.forget(cancelled);
+  await later.taskRecorder.flush();
+  expect(await statesInNextRun()).toEqual({ pause: 2092 });
 });
 
 it('goes on by itself only with what failed because the session had ended', async () => {

@@ -28,7 +28,7 @@ class TaskRecorder {
   /** The next one last. */
   private newcomers: RecordedTask[] = [];
   private backlogWork: Promise<void> | undefined;
-  private rows = new TaskRows();
+  private readonly rows = new TaskRows();
   private treeDelay = SHORTEST_TREE_DELAY;
   private lastWrite: Promise<unknown> = Promise.resolve();
   private isClosed = false;
@@ -81,8 +81,7 @@ class TaskRecorder {
     this.follower = this.newFollower();
     this.backlog.clear();
     this.newcomers = [];
-    this.rows = new TaskRows();
-    this.awaitLater(taskRecordService.clearAllTask());
+    this.awaitLater(this.rows.forgetAll());
   }
 
   /** Writes at once what is gathered; resolves when all is stored. */
