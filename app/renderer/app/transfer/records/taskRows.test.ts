@@ -2,7 +2,7 @@
 import 'fake-indexeddb/auto';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { startTestWindow } from '@core/testWindow';
-import type { RecordedTask } from './taskRecorder';
+import { taskRecorder, type RecordedTask } from './taskRecorder';
 import { taskRecordService } from './taskRecordService';
 import { TaskRows } from './taskRows';
 
@@ -39,4 +39,13 @@ it('writes no bundle again that was cleared while tasks of it were being forgott
   });
   await rows.forget([a, c]);
   expect(await bundled()).toEqual([]);
+});
+
+it("keeps a bundle that can't be read at a start", async () => {
+  await new TaskRows().storeTogether([a, b]);
+  vi.spyOn(IDBObjectStore.prototype, 'get').mockImplementationOnce(() => {
+    throw new Error('unreadable');
+  });
+  await taskRecorder.resumeBundles(async () => []);
+  expect(await bundled()).toEqual(['a', 'b']);
 });
