@@ -184,22 +184,24 @@ it('drops a damaged record alone, and doubles no task that was added before the 
   expect(await storedRows()).toHaveLength(2);
 });
 
-it('keeps the safebox uploads of the last run when new ones come before these are back', async () => {
-  const groupOf = (name: string) => ({
-    uniqueId_: '38D52D9B-0F0A-44F1-9F81-9E1923F85EAE',
-    childTask_: [
-      {
-        fileNode_: {
-          _id: name,
-          _name: name,
-          _category: 'safebox',
-          _raw_file: { path: `/${name}` },
-        },
-        destDirNode_: { _id: 'top' },
-        saveState_: 'pause',
+const groupOf = (name: string, saveState_ = 'pause') => ({
+  uniqueId_: '38D52D9B-0F0A-44F1-9F81-9E1923F85EAE',
+  saveState_,
+  childTask_: [
+    {
+      fileNode_: {
+        _id: name,
+        _name: name,
+        _category: 'safebox',
+        _raw_file: { path: `/${name}` },
       },
-    ],
-  });
+      destDirNode_: { _id: 'top' },
+      saveState_,
+    },
+  ],
+});
+
+it('keeps the safebox uploads of the last run when new ones come before these are back', async () => {
   await taskRecordService.recordReceiver([groupOf('old')]);
   const restoring = store.dispatch('manager/loadRecordList');
   const added = await inSteps(restoreUpload(groupOf('new')));
@@ -209,6 +211,21 @@ it('keeps the safebox uploads of the last run when new ones come before these ar
   const [row] = (await storedRows()) as unknown as [{ childTask_: { name_: string }[] }];
   // Either may be back first.
   expect(row.childTask_.map((child) => child.name_).sort()).toEqual(['new', 'old']);
+});
+
+it('knows that the safebox is at work again in a group that has failed', async () => {
+  startTestWindow({
+    ...answers,
+    'fs.fileLookup_': () => new Promise(() => {}),
+    'upload.withdrawSmallFile': () => {},
+  });
+  const group = (await inSteps(restoreUpload(groupOf('a', 'error')))) as ListedParent;
+  store.commit('manager/getSafeboxTask', group);
+  expect(store.getters['manager/hasSafeboxTransfers']).toBe(false);
+  group.getSubTasks()[0]!.restart();
+  await expect.poll(() => store.getters['manager/hasSafeboxTransfers']).toBe(true);
+  expect(group.isFail()).toBe(true);
+  await store.dispatch('manager/clearAll');
 });
 
 it('writes no name of the safebox into the records, and has it again after a restart', async () => {

@@ -24,6 +24,7 @@ import { zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
   categoryOf,
+  isAtWork,
   isOffline,
   isOfSafebox,
   isOfTeam,
@@ -123,7 +124,7 @@ const managerModule = defineModule({
     hasSafeboxTransfers: (state): boolean =>
       current(state)
         .taskRootNode.getAllTasks()
-        .some((task) => isOfSafebox(task) && task.isAlive()),
+        .some((task) => isOfSafebox(task) && isAtWork(task)),
   },
   mutations: {
     init(state) {
