@@ -10,7 +10,7 @@ import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
 import { taskRecordService, type TaskRecord } from '@transfer/records';
-import { restoreUpload, zvUploader, type UploadTask } from '@transfer/upload';
+import { restoreUpload, UploadWish, zvUploader, type UploadTask } from '@transfer/upload';
 import type { ListedParent } from './listedTask';
 import { registerManager } from './managerModule';
 
@@ -172,6 +172,23 @@ it('goes on by itself only with what failed because the session had ended', asyn
   const tasks = store.state.manager!.taskRootNode.getAllTasks() as UploadTask[];
   // The service refuses it anew.
   await expect.poll(() => tasks.map((task) => task.getErrorInfo().ret).sort()).toEqual([1020, 7]);
+});
+
+it('keeps what was given to upload until a full disk takes the tasks that stand in its place', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const uploadContext = { category: 'disk' } as const;
+  const wish = new UploadWish({ name: 'wish', paths: ['/a'], uploadContext });
+  store.commit('manager/addTasks', [wish]);
+  await storedRows();
+  const write = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(false);
+  store.commit('manager/addTasks', zvDownload.submitDownload('/to', [new FileNode({})]));
+  const ending = store.dispatch('manager/endWish', wish);
+  expect(await storedRows()).toMatchObject([{ name_: 'wish' }]);
+  write.mockRestore();
+  await vi.advanceTimersByTimeAsync(5000);
+  await ending;
+  expect(await storedRows()).toMatchObject([{ bizType_: 'download' }]);
 });
 
 it('drops a damaged record alone, and doubles no task that was added before the restore', async () => {

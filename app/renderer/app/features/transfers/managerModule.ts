@@ -281,7 +281,7 @@ const managerModule = defineModule({
       state.taskRootNode.removeTasks([wish]);
       wish.holder?.release();
       redraw(state);
-      await taskRecorder.flush();
+      await taskRecorder.settle();
       taskRecorder.forget([wish]);
     },
     cancelTask({ state }, task: ListedTask) {
