@@ -20,7 +20,7 @@ import {
 } from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
-import { zvUploader } from '@transfer/upload';
+import { announceNoMore, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
   categoryOf,
@@ -166,6 +166,9 @@ const managerModule = defineModule({
     },
     saveRecordList() {
       void taskRecorder.flush();
+    },
+    stopUploads() {
+      announceNoMore();
     },
     closeRecordList(state) {
       taskRecorder.close();
