@@ -192,8 +192,11 @@ const managerModule = defineModule({
       state.isRestored = true;
     },
     /** Resolves when records and service know what became of the tasks. */
-    storeRecordList: ({ state }) =>
-      Promise.all([taskRecorder.flush(), state.offlineTaskQueue.lazyRemoveTask()]),
+    async storeRecordList({ state }) {
+      await Promise.all([taskRecorder.flush(), state.offlineTaskQueue.lazyRemoveTask()]);
+      // What was on its way has arrived meanwhile.
+      await taskRecorder.flush();
+    },
     /** Adds the service's downloads that aren't listed yet; `auto`: nobody asked for it. */
     async loadOfflineTasks({ state }, auto?: boolean) {
       try {
