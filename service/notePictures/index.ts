@@ -4,7 +4,7 @@ import { resultText } from '@protocol';
 import { answer, answerJson, HttpError } from '../http/bodies';
 import { letPageRead } from '../http/letPageRead';
 import type { ServiceCore, ServicePart } from '../part';
-import { LIFETIME_OF_UPLOADS } from '../transfer/commands';
+import { LIFETIME_OF_UPLOADS } from '../transfer/uploadRoad';
 import { fetchThroughGateway } from './gateway';
 import { takeOlderUpload } from './olderUpload';
 import { pictureType } from './pictureType';

@@ -3,7 +3,8 @@ import type { CommandContext, Commands } from '../commands/command';
 import { Refusal } from '../refusal';
 import { remembered } from '../rights';
 import type { NotePicture } from '../store/notePictures';
-import { announcement, LIFETIME_OF_UPLOADS } from '../transfer/commands';
+import { announcement } from '../transfer/commands';
+import { LIFETIME_OF_UPLOADS } from '../transfer/uploadRoad';
 import { LARGEST_PICTURE } from './pictureType';
 
 export const preUploadCommands: Commands = {

@@ -48,6 +48,8 @@ export interface NewUpload extends ArrivingFile {
   sender?: string;
 }
 
+const HOUR = 60 * 60 * 1000;
+
 export class Uploads {
   constructor(
     private readonly database: Database,
@@ -81,6 +83,16 @@ export class Uploads {
         'SELECT * FROM uploads WHERE check_key = ? AND expires > ?',
       )
       .get(checkKey, this.now());
+  }
+
+  /** It goes on, so its time begins anew. Most blocks of it cost no write. */
+  renew(upload: Upload, lifetime: number): void {
+    const expires = this.now() + lifetime;
+    if (expires - upload.expires < HOUR) return;
+    upload.expires = expires;
+    this.database
+      .prepare('UPDATE uploads SET expires = ? WHERE check_key = ?')
+      .run(expires, upload.check_key);
   }
 
   /** `file` is what its sender is told of the file that it made. */
@@ -122,6 +134,17 @@ export class Uploads {
       });
   }
 
+  /** The folder's file that has come by this name. Where other contents had that, it has a number. */
+  arrived(folder: Folder, name: string, sha: string): DriveFile | undefined {
+    let arrived: DriveFile | undefined;
+    freeName(name, (wanted) => {
+      const found = this.files.inFolder(folder.id, wanted);
+      if (found?.sha === sha) arrived = found;
+      return found !== undefined && found.sha !== sha;
+    });
+    return arrived;
+  }
+
   /** Makes a file over stored content: a new one, or in the place of another. */
   putFile(folder: Folder, file: ArrivingFile, replaced?: DriveFile): DriveFile {
     if (replaced) return this.files.replace(replaced.id, file);
@@ -158,13 +181,9 @@ export class Uploads {
     }
   }
 
-  /** Whether a content is stored, or on its way. */
+  /** Whether a content is stored. One that is on its way is held by whoever brings it. */
   isKnownContent(sha: string): boolean {
-    return Boolean(
-      this.database
-        .prepare('SELECT 1 FROM contents WHERE sha = ? UNION SELECT 1 FROM uploads WHERE sha = ?')
-        .get(sha, sha),
-    );
+    return this.contentDigest(sha) !== undefined;
   }
 
   /** From each of the account's own spaces one file with this content, where it has one. */

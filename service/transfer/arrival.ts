@@ -83,8 +83,9 @@ export function endUpload(
         details: JSON.parse(upload.details) as MediaDetails,
       };
       // Sent twice at once, it comes once.
-      const twin = arrival || file.replace ? undefined : store.files.inFolder(folder.id, name);
-      const isTwin = twin?.sha === upload.sha && twin.uploader === upload.uin;
+      const mayBeTwin = !arrival && !file.replace;
+      const twin = mayBeTwin ? store.uploads.arrived(folder, name, upload.sha) : undefined;
+      const isTwin = twin?.uploader === upload.uin;
       const made = isTwin ? twin : putFile(actor, folder, file, arrival);
       store.uploads.markFinished(upload, arrivalOf(actor, made, upload.name));
       return made;

@@ -61,9 +61,22 @@ export class BlobStore {
   }
 
   /**
-   * The same before the commit that will tell of it, so that nobody waits for the disk. Until the
-   * caller lets go by what this answers, no clean-up takes the content away; one that nothing names
-   * then (`isKnown`) goes.
+   * Before a content comes that a later commit will tell of. Until the caller lets go by what this
+   * answers, no clean-up takes it away; one that nothing names then (`isKnown`) goes.
+   */
+  expect(sha: string, isKnown: () => boolean): () => void {
+    this.arriving.set(sha, (this.arriving.get(sha) ?? 0) + 1);
+    return () => {
+      const others = this.arriving.get(sha)! - 1;
+      if (others > 0) this.arriving.set(sha, others);
+      else this.arriving.delete(sha);
+      if (!isKnown()) this.remove(sha);
+    };
+  }
+
+  /**
+   * A small content before the commit that will tell of it, so that nobody waits for the disk. The
+   * caller lets go of it as of one that it has expected.
    */
   async bring(content: Buffer, sha: string, isKnown: () => boolean): Promise<() => void> {
     const letGo = this.expect(sha, isKnown);
@@ -128,16 +141,6 @@ export class BlobStore {
       if (!/^[0-9a-f]{2}$/.test(part)) continue;
       yield* (await readdir(join(this.folder, part))).filter((name) => shaPattern.test(name));
     }
-  }
-
-  private expect(sha: string, isKnown: () => boolean): () => void {
-    this.arriving.set(sha, (this.arriving.get(sha) ?? 0) + 1);
-    return () => {
-      const others = this.arriving.get(sha)! - 1;
-      if (others > 0) this.arriving.set(sha, others);
-      else this.arriving.delete(sha);
-      if (!isKnown()) this.remove(sha);
-    };
   }
 
   private placeFor(sha: string): string {

@@ -24,11 +24,10 @@ import { LIFETIME_OF_KEYS } from './downloadRoad';
 import type { EnclosedContents } from './enclosedContents';
 import type { PackageRoad } from './packageRoad';
 import { destinationOf, fileToReplace } from './replacing';
-import { blockSize, type UploadRoad } from './uploadRoad';
+import { blockSize, LIFETIME_OF_UPLOADS, type UploadRoad } from './uploadRoad';
 
 const REPLACE_EXISTING = 3;
 const FULL_PICTURE = 16;
-export const LIFETIME_OF_UPLOADS = 24 * 60 * 60 * 1000;
 const CHANNELS = 4;
 const EXTRA_CHANNELS = 1;
 const DOWNLOAD_BLOCK_SIZE = 1 << 20;
@@ -134,7 +133,7 @@ function announceUpload(
   const arrived =
     store.files.byKey(sender) ??
     (replaced ? target : undefined) ??
-    (mayBeRepeated && seesFolder ? store.files.inFolder(folder.id, name) : undefined);
+    (mayBeRepeated && seesFolder ? store.uploads.arrived(folder, name, sha) : undefined);
   if (arrived?.folder === folder.id && arrived.sha === sha) return end(arrived);
   checkRoom(store, folder, 1);
 

@@ -21,6 +21,8 @@ export class IncomingFile {
   /** The system takes one write to a file at a time: more than one in waiting only keep cores busy. */
   private readonly writers = new Turns(2);
   private saving = Promise.resolve();
+  private endWaiting!: () => void;
+  private readonly closed = new Promise<void>((resolve) => (this.endWaiting = resolve));
 
   private constructor(
     readonly path: string,
@@ -69,15 +71,16 @@ export class IncomingFile {
     if (Date.now() - this.savedAt >= SAVE_INTERVAL) this.save().catch(() => {});
   }
 
-  /** SHA-1 of the whole content, once all of it has come and lies on the disk. */
-  async digest(): Promise<string> {
-    const [[sha]] = await Promise.all([this.sha.result, this.flush.end()]);
-    return sha;
+  /** SHA-1 of the whole content, once all of it has come and lies on the disk. None if it is closed before. */
+  async digest(): Promise<string | undefined> {
+    const digested = Promise.all([this.sha.result, this.flush.end()]);
+    return Promise.race([digested.then(([[sha]]) => sha), this.closed.then(() => undefined)]);
   }
 
   /** What has come stays for a later `open`. */
   async close(): Promise<void> {
     this.sha.stop();
+    this.endWaiting();
     await this.save();
     await this.file.close();
   }

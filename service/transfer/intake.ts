@@ -53,16 +53,19 @@ export class Intake {
     const details = await this.detailsOf(actor, file, modified);
     const facts = { size: found.size, sha, modified, details };
     const upload = await commits.run(() => this.announce(actor, file, facts));
+    const letGo = this.blobs.expect(sha, () => uploads.isKnownContent(sha));
     try {
       await chmod(file.path, 0o600);
       await this.blobs.adopt(file.path, sha);
+      const end = await commits.run(() => endUpload(actor, upload, md5, file));
+      if (end instanceof Refusal) throw end;
+      return end;
     } catch (error) {
       uploads.remove(upload.check_key);
       throw error;
+    } finally {
+      letGo();
     }
-    const end = await commits.run(() => endUpload(actor, upload, md5, file));
-    if (end instanceof Refusal) throw end;
-    return end;
   }
 
   close(): Promise<void> {

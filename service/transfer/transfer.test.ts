@@ -4,11 +4,13 @@ import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import sharp from 'sharp';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { fromBuffer } from 'yauzl';
 import { resultCodes, type DiskFileUploadMsgReq } from '@protocol';
 import { ActivityAction } from '../store/activity';
 import { post, startTestService, type TestService, type TestUser } from '../testing';
+import { BlobStore } from './blobStore';
+import { IncomingFile } from './incomingFile';
 import { ben, clock, mira, sendBlock, service, sha1 } from './testing';
 
 const blockSize = 1 << 20;
@@ -215,6 +217,61 @@ it('makes no second file for a sender who never heard that the first had arrived
   const { file_id } = (await upload(mira, 'once', content))!;
   const again = await announce(mira, 'once', content, { file_id });
   expect(again).toMatchObject({ file_exist: true, file_id, filename: 'once' });
+
+  const other = randomBytes(10);
+  const keepBoth = { file_exist_option: 6, file_data: other.toString('base64') };
+  const beside = await announce(mira, 'once', other, keepBoth);
+  expect(beside.filename).toBe('once(1)');
+  expect(await announce(mira, 'once', other)).toEqual(beside);
+  expect(await announce(mira, 'once', other, keepBoth)).toEqual(beside);
+});
+
+it('takes a file beside a numbered copy of it', async () => {
+  const content = randomBytes(10);
+  await upload(mira, 'scan(1).png', content);
+  expect((await announce(mira, 'scan.png', content)).filename).toBe('scan.png');
+});
+
+type Cancel = () => Promise<unknown>;
+
+function beforeItIsChecked(cancel: Cancel): void {
+  const { digest } = IncomingFile.prototype;
+  vi.spyOn(IncomingFile.prototype, 'digest').mockImplementationOnce(async function (
+    this: IncomingFile,
+  ) {
+    await cancel();
+    return digest.call(this);
+  });
+}
+
+function onceItHasItsPlace(cancel: Cancel): void {
+  const { adopt } = BlobStore.prototype;
+  vi.spyOn(BlobStore.prototype, 'adopt').mockImplementationOnce(async function (
+    this: BlobStore,
+    ...file
+  ) {
+    await adopt.apply(this, file);
+    await cancel();
+  });
+}
+
+it.each([
+  ['large file', 'before it is checked', blockSize + 10, beforeItIsChecked],
+  ['large file', 'once it has its place', blockSize + 10, onceItHasItsPlace],
+  ['file of one block', 'once it has its place', blockSize, onceItHasItsPlace],
+])('leaves nothing of a %s that is cancelled %s', async (_, __, size, plan) => {
+  const content = randomBytes(size);
+  const { check_key = '', file_id } = await announce(mira, 'cancelled', content);
+  await announce(ben, 'the same, not sent yet', content);
+  plan(() => mira.command('DiskTempFileBatchDelete', { file_list: [{ file_id }] }));
+  const [last, first] = [content.subarray(blockSize), content.subarray(0, blockSize)];
+  if (last.length > 0) await sendBlock(mira, check_key, blockSize, last);
+  expect((await sendBlock(mira, check_key, 0, first)).retcode).toBe(resultCodes.uploadGone);
+  const left = () =>
+    readdirSync(service.dataFolder, { recursive: true })
+      .map(String)
+      .filter((path) => path.includes(sha1(content)) || path.includes(check_key));
+  await expect.poll(left).toEqual([]);
 });
 
 it('drops unfinished uploads and contents that nobody needs, and nothing else', async () => {
@@ -269,7 +326,7 @@ it('makes up for the MD5 that a crash has left out', async () => {
   await second.remove();
 });
 
-it('keeps an unfinished upload for a day after it was last announced, and no longer', async () => {
+it('keeps an unfinished upload for a day after it was last announced or went on, and no longer', async () => {
   const hour = 60 * 60 * 1000;
   const dataFolder = mkdtempSync(join(tmpdir(), 'unfinished-'));
   const restart = async () => {
@@ -285,27 +342,30 @@ it('keeps an unfinished upload for a day after it was last announced, and no lon
     dir_name: 'gone',
   });
   const content = randomBytes(2 * blockSize);
+  const sendPart = (key: string, from: number, to: number) => {
+    const query = `check_key=${key}&uin=${user.tickets.uin}&offset=${from}`;
+    return post(`${own!.address}/upload?${query}`, content.subarray(from, to), {});
+  };
   const send = async (name: string, more?: DiskFileUploadMsgReq) => {
     const { check_key: key = '' } = await announce(user, name, content, more);
-    await post(
-      `${own!.address}/upload?check_key=${key}&uin=${user.tickets.uin}`,
-      content.subarray(0, blockSize),
-      {},
-    );
+    await sendPart(key, 0, blockSize);
     return key;
   };
   const gone = await send('a', { pdir_key: dir_key });
   const old = await send('b');
   const renewed = await send('c');
+  const slow = await send('d');
   await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key }] });
   await user.command('DiskRecycleClear', {});
   clock.now += 23 * hour;
   expect((await announce(user, 'c', content)).check_key).toBe(renewed);
+  await sendPart(slow, blockSize, blockSize + 10);
   const left = await restart();
   expect(left).toContain(old);
   expect(left).not.toContain(gone);
   clock.now += 2 * hour;
-  expect((await restart()).map((name) => name.split('.')[0])).toEqual([renewed, renewed]);
+  const kept = new Set((await restart()).map((name) => name.split('.')[0]));
+  expect(kept).toEqual(new Set([renewed, slow]));
   await own!.remove();
 });
 

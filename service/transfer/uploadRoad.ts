@@ -17,6 +17,8 @@ import { IncomingFile } from './incomingFile';
 import { LateMd5 } from './lateMd5';
 
 export const blockSize = 1 << 20;
+/** So long does an unfinished one wait for its next block. */
+export const LIFETIME_OF_UPLOADS = 24 * 60 * 60 * 1000;
 
 const IDLE_TIME = 60_000;
 
@@ -69,6 +71,8 @@ export class UploadRoad {
   drop(checkKeys: string[]): void {
     for (const checkKey of checkKeys) {
       this.closeFile(checkKey)
+        // One at its end may still write the file.
+        .then(() => this.ends.get(checkKey))
         .then(() => IncomingFile.remove(this.pathOf(checkKey)))
         .catch((error: Error) => this.core.log(`An upload can't be removed: ${error.message}`));
     }
@@ -92,16 +96,14 @@ export class UploadRoad {
     const { uploads } = this.core.store;
     const upload = uploads.find(checkKey);
     const isOwn = upload?.uin === uin;
-    if (!upload || !isOwn) {
-      const finished = uploads.finished(checkKey, uin);
-      return finished ? stored(finished.size, finished.file) : refused(resultCodes.uploadGone);
-    }
+    if (!upload || !isOwn) return this.outcome(checkKey, uin);
     const ending = this.ends.get(checkKey);
     if (ending) return ending;
     if (offset + block.length > upload.size) return refused(resultCodes.uploadMismatch);
     if (block.length > 0 && lacksDiskRoom(this.folder, block.length))
       return refused(resultCodes.noSpaceLeft);
     if (this.hasLostFolder(upload)) return refused(resultCodes.folderGone);
+    uploads.renew(upload, LIFETIME_OF_UPLOADS);
     if (block.length === upload.size && !this.openFiles.has(checkKey)) {
       return this.endOnce(upload, () => this.takeWhole(upload, block));
     }
@@ -110,10 +112,17 @@ export class UploadRoad {
       if (file.processed < upload.size) return stored(file.processed);
       return this.endOnce(upload, async () => {
         const sha = await file.digest();
+        if (!sha) return this.outcome(checkKey, uin);
         await this.closeFile(checkKey);
         return this.finish(upload, file.path, sha);
       });
     });
+  }
+
+  /** Of an upload that is no more. */
+  private outcome(checkKey: string, uin: number): Answer {
+    const finished = this.core.store.uploads.finished(checkKey, uin);
+    return finished ? stored(finished.size, finished.file) : refused(resultCodes.uploadGone);
   }
 
   /** At its end a large file would be refused after hours. What replaces another may follow that one. */
@@ -154,12 +163,17 @@ export class UploadRoad {
       IncomingFile.remove(path);
       return refused(resultCodes.uploadMismatch);
     }
-    await this.blobs.adopt(path, sha);
-    IncomingFile.remove(path);
-    const endOfKind = store.notePictures.byKey(upload.mark) ? endPictureUpload : endUpload;
-    const end = await store.commits.run(() => endOfKind(this.core, upload, md5));
-    this.lateMd5.add(sha);
-    if (end instanceof Refusal) return refused(end.code);
+    const letGo = this.blobs.expect(sha, () => store.uploads.isKnownContent(sha));
+    try {
+      await this.blobs.adopt(path, sha);
+      IncomingFile.remove(path);
+      const endOfKind = store.notePictures.byKey(upload.mark) ? endPictureUpload : endUpload;
+      const end = await store.commits.run(() => endOfKind(this.core, upload, md5));
+      this.lateMd5.add(sha);
+      if (end instanceof Refusal) return refused(end.code);
+    } finally {
+      letGo();
+    }
     return stored(upload.size, store.uploads.finished(upload.check_key, upload.uin)?.file);
   }
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { TargetFacts } from '@native/sdk/download';
-import { localName, splitName } from '../files/cloudPath';
+import { localName, placeOf, splitName } from '../files/cloudPath';
 
 const TEMPORARY_ENDINGS = ['.zvdl', '.zvcfg', 'v1.zvcfg'];
 
@@ -98,9 +98,8 @@ export class TargetNames {
     return withTemporaryFiles(place).some((each) => running.includes(each));
   }
 
-  /** Other systems keep names that differ only in letter case in one place. */
   private placeOf_(path: string): string {
-    return this.platform_ === 'linux' ? path : path.toLowerCase();
+    return placeOf(path, this.platform_);
   }
 }
 

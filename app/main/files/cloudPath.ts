@@ -45,6 +45,11 @@ export function cloudPath(
   return path;
 }
 
+/** Other systems than Linux keep names that differ only in letter case in one place. */
+export function placeOf(path: string, platform: NodeJS.Platform): string {
+  return platform === 'linux' ? path : path.toLowerCase();
+}
+
 /** Base and ending: the ending starts with the last dot, unless that is the first letter. */
 export function splitName(name: string): { base: string; extension: string } {
   const { ext: extension, name: base } = posix.parse(name);

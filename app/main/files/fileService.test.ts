@@ -26,6 +26,14 @@ vi.mock(import('@base/mounts'), async (original) => {
   return { ...mounts, callFor };
 });
 
+/** What a disk that ignores letter case finds under another name. */
+const sameFolders = vi.hoisted(() => new Map<string, string>());
+vi.mock(import('node:fs/promises'), async (original) => {
+  const fs = await original();
+  const look = (path: string) => fs.stat(sameFolders.get(path) ?? path);
+  return { ...fs, stat: look as typeof fs.stat };
+});
+
 let folder: string;
 let chosen: { canceled: boolean; filePaths: string[] };
 let service: FileService;
@@ -33,7 +41,12 @@ let service: FileService;
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'files-'));
   chosen = { canceled: false, filePaths: [] };
+  createService('linux');
+});
+
+function createService(platform: NodeJS.Platform): void {
   service = new FileService({
+    platform,
     dialogs: {
       showOpenDialog: () => Promise.resolve(chosen),
       showMessageBox: () => Promise.reject(new Error('no box is expected')),
@@ -42,7 +55,7 @@ beforeEach(() => {
     system: { openPath: () => Promise.resolve(''), showItemInFolder: () => {} },
     focusedWindow: () => undefined,
   });
-});
+}
 
 afterEach(() => {
   service.destroy();
@@ -207,6 +220,16 @@ it('gives no folder name out twice, and lets a resumed download find its folder'
   expect((await Promise.all([ask(), ask()])).sort()).toEqual(['New', 'New(1)']);
   await new Promise((resolve) => service.createDirectory(`${folder}/New`, resolve));
   expect([await ask(), await ask(true)]).toEqual(['New(2)', 'New']);
+});
+
+it('keeps folders apart that another system would put into one', async () => {
+  createService('darwin');
+  const ask = (name: string, mayExist: boolean) =>
+    service.checkFoldernameConflict(folder, name, mayExist);
+  expect([await ask('Docs', false), await ask('docs', false)]).toEqual(['Docs', 'docs(1)']);
+  await new Promise((resolve) => service.createDirectory(`${folder}/Docs`, resolve));
+  sameFolders.set(join(folder, 'docs'), join(folder, 'Docs'));
+  expect([await ask('docs', true), await ask('Docs', true)]).toEqual(['docs(2)', 'Docs']);
 });
 
 it.each([

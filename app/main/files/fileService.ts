@@ -8,7 +8,7 @@ import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
 import type { Dialogs, ShellWindow, System } from '@shell/api';
 import { enviroment, logger } from '../common';
-import { localFolderName } from './cloudPath';
+import { localFolderName, placeOf } from './cloudPath';
 import { mayBeOnlyCopy, setUploadedCopies } from './editedCopies';
 import { EditWatch } from './editWatch';
 import { measure, trim } from './folderSpace';
@@ -151,7 +151,7 @@ export class FileService implements Served<FileServiceBridge> {
       return;
     }
     this.makeFolder_(path)
-      .finally(() => this.reservedFolders_.delete(resolve(path)))
+      .finally(() => this.reservedFolders_.delete(this.placeOf_(path)))
       .then(() => callback(null), callback);
   }
 
@@ -169,15 +169,20 @@ export class FileService implements Served<FileServiceBridge> {
         const path = resolve(folder, free);
         // A link that leads nowhere takes the place, too.
         const facts = (await factsOf(path)) ?? (await factsOf(path, lstat));
-        if (facts && !(mayExist && facts.isDirectory())) continue;
-        if (this.reservedFolders_.has(path)) continue;
-        this.reservedFolders_.add(path);
+        if (mayExist && facts?.isDirectory() && (await isCalledSo(path))) return free;
+        const place = this.placeOf_(path);
+        if (facts || this.reservedFolders_.has(place)) continue;
+        this.reservedFolders_.add(place);
         return free;
       }
     } catch (error) {
       logger.error('[fs checkFoldernameConflict] ', withoutPath(error));
       return wanted;
     }
+  }
+
+  private placeOf_(path: string): string {
+    return placeOf(resolve(path), this.platform_);
   }
 
   async writeTempFile(name: string, base64: string): Promise<string> {
@@ -283,6 +288,12 @@ function factsOf(path: string, look = stat as (path: string) => Promise<Stats>) 
     if (error instanceof ServerAwayError) throw error;
     return undefined;
   });
+}
+
+/** Where letter case makes no difference, another folder may answer to the name. */
+async function isCalledSo(path: string): Promise<boolean> {
+  const names = await callFor(path, () => readdir(dirname(path)));
+  return names.includes(basename(path));
 }
 
 async function addPart(content: FolderContent, part: FolderPart, root: string): Promise<void> {

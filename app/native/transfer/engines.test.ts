@@ -312,14 +312,14 @@ it('reads small files ahead, sends them ahead, and hands out no content but the 
     async (contents: Uint8Array[]) => void sent.push(contents.map(({ length }) => length)),
   );
   smallContents.setRoad(road);
-  const files = [300, 400, 500].map(makeFile);
+  const files = [300, 0, 400, 500].map(makeFile);
   const takeAll = async () => {
     const all = await uploads.readSmallFiles(files);
     return Promise.all(
       files.map((file, i) => smallContents.take(file, all[i]!.sha1, all[i]!.size)),
     );
   };
-  expect(await takeAll()).toEqual(['', '', '']);
+  expect(await takeAll()).toEqual(['', '', '', '']);
   expect(sent).toEqual([[300, 400, 500]]);
   road.mockRejectedValue(new Error('The line broke'));
   expect(await takeAll()).toEqual(files.map((file) => readFileSync(file).toString('base64')));

@@ -110,7 +110,9 @@ export const smallContents = {
 
   /** Many in one go, so that no announcement waits for its content to reach the service's disk. */
   sendAhead(paths: string[]): void {
-    const files = paths.flatMap((path) => kept.get(path) ?? []).filter((file) => !file.batch);
+    // The service would refuse an empty one, and with it all that go along.
+    const isToGo = ({ batch, content }: Kept) => !batch && content.length > 0;
+    const files = paths.flatMap((path) => kept.get(path) ?? []).filter(isToGo);
     const batch = new Batch(new Set(files));
     batch.sendNext();
   },

@@ -103,6 +103,16 @@ it.each([-403, -404])(
   },
 );
 
+it.each([
+  [0, 0],
+  [undefined, 5],
+])('fetches as much as the file has by now: told %s, it is %i', async (file_size, fileSize) => {
+  address = Promise.resolve({ download_url: 'http://address', file_size });
+  const task = await run(create(file));
+  expect(callsOf('createDownload')[0]![3]).toMatchObject({ fileSize });
+  expect(task.getSize()).toBe(fileSize);
+});
+
 it('takes another name when something has come to its place, and leaves no data there', async () => {
   const task = await run(create(file));
   await report('a.txt', failure(-8005));
@@ -407,6 +417,66 @@ it('looks once more after a retry: what is gone from one folder may lie in anoth
   expect(task.getState()).toBe('done');
 });
 
+it('fetches what came into an empty folder while that was being listed', async () => {
+  shareAnswer = { dir_info_list: [{ total_file_size: 5 }] };
+  listing = () => ((listing = () => Promise.resolve({ file_list: [file] })), Promise.resolve({}));
+  await run(create(folder));
+  expect([...jobs.keys()]).toEqual(['a.txt']);
+});
+
+// Seeds that find more faults than others.
+it.each([7, 28, 75, 182, 602, 952])(
+  'misses nothing that another machine moves about in it (%i)',
+  async (seed) => {
+    const random = (below: number) => (seed = (seed * 48271) % 2147483647) % below;
+    const folders = ['d', ...Array.from({ length: 6 }, (_, index) => `folder ${index}`)];
+    const files = Array.from({ length: 12 }, (_, index) => `file ${index}`);
+    const places = new Map([...folders.slice(1), ...files].map((key) => [key, 'd']));
+    const isIn = (key: string, folder: string): boolean =>
+      key === folder || (places.has(key) && isIn(places.get(key)!, folder));
+    const move = () => {
+      const [key, target] = [[...places.keys()][random(places.size)]!, folders[random(7)]!];
+      if (!isIn(target, key)) places.set(key, target);
+    };
+    for (let count = 0; count < 40; count += 1) move();
+
+    let looks = 0;
+    const meanwhile = async <Answer>(answer: () => Answer) => {
+      await new Promise((resolve) => setTimeout(resolve, random(50)));
+      // The last look sees the tree stand still.
+      if (looks < 2 && random(2)) move();
+      return answer();
+    };
+    // No two of them are of one size together.
+    const sizeOf = (key: string) =>
+      files.reduce((sum, each, index) => sum + (isIn(each, key) ? 2 ** index : 0), 0);
+    listing = (folder) => {
+      if (folder === 'd') looks += 1;
+      const inFolder = (key: string) => places.get(key) === folder;
+      return meanwhile(() => ({
+        file_list: files
+          .filter(inFolder)
+          .map((key) => ({ file_id: key, filename: key, file_size: sizeOf(key) })),
+        dir_list: folders.filter(inFolder).map((key) => ({ dir_key: key, dir_name: key })),
+      }));
+    };
+    shareRequest = (_name, { dir_list = [] }) =>
+      meanwhile(() => ({
+        dir_info_list: dir_list.map((key) => ({ dir_key: key, total_file_size: sizeOf(key) })),
+      }));
+
+    const task = await run(create(folder));
+    while (jobs.size > 0) {
+      const [[name, tell]] = jobs as Iterable<[string, TransferCallback]>;
+      jobs.delete(name);
+      tell(done);
+      await settle();
+    }
+    const fetched = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename);
+    expect([task.getState(), fetched.sort()]).toEqual(['done', files.sort()]);
+  },
+);
+
 it('can be paused while it looks for moved files after the user gave up what was deleted', async () => {
   shareAnswer = { dir_info_list: [{ total_file_size: 10 }] };
   gone.push('g');
@@ -500,6 +570,20 @@ it('takes up a folder within its own that was made though nobody heard of it', a
   await settle();
   const mayExist = callsOf('checkFoldernameConflict').map((call) => call[3]);
   expect([task.getState(), mayExist]).toEqual(['process', [false, false, true]]);
+});
+
+it('keeps a folder apart from the one whose place and name it has taken in the cloud', async () => {
+  const dirs = [{ dir_key: 'e', dir_name: 'Sub' }];
+  const looks = [
+    { file_list: [file], dir_list: dirs },
+    { dir_list: [{ ...dirs[0], dir_key: 'n' }] },
+  ];
+  shareAnswer = { dir_info_list: [{ total_file_size: 9 }] };
+  listing = (key) => Promise.resolve(key === 'd' ? looks.shift()! : {});
+  await run(create(folder));
+  await report('a.txt', done);
+  const mayExist = callsOf('checkFoldernameConflict').map((call) => call[3]);
+  expect(mayExist).toEqual([false, false, true, false]);
 });
 
 it('restores the children of a paused folder paused, under the local name that it had', async () => {

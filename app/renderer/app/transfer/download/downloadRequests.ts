@@ -35,7 +35,7 @@ function downloadInfo(options: DownloadOptions, answer: DownloadItem | undefined
   }
   return {
     filename: options.fileNode.getName(),
-    fileSize: answer.file_size || options.fileNode.getSize(),
+    fileSize: answer.file_size ?? options.fileNode.getSize(),
     fileMtime: answer.file_mtime,
     fileSha1: answer.file_sha ?? '',
     downloadUrl,

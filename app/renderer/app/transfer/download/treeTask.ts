@@ -102,7 +102,7 @@ export class TreeTask extends FolderTask {
 
   override removeSubTasks(children: readonly zvTask[]): void {
     const { cleared_: cleared } = this.topmost_();
-    for (const key of keysOf(children)) cleared.push(key);
+    for (const task of tasksIn(children)) cleared.push(keyOf(task));
     super.removeSubTasks(children);
   }
 
@@ -117,6 +117,9 @@ export class TreeTask extends FolderTask {
     if (this.isCancelled_) return [];
     this.listedSize_ = size;
     this.size_ = size ?? this.size_;
+    // What came here from elsewhere in the tree may have changed since it was looked through.
+    const isKnown = (node: FileNode) => node.isDir() && this.allFound_().has(node.getId());
+    if (nodes.some(isKnown)) this.topmost_().listedSize_ = NaN;
     return this.childrenFor_(nodes, await this.createLocalFolder_());
   }
 
@@ -136,6 +139,8 @@ export class TreeTask extends FolderTask {
 
   protected override enterState(state: TaskState, oldState: TaskState): void {
     if (oldState === TaskState.FAIL) this.isRetried_ = true;
+    // What was to come may have left before it was listed.
+    if (state === TaskState.DONE && !this.hasSubTask()) this.size_ = 0;
     super.enterState(state, oldState);
   }
 
@@ -159,7 +164,7 @@ export class TreeTask extends FolderTask {
       return this.isRetried_ && this.getSubErrorTask().some(isGone);
     }
     const isWholeTree = !this.getParent() && this.listedSize_ !== undefined;
-    return isWholeTree && this.listedSize_ !== super.getSize();
+    return isWholeTree && this.listedSize_ !== this.taskQueue_.getSize();
   }
 
   /** Goes by what the cloud holds now: once, and not while it is paused. Then the state is judged. */
@@ -168,6 +173,7 @@ export class TreeTask extends FolderTask {
     const isWanted = () => !(isInterrupted ||= this.isPause() || this.isCancelled_);
     if (!isWanted()) return;
     this.isCatchingUp_ = true;
+    this.listedSize_ = undefined;
     const isRetry = this.getSubErrTaskCount() > 0;
     const list: List = async (folder) => {
       const nodes = await this.outlast_(() => listWithSizes(folder.options_), isWanted);
@@ -176,40 +182,48 @@ export class TreeTask extends FolderTask {
     };
     const failure: unknown = await this.followCloud_(list).catch((error: unknown) => error);
     this.isCatchingUp_ = false;
+    // What has come down stays, though its folder is gone by now.
+    const hasFailed = Boolean(failure) && (isRetry || !tellsGone(failure));
+    // What is gone from here may lie in a folder that is done.
+    if (isRetry || hasFailed || !isWanted()) this.topmost_().listedSize_ = NaN;
     // Resumed by now, it begins again: what came during the pause was passed over.
     if (!isWanted()) return this.catchUp_();
     this.isRetried_ = false;
-    // What has come down stays, though its folder is gone by now.
-    if (failure && (isRetry || !tellsGone(failure))) return this.fail_(cannotList(failure));
-    // What is gone from here may lie in a folder that is done.
-    if (isRetry) this.topmost_().listedSize_ = NaN;
-    else this.listedSize_ = undefined;
+    if (hasFailed) return this.fail_(cannotList(failure));
     this.taskQueue_.updateTaskstate();
   }
 
-  /** Leaves what is gone and takes up what has come, also in finished folders that have another size now. */
+  /**
+   * Looks through this folder, and goes down the tree as the cloud has it now into all finished ones that
+   * have another size, wherever they were found.
+   */
   private async followCloud_(list: List): Promise<void> {
-    const nodes = await list(this);
-    if (!nodes) return;
-    const listed = new Map(nodes.map((node) => [node.getId(), node]));
-    const children = this.getSubTasks() as DownloadTask[];
-    const nodeOf = (child: DownloadTask) => listed.get(child.getFileNode().getId());
-    const gone = children.filter((child) => isGone(child) && !nodeOf(child));
-    for (const key of keysOf(gone)) this.allFound_().delete(key);
-    this.detach_(gone);
-    this.takeUp_(nodes);
-    for (const child of children) {
-      if (!(child instanceof TreeTask) || !child.isDone()) continue;
-      const node = nodeOf(child);
-      if (!node || node.getSize() === child.getSize()) continue;
-      await child.followCloud_(list).catch((failure: unknown) => {
-        if (!tellsGone(failure)) throw failure;
+    const tasks = new Map([...tasksIn([this.topmost_()])].map((task) => [keyOf(task), task]));
+    const changed = new Set<TreeTask>([this]);
+    for (const folder of changed) {
+      const nodes = await list(folder).catch((failure: unknown) => {
+        if (folder === this || !tellsGone(failure)) throw failure;
       });
+      if (!nodes) continue;
+      folder.takeUp_(nodes);
+      for (const node of nodes) {
+        const task = tasks.get(node.getId());
+        const isFinished = task instanceof TreeTask && task.isDone();
+        if (isFinished && task.getSize() !== node.getSize()) changed.add(task);
+      }
     }
   }
 
-  /** Some of it may be there: what had come down before a restart isn't known, nor what was only made anew. */
+  /**
+   * Leaves what is gone and takes up what has come. Some of it may be there: what had come down before a
+   * restart isn't known, nor what was only made anew.
+   */
   private takeUp_(nodes: FileNode[]): void {
+    const listed = new Set(nodes.map((node) => node.getId()));
+    const children = this.getSubTasks() as DownloadTask[];
+    const gone = children.filter((child) => isGone(child) && !listed.has(keyOf(child)));
+    for (const task of tasksIn(gone)) this.allFound_().delete(keyOf(task));
+    this.detach_(gone);
     this.addSubTasks(this.childrenFor_(nodes, `${this.options_.savePath}/${this.name_}`, true));
     this.queueSubTasks_();
   }
@@ -221,7 +235,9 @@ export class TreeTask extends FolderTask {
 
   private allFound_(): Set<string> {
     const top = this.topmost_();
-    return (top.found_ ??= new Set([...top.cleared_, ...keysOf(top.getSubTasks())]));
+    if (top.found_) return top.found_;
+    const found = [...tasksIn(top.getSubTasks())].map(keyOf);
+    return (top.found_ = new Set([...top.cleared_, ...found]));
   }
 
   protected override handleDone_(isWhole: boolean): void {
@@ -246,6 +262,15 @@ export class TreeTask extends FolderTask {
     }
   }
 
+  /** Cloud folders may share a local name: where it was shortened, or one has taken the other's place. */
+  private isOthers_(localName: string): boolean {
+    const folders = (this.getParent()?.getSubTasks() ?? []) as DownloadTask[];
+    return folders.some(
+      (folder) =>
+        folder instanceof TreeTask && folder.hasLocalName_ && folder.getName() === localName,
+    );
+  }
+
   /**
    * No crash leads to a second folder: the name of the topmost one is recorded before it is made,
    * and whatever lies in that one is this download's own.
@@ -257,7 +282,10 @@ export class TreeTask extends FolderTask {
     const isNew = !this.hasLocalName_;
     if (isNew) {
       const mayExist = this.mayExist_ && !isTopmost;
-      this.name_ = await fs.checkFoldernameConflict(savePath, fileNode.getName(), mayExist);
+      const find = (mayBeThere: boolean) =>
+        fs.checkFoldernameConflict(savePath, fileNode.getName(), mayBeThere);
+      const found = await find(mayExist);
+      this.name_ = mayExist && this.isOthers_(found) ? await find(false) : found;
       this.hasLocalName_ = true;
       if (isTopmost) await taskRecorder.recordNow(this);
     }
@@ -278,10 +306,14 @@ function isGone(child: zvTask): boolean {
   return child.isFail() && tellsGone(child.getErrorInfo());
 }
 
-/** With all that lies below them. */
-function* keysOf(children: readonly zvTask[]): Iterable<string> {
-  for (const child of children as DownloadTask[]) {
-    yield child.getFileNode().getId();
-    if (child instanceof TreeTask) yield* keysOf(child.getSubTasks());
+function keyOf(task: DownloadTask): string {
+  return task.getFileNode().getId();
+}
+
+/** These, with all that lies below them. */
+function* tasksIn(tasks: readonly zvTask[]): Iterable<DownloadTask> {
+  for (const task of tasks as DownloadTask[]) {
+    yield task;
+    if (task instanceof TreeTask) yield* tasksIn(task.getSubTasks());
   }
 }

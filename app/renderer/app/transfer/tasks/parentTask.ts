@@ -161,9 +161,17 @@ export abstract class ParentTask extends zvTask {
     if (state === TaskState.PAUSE) this.taskQueue_.pauseTasks();
     else if (state === TaskState.STOP) this.dropChildren_();
     else if (state === TaskState.DONE) this.completeTime_ ||= new Date();
-    else if (state === TaskState.IDLE && oldState === TaskState.PAUSE)
-      this.taskQueue_.resumeTasks();
+    else if (state === TaskState.IDLE && oldState === TaskState.PAUSE) this.resumeSubTasks_();
     else if (state === TaskState.IDLE) this.taskQueue_.restart();
+  }
+
+  /** The user may have paused some that are still to be queued, too. */
+  private resumeSubTasks_(): void {
+    this.taskQueue_.resumeTasks();
+    for (const child of this.childTasks_) {
+      if (this.taskQueue_.hasTask(child)) continue;
+      child.giveOnlyIn(TaskState.PAUSE, TaskAction.START, { silent: true });
+    }
   }
 
   /** Those that wait begin to run; with none left to do, the task is done. */

@@ -175,6 +175,19 @@ it('keeps paused what was paused in the moment in which a place came free', asyn
   expect(queue.getState()).toBe('pause');
 });
 
+it('resumes with a folder what was paused in it while it waited for its turn', async () => {
+  const children = Array.from({ length: 8 }, () => workingFile());
+  const folders = children.map((child) => new Folder(() => Promise.resolve([child])));
+  // Together these are more than may begin before their turn.
+  for (const half of [folders.slice(0, 4), folders.slice(4)]) queueOf(half);
+  await pass(100);
+  for (const task of [...children, ...folders]) task.changeState('pause');
+  await pass(1000);
+  for (const folder of folders) folder.changeState('wait');
+  await pass(20_000);
+  expect([...folders, ...children].filter((task) => !task.isDone())).toEqual([]);
+});
+
 it('starts all without passing the limit, the resumed behind the waiting', async () => {
   const tasks = [new File('pause'), new File('error'), ...files(5)];
   const queue = queueOf(tasks);
