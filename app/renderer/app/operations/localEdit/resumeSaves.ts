@@ -18,12 +18,29 @@ const MOST_WATCHED = 50;
 const WATCHED_FOR = 7 * DAY;
 /** On a slow service. The list of transfers is still to be stored after it. */
 const LONGEST_SAVE = 3000;
+/** From the window's start on: its transfers may not load at all. */
+const LONGEST_RESUMING = 30_000;
+
+let endResuming = (): void => {};
+const resumed = Promise.race([
+  new Promise<void>((resolve) => (endResuming = resolve)),
+  pause(LONGEST_RESUMING),
+]);
+
+/** Before that, nobody knows which save of an edited document is still on its way. */
+export async function whenResumed(fileId: string): Promise<void> {
+  if (await editedCopies.latestOf(fileId)) await resumed;
+}
+
+export async function resumeSaves(): Promise<void> {
+  await resumeCopies().finally(endResuming);
+}
 
 /**
  * Uploads the saves that an earlier run of the window didn't, once its transfers are listed again. The
  * documents that were opened last may still be open in their programs: their next saves go up, too.
  */
-export async function resumeSaves(): Promise<void> {
+async function resumeCopies(): Promise<void> {
   await forgetArrived();
   const copies = await editedCopies.all();
   copies.sort((one, other) => other.opened - one.opened);
