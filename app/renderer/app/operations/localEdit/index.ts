@@ -2,7 +2,7 @@ import type { FileNode } from '@shared/model/fileNode';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from '../operatorOptions';
 import type { DownloadCallbacks } from './localEditDownload';
 import { LocalEditSession } from './localEditSession';
-import { whenResumed } from './resumeSaves';
+import { savesResumed } from './resumeSaves';
 
 export { resumeSaves } from './resumeSaves';
 
@@ -30,7 +30,7 @@ export function onlineEdit(nodes: Nodes, options: OperatorOptions): void {
       forget();
     },
   };
-  void whenResumed(id).then(() => session.startOpen(callbacks));
+  void savesResumed.then(() => session.startOpen(callbacks));
 }
 
 /** Ends an edit whose file is still on its way. */

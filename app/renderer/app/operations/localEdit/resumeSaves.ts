@@ -22,15 +22,14 @@ const LONGEST_SAVE = 3000;
 const LONGEST_RESUMING = 30_000;
 
 let endResuming = (): void => {};
-const resumed = Promise.race([
+/**
+ * Before that, nobody knows which save of a document is still on its way, and no copy may be new, for
+ * all are taken for those of the earlier run.
+ */
+export const savesResumed = Promise.race([
   new Promise<void>((resolve) => (endResuming = resolve)),
   pause(LONGEST_RESUMING),
 ]);
-
-/** Before that, nobody knows which save of an edited document is still on its way. */
-export async function whenResumed(fileId: string): Promise<void> {
-  if (await editedCopies.latestOf(fileId)) await resumed;
-}
 
 export async function resumeSaves(): Promise<void> {
   await resumeCopies().finally(endResuming);
@@ -50,6 +49,7 @@ async function resumeCopies(): Promise<void> {
     const isSettled = copy.saved && isSameState(copy.saved, copy.stored);
     const upload = copy.saved && !isSettled ? uploadOf(copy.saved.snapshot) : undefined;
     if (copy.saved && !upload) await deleteSnapshot(copy.saved.snapshot);
+    if (copy.preparing) await deleteSnapshot(copy.preparing);
     const isSaved = state && isSameState(state, copy.stored);
     if (!state) await editedCopies.forget(copy.path);
     else if (isSaved && isLeftOfSafebox(copy)) await discard(copy);
