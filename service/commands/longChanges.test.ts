@@ -143,6 +143,54 @@ it('loses nothing of a folder that is restored while it is deleted, and the bin 
   expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 0 });
 });
 
+/** Restores a folder beside the one that was made for a file of it, which holds more than one step takes. */
+async function restoreBesideStandIn(above: Folder): Promise<Steps> {
+  const { folders, files } = service.store;
+  const old = folders.add(above, 'old');
+  const early = service.addFile(old.key, 'early.txt', 1);
+  bin().putFile(early, 60_000);
+  await finish(bin().putFolder(old, 60_000));
+  const entry = bin().entryOf(files.byKey(early.key)!);
+  const standIn = bin().oldPlace(entry, service.store.spaces.byId(old.space)!);
+  bin().restoreFile(files.byKey(early.key)!, standIn);
+  const inner = folders.add(standIn, 'inner');
+  service.store.transaction(() => {
+    for (let number = 1; number < filesOfFolder; number += 1) {
+      service.addFile(standIn.key, `late ${number}`, 1);
+      service.addFile(inner.key, `late ${number}`, 1);
+    }
+    service.addFile(inner.key, 'last', 1);
+  });
+  return bin().restoreFolder(folders.byKey(old.key)!, above);
+}
+
+it.each([
+  ['deleted', (above: Folder) => bin().putFolder(above, 60_000), 0],
+  [
+    'moved to another space',
+    (above: Folder) =>
+      moveItems(actor, { dir_list: [{ dir_key: above.key }] }, vault.key, 'any space'),
+    2 * filesOfFolder,
+  ],
+])(
+  'leaves nothing of a restored folder behind when the one above it is %s meanwhile',
+  async (_, change, bytes) => {
+    for (let lead = 0; lead < 12; lead += 1) {
+      const above = service.store.folders.add(top, `above ${lead}`);
+      const restoring = await restoreBesideStandIn(above);
+      const following = change(above) as Steps;
+      for (let step = 0; step < lead; step += 1) following.next();
+      await finish(restoring);
+      await finish(following);
+      await user.command('DiskRecycleClear', {});
+      expect([lead, await whatShows()]).toEqual([
+        lead,
+        { files: filesOfTree, bytes: filesOfTree + (lead + 1) * bytes, entries: 0 },
+      ]);
+    }
+  },
+);
+
 it('keeps what is moved out of a folder while that is deleted', async () => {
   const deletion = bin().putFolder(tree, 60_000);
   advance(deletion, 1);

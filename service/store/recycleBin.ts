@@ -77,8 +77,7 @@ export class RecycleBin {
       return;
     }
     const entry = this.addEntry(this.folders.byId(file.folder!)!, file.size, keptFor);
-    this.database.prepare('UPDATE files SET recycled = ? WHERE id = ?').run(entry, file.id);
-    this.files.place(file.id, null, file.name);
+    this.files.move(file, { id: null, space: file.space, recycled: entry }, file.name);
   }
 
   /** A folder that nobody sees until it is restored. A restart clears it. */
@@ -159,8 +158,7 @@ export class RecycleBin {
 
   restoreFile(file: DriveFile, target: Folder): void {
     const name = freeName(file.name, (wanted) => Boolean(this.files.inFolder(target.id, wanted)));
-    this.files.place(file.id, target.id, name);
-    this.database.prepare('UPDATE files SET recycled = NULL WHERE id = ?').run(file.id);
+    this.files.move(file, target, name);
     this.database.prepare('DELETE FROM recycle_bin WHERE id = ?').run(file.recycled);
   }
 

@@ -3,6 +3,7 @@ import type { Database } from './database';
 import type { Files } from './files';
 import type { Folder, Folders } from './folders';
 import { freeFolderName, freeName } from './names';
+import type { Trees } from './trees';
 
 /**
  * Folders that were made for restored items while the folder in which these lay was still deleted.
@@ -13,6 +14,7 @@ export class StandIns {
     private readonly database: Database,
     private readonly folders: Folders,
     private readonly files: Files,
+    private readonly trees: Trees,
   ) {}
 
   /** In a team nobody comes to see by it what the original hid from them. */
@@ -48,7 +50,7 @@ export class StandIns {
       const files = this.folders.fileIdsAfter(from.id, 0).map((id) => this.files.byId(id)!);
       for (const file of files) {
         const isTaken = (wanted: string) => Boolean(this.files.inFolder(to.id, wanted));
-        this.files.place(file.id, to.id, freeName(file.name, isTaken));
+        this.files.move(file, to, freeName(file.name, isTaken));
       }
       const [child] = this.folders.childrenAfter(from.id, 0);
       if (child) yield* this.takeIn(child, to);
@@ -69,7 +71,7 @@ export class StandIns {
          WHERE folder = ? AND parent = ? AND name = ?`,
       )
       .get(child.id, target.id, child.name);
-    this.folders.place(child.id, target.id, freeFolderName(child.name, isTaken));
+    yield* this.trees.move(child, target, freeFolderName(child.name, isTaken));
     if (original) yield* this.giveWay({ ...child, name: original.name }, original);
   }
 }
