@@ -166,6 +166,25 @@ it('lets nobody delete or move along what they may not edit', async () => {
   await member.command('DiskDirAttrModify', renamed);
 });
 
+it('lets nobody restore or clear away what they could not delete', async () => {
+  const lost = team.addFolder('lost', [], folders.shared);
+  const withSecret = team.addFolder('lost with a secret', [], folders.shared);
+  team.addFolder('secret', [[member, 0]], withSecret);
+  const dir_list = [withSecret, lost].map((dir_key) => ({ dir_key }));
+  await creator.command('DiskDirFileBatchDelete', { dir_list });
+  const bin = await member.command('ZyvoTeamRecycleList', {}, team.head);
+  const names = bin.dir_list!.map(({ dir_name }) => dir_name);
+  expect(names.filter((name) => name!.startsWith('lost'))).toEqual(['lost']);
+
+  const restored = await member.command('DiskRecycleDirFileBatchRestore', {
+    dir_list: [{ recycle_dir_key: withSecret }],
+    dst_pdir_key: folders.shared,
+  });
+  const cleared = await member.command('ZyvoTeamRecycleDirFileClear', { dir_list }, team.head);
+  const codes = [...restored.dir_list!, ...cleared.dir_list!].map(({ retcode }) => retcode);
+  expect(codes).toEqual([resultCodes.notAllowed, resultCodes.notAllowed, 0]);
+});
+
 it('takes a folder whose parent is hidden from where its member saw it', async () => {
   team.addFolder('note boat', [[member, TeamLevel.edit]], folders.closedTop);
   const listing = await member.command('DiskDirBatchList', { dir_list: [{ dir_key: team.top }] });
