@@ -305,6 +305,35 @@ describe('the recycle bin', () => {
     ]);
   });
 
+  it.each([
+    [
+      'an upload',
+      (pdir_key: string) =>
+        user.command('DiskFileUpload', {
+          pdir_key,
+          filename: 'b.txt',
+          file_size: 1,
+          file_sha: 'b'.repeat(40),
+        }),
+    ],
+    ['a link', (dir_key: string) => user.command('ZyvoShareAddV2', { dir_list: [{ dir_key }] })],
+    ['visitors', (dir_key: string) => user.command('ZyvoInboxAdd', { dir_item: { dir_key } })],
+  ])('leaves a folder that it made for a restored item to %s', async (_, use) => {
+    const trip = await makeFolder('trip');
+    const file = service.addFile(trip, 'a.txt').key;
+    await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: file }] });
+    await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: trip }] });
+    const restore = (request: object) => user.command('DiskRecycleDirFileBatchRestore', request);
+    await restore({ file_list: [{ recycle_file_id: file }] });
+    const { file_list } = await user.command('DiskFileBatchQuery', {
+      file_list: [{ file_id: file }],
+    });
+    const made = file_list![0].pdir_key!;
+    await use(made);
+    await restore({ dir_list: [{ recycle_dir_key: trip }] });
+    expect([await content(), await content(made)]).toEqual([['trip/', 'trip(1)/'], ['a.txt']]);
+  });
+
   it('keeps what was deleted after the list that the user had before them', async () => {
     const remove = async (name: string) => {
       const { key } = service.addFile(user.mainFolder, name, 10);

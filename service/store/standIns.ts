@@ -23,7 +23,7 @@ export class StandIns {
     this.database.prepare('INSERT INTO stand_ins VALUES (?, ?)').run(folder.id, original.id);
     this.database
       .prepare(
-        `INSERT INTO team_levels (folder, member, member_group, level)
+        `INSERT OR REPLACE INTO team_levels (folder, member, member_group, level)
          SELECT ?, member, member_group, level FROM team_levels WHERE folder = ?`,
       )
       .run(folder.id, original.id);
@@ -47,6 +47,7 @@ export class StandIns {
       const from = this.folders.byKey(key);
       const to = this.folders.byKey(original.key);
       if (!from || !to || from.parent === null || from.parent !== to.parent) return;
+      if (this.isFolderOfItsOwn(from, to)) return;
       const files = this.folders.fileIdsAfter(from.id, 0).map((id) => this.files.byId(id)!);
       for (const file of files) {
         const isTaken = (wanted: string) => Boolean(this.files.inFolder(to.id, wanted));
@@ -61,6 +62,23 @@ export class StandIns {
       }
       yield;
     }
+  }
+
+  /** What was set up for it can't go over to a folder that holds more. */
+  private isFolderOfItsOwn({ id: folder }: Folder, { id: original }: Folder): boolean {
+    const levels = 'SELECT member, member_group, level FROM team_levels WHERE folder =';
+    return (
+      this.database
+        .prepare(
+          `SELECT EXISTS (SELECT 1 FROM uploads WHERE folder = @folder)
+           OR EXISTS (SELECT 1 FROM share_items WHERE folder = @folder)
+           OR EXISTS (SELECT 1 FROM inboxes WHERE folder = @folder)
+           OR EXISTS (${levels} @folder EXCEPT ${levels} @original)
+           OR EXISTS (${levels} @original EXCEPT ${levels} @folder)`,
+        )
+        .pluck()
+        .get({ folder, original }) === 1
+    );
   }
 
   private *takeIn(child: Folder, target: Folder): Steps {
