@@ -200,6 +200,26 @@ it('keeps what is moved out of a folder while that is deleted', async () => {
   expect(await whatShows()).toEqual({ files: filesOfFolder, bytes: filesOfFolder, entries: 0 });
 });
 
+it('keeps what is deleted in the drive while its folder leaves that', async () => {
+  const { files, folders } = service.store;
+  const move = moveItems(actor, batch(), vault.key, 'any space');
+  advance(move, 1);
+  const { key: file_id } = files.inFolder(deepest.parent!, 'secret 7.jpg')!;
+  await user.command('DiskDirFileBatchDelete', {
+    dir_list: [{ dir_key: deepest.key }],
+    file_list: [{ file_id }],
+  });
+  await finish(move);
+  const bin = await user.command('DiskRecycleList', { count: 10 });
+  expect([bin.dir_list, bin.file_list]).toMatchObject([[{}], [{}]]);
+  await user.command('DiskRecycleDirFileBatchRestore', {
+    dir_list: [{ recycle_dir_key: deepest.key }],
+    file_list: [{ recycle_file_id: file_id }],
+  });
+  expect(await whatShows()).toEqual({ files: filesOfFolder + 1, bytes: filesOfTree, entries: 0 });
+  expect(folders.byKey(deepest.key)!.parent).toBe(top.id);
+});
+
 it('restores no folder into its own content while that follows it into the bin', async () => {
   const deletion = bin().putFolder(tree, 60_000);
   advance(deletion, 1);
