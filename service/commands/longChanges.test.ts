@@ -191,6 +191,19 @@ it.each([
   },
 );
 
+it('leaves a folder to its user who renames it while the one that it stood in for takes it in', async () => {
+  const { folders } = service.store;
+  const above = folders.add(top, 'above');
+  const restoring = await restoreBesideStandIn(above);
+  advance(restoring, 3);
+  const dir_key = folders.inFolder(above.id, 'old')!.key;
+  await user.command('DiskDirAttrModify', { dir_key, dst_dir_name: 'mine' });
+  await user.command('DiskDirCreate', { pdir_key: above.key, dir_name: 'old' });
+  await finish(restoring);
+  const names = folders.list(above.id, 'name').map(({ name }) => name);
+  expect(names).toEqual(['mine', 'old', 'old(1)']);
+});
+
 it('keeps what is moved out of a folder while that is deleted', async () => {
   const deletion = bin().putFolder(tree, 60_000);
   advance(deletion, 1);

@@ -41,13 +41,13 @@ export class StandIns {
   }
 
   /** Brings all that lies in the stand-in into the original beside it, which then gets its name. */
-  *giveWay({ key, name }: Folder, original: Folder): Steps {
+  *giveWay(standIn: Folder, { key, name }: Folder): Steps {
     for (;;) {
-      // Others may have moved or deleted either since the last step.
-      const from = this.folders.byKey(key);
-      const to = this.folders.byKey(original.key);
+      // Others may have moved, renamed or deleted either since the last step.
+      const from = this.folders.byKey(standIn.key);
+      const to = this.folders.byKey(key);
       if (!from || !to || from.parent === null || from.parent !== to.parent) return;
-      if (this.isFolderOfItsOwn(from, to)) return;
+      if (from.name !== standIn.name || this.isFolderOfItsOwn(from, to)) return;
       const files = this.folders.fileIdsAfter(from.id, 0).map((id) => this.files.byId(id)!);
       for (const file of files) {
         const isTaken = (wanted: string) => Boolean(this.files.inFolder(to.id, wanted));
@@ -57,7 +57,9 @@ export class StandIns {
       if (child) yield* this.takeIn(child, to);
       else if (files.length === 0) {
         this.database.prepare('DELETE FROM folders WHERE id = ?').run(from.id);
-        this.folders.place(to.id, to.parent, name);
+        if (!this.folders.inFolder(from.parent, name)) {
+          this.folders.place(to.id, to.parent, name);
+        }
         return;
       }
       yield;
@@ -89,7 +91,8 @@ export class StandIns {
          WHERE folder = ? AND parent = ? AND name = ?`,
       )
       .get(child.id, target.id, child.name);
-    yield* this.trees.move(child, target, freeFolderName(child.name, isTaken));
-    if (original) yield* this.giveWay({ ...child, name: original.name }, original);
+    const name = freeFolderName(child.name, isTaken);
+    yield* this.trees.move(child, target, name);
+    if (original) yield* this.giveWay({ ...child, name }, original);
   }
 }
