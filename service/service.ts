@@ -15,6 +15,7 @@ import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { keepIdleConnections } from './http/idleConnections';
+import { endStillRequests } from './http/stillRequests';
 import { startInboxes } from './inbox';
 import { startMail } from './mail';
 import { startNotePictures } from './notePictures';
@@ -190,6 +191,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   });
 
   keepIdleConnections(server);
+  endStillRequests(server);
 
   const tidy = async () => {
     store.tickets.removeEnded();
