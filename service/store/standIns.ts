@@ -47,7 +47,7 @@ export class StandIns {
       const from = this.folders.byKey(standIn.key);
       const to = this.folders.byKey(key);
       if (!from || !to || from.parent === null || from.parent !== to.parent) return;
-      if (from.name !== standIn.name || this.isFolderOfItsOwn(from, to)) return;
+      if (from.name !== standIn.name || this.mustStayApart(from, to)) return;
       const files = this.folders.fileIdsAfter(from.id, 0).map((id) => this.files.byId(id)!);
       for (const file of files) {
         const isTaken = (wanted: string) => Boolean(this.files.inFolder(to.id, wanted));
@@ -66,14 +66,14 @@ export class StandIns {
     }
   }
 
-  /** What was set up for it can't go over to a folder that holds more. */
-  private isFolderOfItsOwn({ id: folder }: Folder, { id: original }: Folder): boolean {
+  /** What is set up for one of them is not meant for the content of both. */
+  private mustStayApart({ id: folder }: Folder, { id: original }: Folder): boolean {
     const levels = 'SELECT member, member_group, level FROM team_levels WHERE folder =';
     return (
       this.database
         .prepare(
           `SELECT EXISTS (SELECT 1 FROM uploads WHERE folder = @folder)
-           OR EXISTS (SELECT 1 FROM share_items WHERE folder = @folder)
+           OR EXISTS (SELECT 1 FROM share_items WHERE folder IN (@folder, @original))
            OR EXISTS (SELECT 1 FROM inboxes WHERE folder = @folder)
            OR EXISTS (${levels} @folder EXCEPT ${levels} @original)
            OR EXISTS (${levels} @original EXCEPT ${levels} @folder)`,
