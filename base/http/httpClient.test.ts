@@ -48,3 +48,10 @@ it('gives up on a body that stops coming', async () => {
   const asked = new HttpClient().request(`http://127.0.0.1:${port}`, { patience: 200 });
   await expect(asked.then(readText)).rejects.toThrow(Silence);
 });
+
+it('waits longer for the answer to a long body, which a slow line may still be taking', async () => {
+  const { port } = await serve((_request, response) => void setTimeout(() => response.end(), 300));
+  const request = { method: 'POST', body: Buffer.alloc(100_000), patience: 50 };
+  const answer = await new HttpClient().request(`http://127.0.0.1:${port}`, request);
+  expect(answer.statusCode).toBe(200);
+});

@@ -19,12 +19,16 @@ export interface HttpRequest {
   method?: string;
   headers?: Record<string, string>;
   body?: Uint8Array | string;
-  /** Longest silence in milliseconds, before the answer and within its body. */
+  /** Longest silence in milliseconds, before the answer and within its body. A long body of the request adds to it. */
   patience?: number;
   signal?: AbortSignal;
 }
 
 const PATIENCE = 30_000;
+/** Bytes of a body that the system may take at once: on a slow line nothing more is seen of them for long. */
+const MOST_UNSEEN = 256 << 10;
+/** Bytes a millisecond. */
+const SLOWEST = 2;
 const IDLE_CONNECTIONS = 8;
 const MOST_REDIRECTS = 5;
 const privateHeaders = new Set(['cookie', 'authorization']);
@@ -72,6 +76,7 @@ export class HttpClient {
     const { method, headers, body, patience = PATIENCE, signal } = request;
     const isSecure = url.protocol === 'https:';
     const forwarder = isSecure ? undefined : proxy;
+    const length = Buffer.byteLength(body ?? '');
     return new Promise((resolve, reject) => {
       const sent = (isSecure ? requestSecure : requestPlain)(url, {
         method,
@@ -80,11 +85,11 @@ export class HttpClient {
         headers: {
           ...headers,
           ...(forwarder && proxyHeaders(forwarder)),
-          ...(body !== undefined && { 'content-length': Buffer.byteLength(body) }),
+          ...(body !== undefined && { 'content-length': length }),
           host: url.host,
         },
         lookup: lookupAddress as LookupFunction,
-        timeout: patience,
+        timeout: patience + Math.min(length, MOST_UNSEEN) / SLOWEST,
         signal,
       });
       let answer: IncomingMessage | undefined;

@@ -106,12 +106,15 @@ export class Deliveries {
     const writing = delivery.turn.then(() => this.write(delivery, offset, length, piece));
     delivery.turn = writing.catch((error: unknown) => error instanceof Refusal && this.drop(id));
     delivery.pieces += 1;
-    await writing.finally(() => (delivery.pieces -= 1));
+    await writing.finally(() => {
+      delivery.pieces -= 1;
+      delivery.lastHeard = this.core.now();
+    });
   }
 
   dropForgotten(): void {
-    for (const [id, { lastHeard, isEntering }] of this.all) {
-      if (lastHeard + PATIENCE < this.core.now() && !isEntering) this.drop(id);
+    for (const [id, { lastHeard, pieces }] of this.all) {
+      if (lastHeard + PATIENCE < this.core.now() && pieces === 0) this.drop(id);
     }
   }
 
@@ -120,7 +123,6 @@ export class Deliveries {
     const { id, path, size, received } = delivery;
     if (!this.all.has(id)) throw new Refusal(resultCodes.uploadGone);
     if (offset > received || offset + length > size) throw new Refusal(resultCodes.badRequest);
-    delivery.lastHeard = this.core.now();
     this.checkFits(delivery.find(), size - received);
     delivery.reading = piece;
     delivery.writing = createWriteStream(path, { flags: 'r+', start: offset });

@@ -1,4 +1,4 @@
-/** Small enough to come through the slowest line before a request's time is over. */
+/** A broken line costs no more than one. */
 export const PIECE_SIZE = 4 * 1024 * 1024;
 
 /** Sends the chosen files one after the other. When the line breaks or too many send, it tries again. */
@@ -75,8 +75,13 @@ async function ask(method, address, body, onprogress = null) {
   let problem = '网络连接中断';
   for (const pause of [0, 1, 2, 4, 8]) {
     if (pause) await new Promise((resolve) => setTimeout(resolve, pause * 1000));
-    const request = Object.assign(new XMLHttpRequest(), { responseType: 'json', timeout: 300000 });
-    request.upload.onprogress = onprogress;
+    const patience = 300000;
+    const begun = performance.now();
+    const request = Object.assign(new XMLHttpRequest(), { responseType: 'json', timeout: patience });
+    request.upload.onprogress = (event) => {
+      request.timeout = performance.now() - begun + patience;
+      onprogress?.(event);
+    };
     request.open(method, address);
     await new Promise((resolve) => { request.onloadend = resolve; request.send(body); });
     if (request.status === 200 && request.response) return request.response;

@@ -1,4 +1,5 @@
 import { hash } from 'node:crypto';
+import { once } from 'node:events';
 import { readdirSync, statSync } from 'node:fs';
 import { request } from 'node:http';
 import { join } from 'node:path';
@@ -73,6 +74,22 @@ it('makes one whole file of pieces that hang, and of those that come twice', asy
   await send(id, 'two', 3);
   expect([await send(id, 'six', 6), await send(id, 'six', 6)]).toEqual([{}, {}]);
   expect(await collected()).toMatchObject([{ file_sha: hash('sha1', 'onetwosix') }]);
+});
+
+it('forgets what has been given up, and nothing that comes slowly', async () => {
+  const [{ id }, forgotten] = [await begin('slow.txt', 6), await begin('forgotten.txt', 6)];
+  const slow = request(pieceAddress(id), { method: 'PUT', headers: { 'content-length': 3 } });
+  const answered = once(slow, 'response');
+  slow.write('o');
+  await expect.poll(() => statSync(join(service.dataFolder, 'collected', id!)).size).toBe(1);
+  time += 11 * 60_000;
+  await begin('other.txt', 1);
+  slow.end('ne');
+  await answered;
+  await begin('another.txt', 1);
+  expect(await send(id, 'two', 3)).toEqual({});
+  expect(await collected()).toMatchObject([{ file_sha: hash('sha1', 'onetwo') }]);
+  expect((await send(forgotten.id, 'gone')).msg).toBeTruthy();
 });
 
 it("keeps to the owner's space, also with several files on their way", async () => {

@@ -1,6 +1,6 @@
 import { connect as connectPlain, type Socket } from 'node:net';
 import { connect as connectSecure } from 'node:tls';
-import { openTunnel, proxyHeaders, type Proxy } from '@base/http';
+import { openTunnel, proxyHeaders, Silence, type Proxy } from '@base/http';
 import { lookupAddress } from '@base/settings/localAddress';
 import { ResponseReader, type ResponseHead } from './responseReader';
 
@@ -118,6 +118,8 @@ export class HttpConnection {
       },
     };
     const socket = connectPlain({ host, port, lookup: lookupAddress as never, onread });
+    // From here on it can be given up.
+    this.socket = socket;
     socket.setNoDelay(true);
     this.watch(socket);
     await this.settled(socket, 'connect');
@@ -128,7 +130,8 @@ export class HttpConnection {
     return new Promise((resolve, reject) => {
       this.fail = reject;
       socket.setTimeout(CONNECT_PATIENCE);
-      socket.once(event, () => resolve());
+      // Below a secure connection the plain one would go on counting, with less patience.
+      socket.once(event, () => resolve(void socket.setTimeout(0)));
     });
   }
 
@@ -136,7 +139,7 @@ export class HttpConnection {
     socket.on('error', (error) => this.lose(error));
     socket.on('close', () => this.lose(new Error('The connection was cut')));
     socket.on('end', () => this.lose(new Error('The connection was cut')));
-    socket.on('timeout', () => this.lose(new Error('The server does not answer')));
+    socket.on('timeout', () => this.lose(new Silence()));
   }
 
   private receive(bytes: Buffer): void {

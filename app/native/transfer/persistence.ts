@@ -1,14 +1,21 @@
+import { Silence } from '@base/http';
 import { connectionLost, TransferError } from './transferError';
 
 /** Pauses before the next try, in milliseconds; the first repetition is for a stale connection. */
 const pauses = [0, 250, 500, 1_000, 2_000, 4_000, 8_000, 15_000];
 
+/** With these the system says that nobody has answered. */
+const silences = ['ETIMEDOUT', 'EHOSTUNREACH'];
+/** Milliseconds for which nothing may come through: a router that starts anew answers nobody for minutes. */
+const LONGEST_SILENCE = 10 * 60_000;
+
 /**
- * Repeats work that fails for reasons which pass by themselves, about half a minute long. Progress
- * (`wentOn`) starts the count anew. A `TransferError` ends it at once.
+ * Repeats work that fails for reasons which pass by themselves, about half a minute long, and longer
+ * while the line is silent. Progress (`wentOn`) starts the count anew. A `TransferError` ends it at once.
  */
 export class Persistence {
   private failures = 0;
+  private firstFailure = 0;
 
   /** The first failure may be a stale connection's; a second one in a row is an outage. */
   get hasFailed(): boolean {
@@ -24,8 +31,12 @@ export class Persistence {
   /** Waits for the next try, or throws when there is none. */
   async failed(error: unknown): Promise<void> {
     if (error instanceof TransferError || this.signal.aborted) throw error;
-    if (this.failures === pauses.length) throw connectionLost();
-    const pause = pauses[this.failures];
+    if (this.failures === 0) this.firstFailure = performance.now();
+    const { code = '' } = error as NodeJS.ErrnoException;
+    const isSilent = error instanceof Silence || silences.includes(code);
+    const mayWake = isSilent && performance.now() - this.firstFailure < LONGEST_SILENCE;
+    if (this.failures >= pauses.length && !mayWake) throw connectionLost();
+    const pause = pauses[this.failures] ?? pauses.at(-1)!;
     this.failures += 1;
     if (pause > 0) await this.wait(pause);
     this.signal.throwIfAborted();

@@ -9,6 +9,7 @@ import {
 } from '../transfer';
 import { uploadFailures } from './codes';
 import type { UploadOrder } from './messages';
+import type { Portions } from './portions';
 
 /** What the service says about an upload: bytes stored from the start on without a gap. */
 interface Answer {
@@ -19,8 +20,10 @@ interface Answer {
   file?: object;
 }
 
-/** With the last block the service checks the whole file, which takes a while for a large one. */
-const PATIENCE = 10 * 60_000;
+/** Longest silence in milliseconds before a line counts as dead. */
+const PATIENCE = 60_000;
+/** Bytes a millisecond in which the service checks the whole file, when all of it is there. */
+const SLOWEST_CHECK = 20_000;
 /** A service that restarts may have lost the latest blocks: they are sent again, but not for ever. */
 const MOST_ROUNDS = 10;
 
@@ -42,6 +45,7 @@ export class FileUpload {
   constructor(
     private readonly order: UploadOrder,
     private readonly connections: ConnectionPool,
+    private readonly portions: Portions,
   ) {
     this.descriptor = open(order.path);
     const { size, fingerprint } = fingerprintOf(this.descriptor);
@@ -72,7 +76,8 @@ export class FileUpload {
   }
 
   private async askWhatIsStored(): Promise<void> {
-    this.position = this.processed = await this.post(0, Buffer.alloc(0));
+    const { stored } = await this.post(0, Buffer.alloc(0));
+    this.position = this.processed = stored;
   }
 
   private async sendBlocks(): Promise<void> {
@@ -103,12 +108,15 @@ export class FileUpload {
     const read = readSync(this.descriptor, block, 0, block.length, from);
     this.checkUnchanged();
     if (read !== block.length) throw uploadFailures.fileChanged();
-    const stored = await this.post(from, block);
-    // After a loss, blocks beyond the gap are often there: they need not be sent again.
-    this.position = Math.max(this.position, stored);
-    this.processed = Math.min(this.size, Math.max(stored, this.processed + block.length));
-    this.speed.add(block.length);
-    if (isExtra) this.extraSpeed.add(block.length);
+    for (let place = from; place < from + block.length;) {
+      const { stored, sent } = await this.post(place, block.subarray(place - from));
+      // After a loss, bytes beyond the gap are often there: they need not be sent again.
+      place = Math.max(place + sent, stored);
+      this.position = Math.max(this.position, stored);
+      this.processed = Math.min(this.size, Math.max(stored, this.processed + sent));
+      this.speed.add(sent);
+      if (isExtra) this.extraSpeed.add(sent);
+    }
   }
 
   private checkUnchanged(): void {
@@ -117,25 +125,35 @@ export class FileUpload {
     }
   }
 
-  /** Answers how many bytes the service has from the start on. An empty block only asks. */
-  private async post(from: number, block: Buffer): Promise<number> {
+  /**
+   * Sends as much of the bytes as the line takes at a time. Answers how many that were, and how many the
+   * service has from the start on. Without any it only asks.
+   */
+  private async post(from: number, bytes: Buffer): Promise<{ stored: number; sent: number }> {
     const persistence = new Persistence(this.stopped.signal);
     for (;;) {
+      const portion = bytes.subarray(0, this.portions.size);
+      const start = performance.now();
       try {
-        const { processed, retcode, retmsg, file } = await this.request(from, block);
+        // The first silence may be a dead line's. If a new connection is silent too, the file is being checked.
+        const mayBeChecked = persistence.hasFailed && (!bytes.length || this.position >= this.size);
+        const patience = PATIENCE + (mayBeChecked ? this.size / SLOWEST_CHECK : 0);
+        const { processed, retcode, retmsg, file } = await this.request(from, portion, patience);
+        this.portions.took(performance.now() - start, portion.length);
         this.isCutOff = false;
         if (retcode !== 0) throw new TransferError(retcode, retmsg);
         if (processed === this.size) this.isComplete = true;
         if (file) this.made = file;
-        return processed;
+        return { stored: processed, sent: portion.length };
       } catch (error) {
+        this.portions.took(performance.now() - start, 0);
         this.isCutOff ||= persistence.hasFailed;
         await persistence.failed(error);
       }
     }
   }
 
-  private async request(from: number, block: Buffer): Promise<Answer> {
+  private async request(from: number, block: Buffer, patience: number): Promise<Answer> {
     this.stopped.signal.throwIfAborted();
     const { server, checkKey, uin } = this.order;
     const query = new URLSearchParams({ check_key: checkKey, uin: `${uin}`, offset: `${from}` });
@@ -150,7 +168,7 @@ export class FileUpload {
           path: `/upload?${query}`,
           headers: { 'Content-Type': 'application/octet-stream' },
           body: block,
-          patience: PATIENCE,
+          patience,
         },
         (part) => answer.push(Buffer.from(part)),
       );

@@ -1,0 +1,24 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { Silence } from '@base/http';
+import { Persistence } from './persistence';
+
+it.each([
+  ['half a minute while the service refuses', new Error('Refused'), 0, 0.5],
+  ['ten minutes while the line is silent', new Silence(), 15_000, 10],
+  ['ten minutes while nobody is there', { code: 'EHOSTUNREACH' }, 3_000, 10],
+])('goes on for %s', async (_name, failure, takes, minutes) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const persistence = new Persistence(new AbortController().signal);
+  const start = performance.now();
+  const tryOn = async () => {
+    for (;;) {
+      await new Promise((resolve) => setTimeout(resolve, takes));
+      await persistence.failed(failure);
+    }
+  };
+  let end = 0;
+  tryOn().catch(() => (end = performance.now()));
+  await vi.advanceTimersByTimeAsync(20 * 60_000);
+  expect((end - start) / 60_000).toBeCloseTo(minutes, 0);
+});
