@@ -131,6 +131,42 @@ it('goes on until all is there when a host sends only parts, and keeps it while 
   expect(unmeasured.requests).toHaveLength(1);
 });
 
+it('goes on after a break only with what the host still has, also when that knows no If-Range', async () => {
+  await start();
+  const old = files['a.bin'];
+  const wanted = { same: old, shorter: old.subarray(9), changed: files['c.bin'] };
+  const hostOf = (present: Buffer) => {
+    let isBroken = false;
+    return host({}, ({ headers }, response) => {
+      if (!isBroken) {
+        isBroken = true;
+        response.writeHead(200, { etag: '"old"' });
+        response.write(old, () => response.socket!.end());
+        return;
+      }
+      const [, from] = /^bytes=(\d+)-$/.exec(headers.range ?? '') ?? [];
+      const part = present.subarray(Number(from ?? 0));
+      const range = part.length > 0 ? `${from}-${present.length - 1}` : '*';
+      response.writeHead(from ? (part.length > 0 ? 206 : 416) : 200, {
+        etag: present === old ? '"old"' : '"new"',
+        ...(from && { 'content-range': `bytes ${range}/${present.length}` }),
+      });
+      response.end(part);
+    });
+  };
+  const hosts = await Promise.all(Object.values(wanted).map(hostOf));
+  await restart(hosts.map(({ name }) => name));
+  for (const [index, name] of Object.keys(wanted).entries()) {
+    await user.command('OdAddUrlTask', { url: `${hosts[index].address}/${name}` });
+  }
+  await expect.poll(async () => (await tasks()).every(isOver), { timeout: 40_000 }).toBe(true);
+  const digests = Object.entries(wanted).map(([name, content]) => [
+    `离线下载/${name}`,
+    hash('sha1', content),
+  ]);
+  expect(contents(user.mainFolder)).toEqual(Object.fromEntries(digests));
+});
+
 it('fetches the chosen file of a torrent in spite of a restart, and nothing from other hosts', async () => {
   await start();
   web.pauses = true;
