@@ -93,6 +93,8 @@ async function receive(
       return;
     }
     const start = startOf(response, present);
+    // What lies there must never pass for a part of the version that is noted now.
+    if (start === 0) await rm(path, { force: true });
     const size = sizeOfWhole(response, start);
     const name = fittedName(nameOfAnswer(url, response.headers['content-disposition']));
     const content = { name, size, version: versionOf(response) };
