@@ -33,7 +33,7 @@ interface Saved {
    */
   done: number;
   /** The first refusal among them, which the user is told at the end. */
-  hindrance?: ItemResult;
+  hindrance?: Partial<ItemResult>;
 }
 
 /** Copies all that a link holds into a guest's folder, as a long task. */
@@ -107,7 +107,7 @@ async function save(task: RunningTask<SaveOrder, Saved>, gate: ShareGate): Promi
 }
 
 /** To its guests, the items of a link that has ended are as good as deleted. */
-function endOf(shareKey: string | undefined, gate: ShareGate): ItemResult | undefined {
+function endOf(shareKey: string | undefined, gate: ShareGate): Partial<ItemResult> | undefined {
   try {
     gate.find(shareKey);
   } catch (error) {
