@@ -64,18 +64,31 @@ it.each<[string, string, typeof holdPaths | undefined, typeof crash]>([
   await expect.poll(() => inCloud(drive)).toEqual(expected);
 });
 
-it('loses no file to a quit in the first moments', async () => {
-  const drive = await openDrive();
-  const { page, home } = drive;
-  writeTree(home, { 'a.txt': 'a' });
-  // What is loaded a while after the start doesn't come by itself.
+/** What is loaded a while after the start doesn't come by itself. */
+async function loadNothingLater(page: Page): Promise<void> {
   await page.addInitScript(`{
     const later = setTimeout;
     window.setTimeout = (work, time, ...args) => (time === 2000 ? 0 : later(work, time, ...args));
   }`);
   await page.reload();
+}
+
+it('loses no file to a quit in the first moments', async () => {
+  const drive = await openDrive();
+  const { page, home } = drive;
+  writeTree(home, { 'a.txt': 'a' });
+  await loadNothingLater(page);
   await dropPaths(page, [join(home, 'a.txt')]);
   await drive.restart();
+  await expect.poll(() => inCloud(drive)).toEqual({ 'a.txt': localTree(home)['a.txt'] });
+});
+
+it('takes a drop of the first moments at once, so that a crash loses none', async () => {
+  const drive = await openDrive();
+  const { page, home } = drive;
+  writeTree(home, { 'a.txt': 'a' });
+  await loadNothingLater(page);
+  await dropPaths(page, [join(home, 'a.txt')]);
   await expect.poll(() => inCloud(drive)).toEqual({ 'a.txt': localTree(home)['a.txt'] });
 });
 

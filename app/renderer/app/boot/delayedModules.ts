@@ -15,11 +15,12 @@ const transferEvents: (keyof WindowEvents)[] = [
 
 const loadTransfers = () => load(() => import('@views/taskmanager'), transferEvents);
 
-/** What is dropped before the transfers are loaded isn't lost with a quit. */
+/** What is dropped before the transfers are loaded isn't lost with a quit, and is recorded soon for a crash. */
 export function guardFirstUploads(): void {
-  guardWork({
-    isThere: () => emitter.isHolding('upload:dndUpload', 'upload:shellUpload'),
-    save: loadTransfers,
+  const isThere = () => emitter.isHolding('upload:dndUpload', 'upload:shellUpload');
+  guardWork({ isThere, save: loadTransfers });
+  store.watch(isThere, (isDropped) => {
+    if (isDropped) void loadTransfers();
   });
 }
 

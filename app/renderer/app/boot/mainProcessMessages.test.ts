@@ -6,12 +6,15 @@ import { registerManager } from '@features/transfers';
 import { FileNode } from '@shared/model/fileNode';
 import { zvDownload } from '@transfer/download';
 import { taskRecordService } from '@transfer/records';
+import { uploadEngine } from '@transfer/upload';
 import { followMainProcess } from './mainProcessMessages';
 
-it('confirms a quit only when the records of the transfers are stored, and writes no more', async () => {
+it('confirms a quit only when the records of the transfers are stored, and then neither writes nor uploads', async () => {
   vi.useFakeTimers();
   const setRenderFinish = vi.fn();
+  const announce = vi.fn(async () => ({}));
   const main = startTestWindow({
+    'sdk.disk.checkUploadFile': announce,
     'download.setTotalCallback': () => {},
     'sdk.disk.checkDownloadFile': () => new Promise(() => {}),
     'shellUploadService.on': () => {},
@@ -29,8 +32,11 @@ it('confirms a quit only when the records of the transfers are stored, and write
   store.commit('manager/addTasks', tasks);
   await store.dispatch('manager/pauseAll');
 
+  const file = { filename: 'a' } as Parameters<typeof uploadEngine.preUpload>[0];
+  await uploadEngine.preUpload(file, 'disk');
   main.send('zv:renderQuit');
   await vi.advanceTimersByTimeAsync(0);
+  void uploadEngine.preUpload(file, 'disk');
   expect(setRenderFinish).not.toHaveBeenCalled();
   stored(true);
   await vi.advanceTimersByTimeAsync(0);
@@ -43,4 +49,5 @@ it('confirms a quit only when the records of the transfers are stored, and write
   await vi.advanceTimersByTimeAsync(5000);
   expect(tasks[0]!.isPause()).toBe(false);
   expect(writeEach).not.toHaveBeenCalled();
+  expect(announce).toHaveBeenCalledOnce();
 });

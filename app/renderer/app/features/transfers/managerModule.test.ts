@@ -10,7 +10,7 @@ import { inSteps } from '@shared/base/inSteps';
 import { FileNode } from '@shared/model/fileNode';
 import { restoreDownload, zvDownload } from '@transfer/download';
 import { taskRecordService, type TaskRecord } from '@transfer/records';
-import { restoreUpload, zvUploader, type UploadTask } from '@transfer/upload';
+import { restoreUpload, UploadWish, zvUploader, type UploadTask } from '@transfer/upload';
 import type { ListedParent } from './listedTask';
 import { registerManager } from './managerModule';
 
@@ -29,11 +29,17 @@ async function storedRows() {
   return (await Promise.all(taskRecordService.loadTasks())).flat();
 }
 
-/** How many tasks of each state a window finds that is opened now. */
-async function statesInNextRun() {
+/** What a window finds that is opened now. */
+async function nextRun() {
   vi.resetModules();
   const { restoreTasks } = await import('./restoreTasks');
-  const states = (await restoreTasks(() => [])).map((task) => task.getState());
+  const { taskRecorder } = await import('@transfer/records');
+  return { tasks: await restoreTasks(() => []), taskRecorder };
+}
+
+/** How many tasks it has of each state. */
+async function statesInNextRun() {
+  const states = (await nextRun()).tasks.map((task) => task.getState());
   const countOf = (state: string) => states.filter((one) => one === state).length;
   return Object.fromEntries([...new Set(states)].map((state) => [state, countOf(state)]));
 }
@@ -139,6 +145,17 @@ it('pauses and cancels very many tasks, also those not yet queued, and finds eac
   await store.dispatch('manager/cancelTask', tasks[5]!);
   await store.dispatch('manager/storeRecordList');
   expect(await statesInNextRun()).toEqual({ pause: 2097 });
+
+  const resumed = tasks.slice(10, 15);
+  for (const task of resumed) task.start();
+  await expect.poll(() => resumed.some((task) => task.isPause())).toBe(false);
+  await store.dispatch('manager/storeRecordList');
+  const later = await nextRun();
+  const cancelled = later.tasks.filter((task) => !task.isPause());
+  for (const task of cancelled) later.taskRecorder.follow(task);
+  later.taskRecorder.forget(cancelled);
+  await later.taskRecorder.flush();
+  expect(await statesInNextRun()).toEqual({ pause: 2092 });
 });
 
 it('goes on by itself only with what failed because the session had ended', async () => {
@@ -157,6 +174,23 @@ it('goes on by itself only with what failed because the session had ended', asyn
   await expect.poll(() => tasks.map((task) => task.getErrorInfo().ret).sort()).toEqual([1020, 7]);
 });
 
+it('keeps what was given to upload until a full disk takes the tasks that stand in its place', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const uploadContext = { category: 'disk' } as const;
+  const wish = new UploadWish({ name: 'wish', paths: ['/a'], uploadContext });
+  store.commit('manager/addTasks', [wish]);
+  await storedRows();
+  const write = vi.spyOn(taskRecordService, 'recordReceiver').mockResolvedValue(false);
+  store.commit('manager/addTasks', zvDownload.submitDownload('/to', [new FileNode({})]));
+  const ending = store.dispatch('manager/endWish', wish);
+  expect(await storedRows()).toMatchObject([{ name_: 'wish' }]);
+  write.mockRestore();
+  await vi.advanceTimersByTimeAsync(5000);
+  await ending;
+  expect(await storedRows()).toMatchObject([{ bizType_: 'download' }]);
+});
+
 it('drops a damaged record alone, and doubles no task that was added before the restore', async () => {
   await addFailed('new');
   const [row] = await storedRows();
@@ -167,22 +201,24 @@ it('drops a damaged record alone, and doubles no task that was added before the 
   expect(await storedRows()).toHaveLength(2);
 });
 
-it('keeps the safebox uploads of the last run when new ones come before these are back', async () => {
-  const groupOf = (name: string) => ({
-    uniqueId_: '38D52D9B-0F0A-44F1-9F81-9E1923F85EAE',
-    childTask_: [
-      {
-        fileNode_: {
-          _id: name,
-          _name: name,
-          _category: 'safebox',
-          _raw_file: { path: `/${name}` },
-        },
-        destDirNode_: { _id: 'top' },
-        saveState_: 'pause',
+const groupOf = (name: string, saveState_ = 'pause') => ({
+  uniqueId_: '38D52D9B-0F0A-44F1-9F81-9E1923F85EAE',
+  saveState_,
+  childTask_: [
+    {
+      fileNode_: {
+        _id: name,
+        _name: name,
+        _category: 'safebox',
+        _raw_file: { path: `/${name}` },
       },
-    ],
-  });
+      destDirNode_: { _id: 'top' },
+      saveState_,
+    },
+  ],
+});
+
+it('keeps the safebox uploads of the last run when new ones come before these are back', async () => {
   await taskRecordService.recordReceiver([groupOf('old')]);
   const restoring = store.dispatch('manager/loadRecordList');
   const added = await inSteps(restoreUpload(groupOf('new')));
@@ -192,6 +228,21 @@ it('keeps the safebox uploads of the last run when new ones come before these ar
   const [row] = (await storedRows()) as unknown as [{ childTask_: { name_: string }[] }];
   // Either may be back first.
   expect(row.childTask_.map((child) => child.name_).sort()).toEqual(['new', 'old']);
+});
+
+it('knows that the safebox is at work again in a group that has failed', async () => {
+  startTestWindow({
+    ...answers,
+    'fs.fileLookup_': () => new Promise(() => {}),
+    'upload.withdrawSmallFile': () => {},
+  });
+  const group = (await inSteps(restoreUpload(groupOf('a', 'error')))) as ListedParent;
+  store.commit('manager/getSafeboxTask', group);
+  expect(store.getters['manager/hasSafeboxTransfers']).toBe(false);
+  group.getSubTasks()[0]!.restart();
+  await expect.poll(() => store.getters['manager/hasSafeboxTransfers']).toBe(true);
+  expect(group.isFail()).toBe(true);
+  await store.dispatch('manager/clearAll');
 });
 
 it('writes no name of the safebox into the records, and has it again after a restart', async () => {

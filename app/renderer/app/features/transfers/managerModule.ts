@@ -20,10 +20,11 @@ import {
 } from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
-import { zvUploader } from '@transfer/upload';
+import { announceNoMore, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
   categoryOf,
+  isAtWork,
   isOffline,
   isOfSafebox,
   isOfTeam,
@@ -123,7 +124,7 @@ const managerModule = defineModule({
     hasSafeboxTransfers: (state): boolean =>
       current(state)
         .taskRootNode.getAllTasks()
-        .some((task) => isOfSafebox(task) && task.isAlive()),
+        .some((task) => isOfSafebox(task) && isAtWork(task)),
   },
   mutations: {
     init(state) {
@@ -167,6 +168,9 @@ const managerModule = defineModule({
     saveRecordList() {
       void taskRecorder.flush();
     },
+    stopUploads() {
+      announceNoMore();
+    },
     closeRecordList(state) {
       taskRecorder.close();
       // What became a task now would come a second time after the next start.
@@ -189,8 +193,11 @@ const managerModule = defineModule({
       state.isRestored = true;
     },
     /** Resolves when records and service know what became of the tasks. */
-    storeRecordList: ({ state }) =>
-      Promise.all([taskRecorder.flush(), state.offlineTaskQueue.lazyRemoveTask()]),
+    async storeRecordList({ state }) {
+      await Promise.all([taskRecorder.flush(), state.offlineTaskQueue.lazyRemoveTask()]);
+      // What was on its way has arrived meanwhile.
+      await taskRecorder.flush();
+    },
     /** Adds the service's downloads that aren't listed yet; `auto`: nobody asked for it. */
     async loadOfflineTasks({ state }, auto?: boolean) {
       try {
@@ -281,7 +288,7 @@ const managerModule = defineModule({
       state.taskRootNode.removeTasks([wish]);
       wish.holder?.release();
       redraw(state);
-      await taskRecorder.flush();
+      await taskRecorder.settle();
       taskRecorder.forget([wish]);
     },
     cancelTask({ state }, task: ListedTask) {

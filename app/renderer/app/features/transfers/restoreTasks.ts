@@ -12,24 +12,29 @@ export async function restoreTasks(listed: () => readonly ListedTask[]): Promise
   /** Bundles are read backwards. */
   const batches: WindowTask[][] = [];
   const damaged: string[] = [];
-  const restored = new Set<string>();
+  const restored = new Map<string, WindowTask | undefined>();
+  /** Answers all tasks that the records tell of, also those of which something newer was read before. */
   function* restoreBatch(records: TaskRecord[]): Steps<WindowTask[]> {
     const known = new Map(listed().map((task) => [task.uniqueId_, task.getId()]));
     const batch: WindowTask[] = [];
+    const told: WindowTask[] = [];
     for (const record of records) {
       const key = record.uniqueId_;
       // All safebox groups share one key: an earlier run's brings its tasks into that of this run.
-      const isListed = known.has(key) && known.get(key) === record.id_;
-      if (isListed || restored.has(key)) continue;
-      const task =
-        record.bizType_ === 'download' ? restoreDownload(record) : yield* restoreUpload(record);
-      restored.add(key);
-      if (task) batch.push(task);
-      else damaged.push(key);
-      yield;
+      if (known.has(key) && known.get(key) === record.id_) continue;
+      if (!restored.has(key)) {
+        const task =
+          record.bizType_ === 'download' ? restoreDownload(record) : yield* restoreUpload(record);
+        restored.set(key, task);
+        if (task) batch.push(task);
+        else damaged.push(key);
+        yield;
+      }
+      const task = restored.get(key);
+      if (task) told.push(task);
     }
     batches.unshift(batch);
-    return batch;
+    return told;
   }
   const restore = (records: TaskRecord[]) => inSteps(restoreBatch(records));
   for (const part of taskRecordService.loadTasks()) {

@@ -38,14 +38,15 @@ export const taskRecordService = {
     });
   },
 
-  /** The newest first. */
+  /** The newest first. What can't be read now is left for the next run. */
   async *loadBundles(): AsyncGenerator<{ key: string; records: TaskRecord[] }> {
     const keys = await logged('db load tasks err', (table) =>
       table.where(':id').startsWith(BUNDLE).primaryKeys(),
     );
     for (const key of keys?.reverse() ?? []) {
       const row = await logged('db load tasks err', (table) => table.get(key));
-      const { records_ } = (row ?? {}) as Partial<BundleRow>;
+      if (!row) continue;
+      const { records_ } = row as Partial<BundleRow>;
       yield { key, records: Array.isArray(records_) ? records_.map(unsealed) : [] };
     }
   },

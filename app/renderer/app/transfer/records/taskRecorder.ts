@@ -1,4 +1,5 @@
 import { nextTurn } from '@shared/base/inSteps';
+import { pause } from '@shared/base/pause';
 import type { TaskFollower, zvTask } from '../tasks';
 import { taskRecordService, type TaskRecord } from './taskRecordService';
 import { TaskRows } from './taskRows';
@@ -23,12 +24,14 @@ class TaskRecorder {
   private follower = this.newFollower();
   private readonly changed = new Gathering((tasks) => this.writeAll(tasks));
   private readonly changedWithin = new Gathering((tasks) => this.writeTrees(tasks));
+  /** What a full disk has refused is tried again. */
+  private readonly refused = new Gathering((tasks) => this.writeAll(tasks));
   /** Tasks that are still to be stored together. Changes of a few tasks overtake them. */
   private readonly backlog = new Set<RecordedTask>();
   /** The next one last. */
   private newcomers: RecordedTask[] = [];
   private backlogWork: Promise<void> | undefined;
-  private rows = new TaskRows();
+  private readonly rows = new TaskRows();
   private treeDelay = SHORTEST_TREE_DELAY;
   private lastWrite: Promise<unknown> = Promise.resolve();
   private isClosed = false;
@@ -81,16 +84,25 @@ class TaskRecorder {
     this.follower = this.newFollower();
     this.backlog.clear();
     this.newcomers = [];
-    this.rows = new TaskRows();
-    this.awaitLater(taskRecordService.clearAllTask());
+    this.awaitLater(this.rows.forgetAll());
   }
 
-  /** Writes at once what is gathered; resolves when all is stored. */
+  /** Writes at once what is gathered; resolves when all is stored or refused. */
   async flush(): Promise<void> {
     this.changed.release();
     this.changedWithin.release();
+    this.refused.release();
     await this.backlogWork;
     await this.lastWrite;
+  }
+
+  /** Resolves when all is stored, however long that is refused. */
+  async settle(): Promise<void> {
+    await this.flush();
+    while (!this.refused.isEmpty()) {
+      await pause(RETRY_DELAY);
+      await this.flush();
+    }
   }
 
   /** Writes nothing more: what the client's end does to running tasks is no news of them. */
@@ -139,7 +151,6 @@ class TaskRecorder {
     this.treeDelay = Math.max(SHORTEST_TREE_DELAY, cost / TREE_TIME_SHARE);
   }
 
-  /** What a full disk refuses is tried again. */
   private write(tasks: readonly RecordedTask[]): void {
     for (const task of tasks) this.backlog.delete(task);
     if (this.isClosed) return;
@@ -149,7 +160,7 @@ class TaskRecorder {
       kept.length > MOST_ROWS ? this.rows.storeTogether(kept) : this.rows.storeEach(kept);
     this.awaitLater(
       storing.then((isStored) => {
-        if (!isStored) for (const task of kept) this.changedWithin.add(task, RETRY_DELAY);
+        if (!isStored) for (const task of kept) this.refused.add(task, RETRY_DELAY);
       }),
     );
   }
@@ -171,6 +182,10 @@ class Gathering {
   add(task: RecordedTask, delay: number): void {
     this.tasks.add(task);
     this.timer ??= setTimeout(() => this.release(), delay);
+  }
+
+  isEmpty(): boolean {
+    return this.tasks.size === 0;
   }
 
   release(): void {

@@ -27,14 +27,16 @@ export class TaskRows {
 
   /** False when all stays as it was. */
   async storeEach(tasks: readonly RecordedTask[]): Promise<boolean> {
+    const older = this.bundlesOf(tasks);
     for (const task of tasks) this.owners.add(task);
     const isStored = await taskRecordService.recordReceiver(recordsOf(tasks));
-    if (isStored) this.removeEmpty(this.takeOut(tasks));
+    if (isStored) this.takeOut(tasks, older);
     return isStored;
   }
 
   /** False when all stays as it was. */
   async storeTogether(tasks: readonly RecordedTask[]): Promise<boolean> {
+    const older = this.bundlesOf(tasks);
     const bundle = this.add(taskRecordService.newBundleKey(), tasks);
     const replaced = tasks.filter((task) => this.owners.delete(task));
     const isStored = await taskRecordService.storeBundle(
@@ -42,14 +44,17 @@ export class TaskRows {
       recordsOf(tasks),
       keysOf(replaced),
     );
-    if (isStored) this.removeEmpty(this.takeOut(tasks, bundle));
+    if (isStored) this.takeOut(tasks, older);
     else this.resumeEach(replaced);
     return isStored;
   }
 
-  /** Takes over a bundle of an earlier run with the tasks that were restored from it. */
+  /** Takes over a bundle of an earlier run with all tasks that it tells of, after all that is newer. */
   resumeBundle(key: string, tasks: readonly RecordedTask[]): void {
-    this.removeEmpty([this.add(key, tasks)]);
+    const outdated = tasks.filter((task) => this.owners.has(task) || this.telling.has(task));
+    const bundle = this.add(key, tasks);
+    for (const task of outdated) bundle.tasks.delete(task);
+    this.removeEmpty([bundle]);
   }
 
   isOwn(key: string): boolean {
@@ -59,13 +64,19 @@ export class TaskRows {
   /** No row tells of the tasks any more. */
   async forget(tasks: readonly RecordedTask[]): Promise<void> {
     const ownRows = keysOf(tasks.filter((task) => this.owners.has(task)));
-    const bundles = this.takeOut(tasks);
-    this.removeEmpty(bundles);
+    const bundles = this.bundlesOf(tasks);
+    this.takeOut(tasks, bundles);
     for (const bundle of bundles) {
       if (this.bundles.has(bundle))
         await taskRecordService.storeBundle(bundle.key, recordsOf([...bundle.tasks]));
     }
     if (ownRows.length > 0) await taskRecordService.deleteRecord(ownRows);
+  }
+
+  /** Also what is still being forgotten writes no bundle again. */
+  forgetAll(): Promise<void> {
+    this.bundles.clear();
+    return taskRecordService.clearAllTask();
   }
 
   private add(key: string, tasks: readonly RecordedTask[]): Bundle {
@@ -78,17 +89,18 @@ export class TaskRows {
     return bundle;
   }
 
-  /** Answers the bundles that have told of the tasks, but for the newest. */
-  private takeOut(tasks: readonly RecordedTask[], newest?: Bundle): Set<Bundle> {
-    const bundles = new Set<Bundle>();
+  private bundlesOf(tasks: readonly RecordedTask[]): Set<Bundle> {
+    return new Set(tasks.flatMap((task) => [...(this.telling.get(task) ?? [])]));
+  }
+
+  /** Only of these bundles: one that was begun meanwhile may tell the newest of the tasks. */
+  private takeOut(tasks: readonly RecordedTask[], bundles: Set<Bundle>): void {
     for (const task of tasks) {
       for (const bundle of this.telling.get(task) ?? []) {
-        if (bundle === newest) continue;
-        bundle.tasks.delete(task);
-        bundles.add(bundle);
+        if (bundles.has(bundle)) bundle.tasks.delete(task);
       }
     }
-    return bundles;
+    this.removeEmpty(bundles);
   }
 
   private removeEmpty(bundles: Iterable<Bundle>): void {
