@@ -112,7 +112,7 @@ describe('with the sign-in screen', () => {
     screen.ask.mockRejectedValue(new SignInCancelled());
     await startProgram();
     await expect(conversation.login()).rejects.toEqual({ from: 'ipc' });
-    expect(screen.ask).toHaveBeenCalledWith('登录已过期，请重新登录');
+    expect(screen.ask).toHaveBeenCalledWith('登录已过期，请重新登录', expect.any(Function));
     expect(new Memory(memoryPath).session).toBeUndefined();
   });
 });
@@ -177,8 +177,29 @@ it('goes on by itself when the service comes back while the screen is open', asy
   await startProgram(undefined, { accounts: late });
   const { rsp } = await conversation.login();
   expect(rsp.data.uin).toBe(session.uin);
-  expect(screen.ask).toHaveBeenCalledExactlyOnceWith('no network');
+  expect(screen.ask).toHaveBeenCalledExactlyOnceWith('no network', expect.any(Function));
   expect(screen.close).toHaveBeenCalled();
+});
+
+it('leaves the drive to who is just signing in when the service comes back', async () => {
+  await service.addUser('mira');
+  const [hers, remembered] = [await signedInAs('lin'), await signedInAs('mira')];
+  new Memory(memoryPath).remember({ ...remembered, expires: 0 }, true);
+  const late = accounts();
+  const refresh = vi.spyOn(late, 'refresh').mockRejectedValueOnce(new ServiceUnreachable());
+  const answer = new Promise((resolve) => {
+    refresh.mockImplementationOnce(async (session) => {
+      const [, onBegun] = screen.ask.mock.lastCall as [string, () => void];
+      onBegun();
+      setImmediate(() => resolve({ session: hers, staySignedIn: true }));
+      return session;
+    });
+  });
+  screen.ask.mockReturnValue(answer);
+  await startProgram(undefined, { accounts: late });
+  const { rsp } = await conversation.login();
+  expect(rsp.data.uin).toBe(hers.uin);
+  expect(new Memory(memoryPath).session?.account).toBe('lin');
 });
 
 it('needs no screen for the account of the settings, however often the service was out of reach', async () => {

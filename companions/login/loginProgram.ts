@@ -8,10 +8,18 @@ import { TicketKeeper } from './ticketKeeper';
 
 export type ScreenState = 'none' | 'coming' | 'shown';
 
+export interface SignedIn {
+  session: Session;
+  staySignedIn: boolean;
+}
+
 /** Asks the user to sign in. Rejects with `SignInCancelled` when they close the window. */
 export interface SignInScreen {
-  /** `notice` tells why a remembered session did not do. */
-  ask(notice?: string): Promise<{ session: Session; staySignedIn: boolean }>;
+  /**
+   * `notice` tells why a remembered session did not do. `onBegun` hears that the user has sent off
+   * an account, before anybody knows whether it is let in.
+   */
+  ask(notice: string | undefined, onBegun: () => void): Promise<SignedIn>;
   bringForward(): ScreenState;
   close(): void;
 }
@@ -143,33 +151,37 @@ export class LoginProgram {
       memory.remember(session, true);
       return session;
     }
-    const asked = screen.ask(notice);
-    const { session, staySignedIn } = await (waiting ? this.orComeback(asked, waiting) : asked);
+    const { session, staySignedIn } = await (waiting
+      ? this.askOrGoOn(notice, waiting)
+      : screen.ask(notice, () => {}));
     this.staysSignedIn = staySignedIn;
     memory.remember(session, staySignedIn);
     return session;
   }
 
-  /** Goes on with the remembered session when the service is in reach before the user has signed in. */
-  private async orComeback<Answer>(
-    asked: Promise<Answer>,
-    session: Session,
-  ): Promise<Answer | { session: Session; staySignedIn: boolean }> {
+  /**
+   * Goes on with the remembered session when the service is in reach before the user has sent off an
+   * account. From then on only that one counts: it may be somebody else's.
+   */
+  private async askOrGoOn(notice: string | undefined, session: Session): Promise<SignedIn> {
     const { accounts, memory, screen } = this.parts;
-    let isAnswered = false;
-    const answer = asked.finally(() => (isAnswered = true));
+    let isUsersTurn = false;
+    const leaveToUser = () => {
+      isUsersTurn = true;
+    };
+    const answer = screen.ask(notice, leaveToUser).finally(leaveToUser);
     const comeback = async () => {
-      while (!isAnswered) {
+      while (!isUsersTurn) {
         await wait(COMEBACK_INTERVAL);
-        if (isAnswered) break;
+        if (isUsersTurn) break;
         try {
           const fresh = await accounts.refresh(session);
-          if (isAnswered) break;
+          if (isUsersTurn) break;
           screen.close();
           return { session: fresh, staySignedIn: true };
         } catch (error) {
           if (!(error instanceof AccountRefusal)) continue;
-          if (!isAnswered) memory.forgetSession();
+          if (!isUsersTurn) memory.forgetSession();
           break;
         }
       }
