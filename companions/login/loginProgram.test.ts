@@ -137,6 +137,24 @@ it('forgets the session, here and at the service, when the account is switched',
   await expect(accounts().refresh(session!)).rejects.toThrow('登录已过期');
 });
 
+it('ends a session that was left while the service was away as soon as it is back', async () => {
+  const away = accounts();
+  vi.spyOn(away, 'signOut').mockRejectedValue(new ServiceUnreachable());
+  await startProgram(lin, { accounts: away });
+  await conversation.login();
+  const { session } = new Memory(memoryPath);
+  await conversation.logout();
+  await conversation.quit();
+  await vi.waitFor(() => expect(channel.isReady_).toBe(false));
+  expect(new Memory(memoryPath).session).toBeUndefined();
+
+  screen.ask.mockReturnValue(new Promise(() => {}));
+  await startProgram();
+  void conversation.login();
+  await vi.waitFor(() => expect(new Memory(memoryPath).left).toEqual([]));
+  await expect(accounts().refresh(session!)).rejects.toThrow('登录已过期');
+});
+
 it('asks once for another account after a switch, but not when the session had run out', async () => {
   const other = await signedInAs('lin');
   screen.ask.mockResolvedValue({ session: other, staySignedIn: false });

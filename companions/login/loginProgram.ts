@@ -3,7 +3,7 @@ import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { frontCodes, refreshFailures, type LoginErrorData } from '@protocol/frames/loginRecords';
 import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
 import type { Memory } from './memory';
-import type { Credentials, NetProxyData, Session } from './records';
+import type { Credentials, LeftSession, NetProxyData, Session } from './records';
 import { TicketKeeper } from './ticketKeeper';
 
 export type ScreenState = 'none' | 'coming' | 'shown';
@@ -116,8 +116,10 @@ export class LoginProgram {
   private async signIn(): Promise<void> {
     if (this.signingIn) return;
     this.signingIn = true;
+    this.signOutLeft();
     try {
       const session = await this.findSession();
+      this.signOutLeft();
       this.keeper.keep(session);
       const { login_type, uin, st, stkey, web_st, tolli_code } = session;
       const tickets = { login_type, uin, st, stkey, web_st, tolli_code };
@@ -257,16 +259,36 @@ export class LoginProgram {
 
   /** Answers false when the session had already ended by itself. */
   private async forgetSession(): Promise<boolean> {
-    const { accounts, memory } = this.parts;
+    const { memory } = this.parts;
     const session = this.keeper.session ?? memory.session;
     this.keeper.release();
-    memory.forgetSession();
     if (!session) return false;
-    const isRefused = accounts.signOut(session).then(
-      () => false,
-      (error: unknown) => error instanceof AccountRefusal,
+    memory.leave(session);
+    const wasAlive = this.signOut(session).catch(() => true);
+    return Promise.race([wasAlive, wait(SIGN_OUT_PATIENCE).then(() => true)]);
+  }
+
+  /** Answers false when the session had already ended. Rejects when the service is out of reach. */
+  private async signOut(session: LeftSession): Promise<boolean> {
+    const { accounts, memory } = this.parts;
+    const wasAlive = await accounts.signOut(session).then(
+      () => true,
+      (error: unknown) => {
+        if (error instanceof AccountRefusal) return false;
+        throw error;
+      },
     );
-    return !(await Promise.race([isRefused, wait(SIGN_OUT_PATIENCE)]));
+    memory.forgetLeft(session);
+    return wasAlive;
+  }
+
+  /** Sessions that were left while the service was away would stay open in the user's browser. */
+  private signOutLeft(): void {
+    for (const session of this.parts.memory.left) {
+      whileServiceStarts(() => this.signOut(session), SERVICE_START_PATIENCE).catch(
+        (error: Error) => this.parts.log(`sign-out: ${error.message}`),
+      );
+    }
   }
 
   private notify(cmd: number, data?: unknown): void {
@@ -282,7 +304,10 @@ export class LoginProgram {
 }
 
 /** Asks until the service answers, and again for at most so many milliseconds. */
-async function whileServiceStarts(ask: () => Promise<Session>, patience: number): Promise<Session> {
+async function whileServiceStarts<Answer>(
+  ask: () => Promise<Answer>,
+  patience: number,
+): Promise<Answer> {
   const end = Date.now() + patience;
   for (;;) {
     try {

@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { enviroment } from '@base/client/enviroment';
 import { ownServiceAddress, readSettings } from '@base/settings';
-import type { LoginType, NetProxyData, Session } from './records';
+import type { LeftSession, LoginType, NetProxyData, Session } from './records';
 
 /** What one service has given. No other gets to see any of it. */
 interface Remembered {
@@ -11,6 +11,8 @@ interface Remembered {
   session?: Session;
   /** Who signed in last, to fill in the form. */
   last?: { login_type: LoginType; account: string };
+  /** Sessions that the user has left, until the service has answered that they are over. */
+  left?: LeftSession[];
   /** The user left their account and has not been asked for another one yet. */
   isSwitching?: boolean;
   machine?: string;
@@ -59,6 +61,19 @@ export class Memory {
 
   forgetSession(): void {
     this.write({ session: undefined });
+  }
+
+  get left(): LeftSession[] {
+    return this.content.left ?? [];
+  }
+
+  /** Nobody can go on with the session, but its refresh ticket stays for the service to end it. */
+  leave({ uin, refresh_ticket }: Session): void {
+    this.write({ session: undefined, left: [...this.left, { uin, refresh_ticket }] });
+  }
+
+  forgetLeft({ refresh_ticket }: LeftSession): void {
+    this.write({ left: this.left.filter((left) => left.refresh_ticket !== refresh_ticket) });
   }
 
   /** The next sign-in asks who it is for. */
