@@ -131,7 +131,7 @@ export class Installation {
     const state = this.readState_();
     if (!state || state.isProven || state.discounted === state.opener) return;
     const starts = Math.max(0, state.starts - 1);
-    this.writeState_({ ...state, starts, discounted: state.opener });
+    this.note_({ ...state, starts, discounted: state.opener });
   }
 
   /** The version has not proved itself yet, and there is another one to take its place. */

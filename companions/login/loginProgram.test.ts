@@ -1,6 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CompanionConnection } from '@protocol/frames/companionConnection';
 import { IPCInteraction } from '@main/companions/ipcInteraction';
@@ -115,6 +115,14 @@ describe('with the sign-in screen', () => {
     expect(screen.ask).toHaveBeenCalledWith('登录已过期，请重新登录', expect.any(Function));
     expect(new Memory(memoryPath).session).toBeUndefined();
   });
+});
+
+it('signs in, and lets the user out, though the disk is full', async () => {
+  mkdirSync(dirname(memoryPath));
+  symlinkSync('/dev/full', `${memoryPath}.${process.pid}`);
+  await startProgram(lin);
+  expect((await conversation.login()).rsp.data.login_type).toBe('kesh');
+  await conversation.logout();
 });
 
 it('gets fresh tickets on request and remembers them', async () => {

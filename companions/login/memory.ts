@@ -92,12 +92,17 @@ export class Memory {
     this.write({ proxy });
   }
 
+  /** On a full disk the program goes on with what it knows; the next start may ask the user again. */
   private write(changes: Content): void {
     this.content = { ...this.content, ...changes };
-    mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 });
     const written = `${this.path}.${process.pid}`;
-    writeFileSync(written, JSON.stringify(this.content), { mode: 0o600 });
-    renameSync(written, this.path);
+    try {
+      mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 });
+      writeFileSync(written, JSON.stringify(this.content), { mode: 0o600 });
+      renameSync(written, this.path);
+    } catch (error) {
+      console.error('The session could not be written down:', error);
+    }
   }
 }
 
