@@ -1,5 +1,5 @@
 import type { Database } from './database';
-import { itemOrders, type Folder, type ItemOrder } from './folders';
+import { itemOrders, type Above, type Folder, type ItemOrder } from './folders';
 import { newKey } from './keys';
 import { Library, libraryOf } from './libraries';
 import { nameOrder } from './nameOrder';
@@ -89,13 +89,18 @@ export class Files {
   }
 
   /** Those that were to replace this file, until it has been saved twice since. */
-  beside({ id, version }: DriveFile): DriveFile[] {
+  beside(file: DriveFile): DriveFile[] {
+    return this.everBeside(file, file.version - 1);
+  }
+
+  /** The same however often it has been saved since. */
+  everBeside({ id }: DriveFile, since = 0): DriveFile[] {
     return this.database
       .prepare<[number, number], DriveFile>(
         `${selectFile} WHERE recycled IS NULL
            AND id IN (SELECT file FROM files_beside WHERE meant = ? AND version >= ?)`,
       )
-      .all(id, version - 1);
+      .all(id, since);
   }
 
   inFolder(folder: number, name: string): DriveFile | undefined {
@@ -204,19 +209,23 @@ export class Files {
       });
   }
 
-  place(id: number, folder: number | null, name: string): void {
+  private place(id: number, folder: number | null, name: string): void {
     this.database
       .prepare('UPDATE files SET folder = ?, name = ?, name_order = ? WHERE id = ?')
       .run(folder, name, nameOrder(name), id);
   }
 
   /** Puts the file into a folder of any space. */
-  move(file: DriveFile, target: Folder, name: string): void {
-    this.place(file.id, target.id, name);
-    if (file.space === target.space) return;
-    this.database
-      .prepare(`UPDATE files SET ${intoSpace} WHERE id = @id`)
-      .run({ id: file.id, space: target.space });
+  move({ id, space, recycled }: DriveFile, target: Above, name: string): void {
+    this.place(id, target.id, name);
+    if (recycled !== target.recycled) {
+      this.database.prepare('UPDATE files SET recycled = ? WHERE id = ?').run(target.recycled, id);
+    }
+    if (space !== target.space) {
+      this.database
+        .prepare(`UPDATE files SET ${intoSpace} WHERE id = @id`)
+        .run({ id, space: target.space });
+    }
   }
 
   /** Copies the file under a new key. */
