@@ -409,6 +409,12 @@ describe('libraries', () => {
     );
     await user.command('LibDeletePicGroup', { group_id });
     expect(await groups()).toEqual([[1, 2, second.key]]);
+
+    // Another machine may still show the deleted one, and delete it again.
+    await user.command('LibCreatePicGroup', { group_name: '工作' });
+    await expect(user.command('LibDeletePicGroup', { group_id })).rejects.toEqual(
+      refusedWith(resultCodes.pictureGroupGone),
+    );
   });
 });
 

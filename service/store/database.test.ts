@@ -6,6 +6,7 @@ import { afterEach, beforeEach, expect, it } from 'vitest';
 import { claimFolder } from '../claimFolder';
 import { openDatabase } from './database';
 import { Store } from './index';
+import { LibraryFiles } from './libraryFiles';
 import { migrate } from './migrations';
 
 let folder: string;
@@ -28,7 +29,11 @@ it('brings an older database up to date and keeps what is in it', () => {
   const path = join(folder, 'drive.db');
   const old = new Sqlite(path);
   migrate(old, 1);
-  old.exec("INSERT INTO contents VALUES ('a', 1, 'b')");
+  old.pragma('foreign_keys = OFF');
+  old.exec(`
+    INSERT INTO contents VALUES ('a', 1, 'b');
+    INSERT INTO spaces (id, kind, owner, root_key) VALUES (1, 'drive', 1, 'root');
+    INSERT INTO picture_groups (space, number, name) VALUES (1, 7, 'Holiday')`);
   old.close();
   const updated = openDatabase(path);
   const former = new Sqlite(`${path}.former`);
@@ -38,6 +43,7 @@ it('brings an older database up to date and keeps what is in it', () => {
   expect(updated.prepare('SELECT * FROM contents').all()).toEqual([
     { sha: 'a', size: 1, md5: 'b' },
   ]);
+  expect(new LibraryFiles(updated).addPictureGroup(1, 'Work')).toBe(8);
   updated.close();
 });
 
