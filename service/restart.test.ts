@@ -30,11 +30,13 @@ async function restart({
   daysAhead = 0,
   restBeforeReading = Infinity,
   meanwhile = (): unknown => undefined,
+  log = console.error,
 }): Promise<void> {
   await service.close();
   meanwhile();
   const now = () => Date.now() + daysAhead * day;
-  service = await startTestService({ dataFolder: service.dataFolder, restBeforeReading, now });
+  const { dataFolder } = service;
+  service = await startTestService({ dataFolder, restBeforeReading, now, log });
 }
 
 it('keeps the recycle bin and the sign-ins over starts with a wrong date', async () => {
@@ -45,6 +47,23 @@ it('keeps the recycle bin and the sign-ins over starts with a wrong date', async
   expect(service.store.tickets.find('refresh', user.tickets.refresh_ticket)).toBeDefined();
   for (const daysAhead of [40, 47]) await restart({ daysAhead });
   expect(service.store.files.byKey(key)).toBeUndefined();
+});
+
+it('starts although something deleted cannot be cleared away', async () => {
+  const { key } = service.addFile(user.mainFolder, 'a.txt');
+  await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  const log = vi.fn();
+  await restart({
+    log,
+    meanwhile() {
+      const database = openDatabase(join(service.dataFolder, 'drive.db'));
+      database.exec(`UPDATE recycle_bin SET state = 'cleared';
+        CREATE TRIGGER stuck BEFORE DELETE ON files BEGIN SELECT raise(ABORT, 'stuck'); END`);
+      database.close();
+    },
+  });
+  await service.signInUser('mira');
+  expect(log).toHaveBeenCalledWith(expect.stringContaining('stuck'));
 });
 
 it('clears up what a crash has left: stray contents and half a key', async () => {

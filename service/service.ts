@@ -196,13 +196,16 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const tidy = async () => {
     store.tickets.removeEnded();
     store.answers.removeEnded();
-    await store.commits.inSlices(store.recycleBin.tidy());
+    await store.commits.inSlices(store.recycleBin.tidy()).catch((error: Error) => {
+      log(`Clearing what is deleted failed: ${error.stack}`);
+    });
     for (const part of parts) part.tidy?.();
     core.tasks.tidy();
     store.emptyLog();
   };
   // Nobody is let in before the changes that a crash broke off are whole again.
   store.recycleBin.clearDrafts();
+  await store.commits.inSlices(store.trees.settleAll()).catch(giveUp);
   await tidy().catch(giveUp);
   // What had ended is no loss: the service before this one would clear it away as well.
   endFormerFormAtWork(store.database);

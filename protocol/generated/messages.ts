@@ -1606,7 +1606,9 @@ export interface NoteRecycleClearMsgReq {
   note_ids?: string[];
 }
 
-export type NoteRecycleClearMsgRsp = Record<never, never>;
+export interface NoteRecycleClearMsgRsp {
+  rsp_item_list?: NoteResult[];
+}
 
 export interface NoteRecycleGetMsgReq {
   order_type?: number;

@@ -305,6 +305,54 @@ describe('the recycle bin', () => {
     ]);
   });
 
+  describe('while the folder of a restored file is still deleted', () => {
+    let trip: string;
+    let restore: (request: object) => Promise<unknown>;
+    beforeEach(async () => {
+      trip = await makeFolder('trip');
+      restore = (request) => user.command('DiskRecycleDirFileBatchRestore', request);
+    });
+
+    /** Answers the folder that was made for the file. */
+    async function restoreFileFirst(): Promise<string> {
+      const file_id = service.addFile(trip, 'a.txt').key;
+      await user.command('DiskDirFileBatchDelete', { file_list: [{ file_id }] });
+      await user.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: trip }] });
+      await restore({ file_list: [{ recycle_file_id: file_id }] });
+      const { file_list } = await user.command('DiskFileBatchQuery', { file_list: [{ file_id }] });
+      return file_list![0].pdir_key!;
+    }
+    const share = (dir_key: string) => user.command('ZyvoShareAddV2', { dir_list: [{ dir_key }] });
+
+    it.each([
+      [
+        'an upload',
+        (pdir_key: string) =>
+          user.command('DiskFileUpload', {
+            pdir_key,
+            filename: 'b.txt',
+            file_size: 1,
+            file_sha: 'b'.repeat(40),
+          }),
+      ],
+      ['a link', share],
+      ['visitors', (dir_key: string) => user.command('ZyvoInboxAdd', { dir_item: { dir_key } })],
+    ])('leaves the one that was made for it to %s', async (_, use) => {
+      const made = await restoreFileFirst();
+      await use(made);
+      await restore({ dir_list: [{ recycle_dir_key: trip }] });
+      expect([await content(), await content(made)]).toEqual([['trip/', 'trip(1)/'], ['a.txt']]);
+    });
+
+    it('opens nothing that comes there by a link to the deleted one', async () => {
+      const { share_key } = await share(trip);
+      service.addFile(await restoreFileFirst(), 'private.txt');
+      await restore({ dir_list: [{ recycle_dir_key: trip }] });
+      const shared = await user.command('ZyvoShareDirList', { share_key, dir_key: trip });
+      expect(shared.file_list).toEqual([]);
+    });
+  });
+
   it('keeps what was deleted after the list that the user had before them', async () => {
     const remove = async (name: string) => {
       const { key } = service.addFile(user.mainFolder, name, 10);

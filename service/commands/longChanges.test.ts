@@ -143,6 +143,67 @@ it('loses nothing of a folder that is restored while it is deleted, and the bin 
   expect(await whatShows()).toEqual({ files: filesOfTree, bytes: filesOfTree, entries: 0 });
 });
 
+/** Restores a folder beside the one that was made for a file of it, which holds more than one step takes. */
+async function restoreBesideStandIn(above: Folder): Promise<Steps> {
+  const { folders, files } = service.store;
+  const old = folders.add(above, 'old');
+  const early = service.addFile(old.key, 'early.txt', 1);
+  bin().putFile(early, 60_000);
+  await finish(bin().putFolder(old, 60_000));
+  const entry = bin().entryOf(files.byKey(early.key)!);
+  const standIn = bin().oldPlace(entry, service.store.spaces.byId(old.space)!);
+  bin().restoreFile(files.byKey(early.key)!, standIn);
+  const inner = folders.add(standIn, 'inner');
+  service.store.transaction(() => {
+    for (let number = 1; number < filesOfFolder; number += 1) {
+      service.addFile(standIn.key, `late ${number}`, 1);
+      service.addFile(inner.key, `late ${number}`, 1);
+    }
+    service.addFile(inner.key, 'last', 1);
+  });
+  return bin().restoreFolder(folders.byKey(old.key)!, above);
+}
+
+it.each([
+  ['deleted', (above: Folder) => bin().putFolder(above, 60_000), 0],
+  [
+    'moved to another space',
+    (above: Folder) =>
+      moveItems(actor, { dir_list: [{ dir_key: above.key }] }, vault.key, 'any space'),
+    2 * filesOfFolder,
+  ],
+])(
+  'leaves nothing of a restored folder behind when the one above it is %s meanwhile',
+  async (_, change, bytes) => {
+    for (let lead = 0; lead < 12; lead += 1) {
+      const above = service.store.folders.add(top, `above ${lead}`);
+      const restoring = await restoreBesideStandIn(above);
+      const following = change(above) as Steps;
+      for (let step = 0; step < lead; step += 1) following.next();
+      await finish(restoring);
+      await finish(following);
+      await user.command('DiskRecycleClear', {});
+      expect([lead, await whatShows()]).toEqual([
+        lead,
+        { files: filesOfTree, bytes: filesOfTree + (lead + 1) * bytes, entries: 0 },
+      ]);
+    }
+  },
+);
+
+it('leaves a folder to its user who renames it while the one that it stood in for takes it in', async () => {
+  const { folders } = service.store;
+  const above = folders.add(top, 'above');
+  const restoring = await restoreBesideStandIn(above);
+  advance(restoring, 3);
+  const dir_key = folders.inFolder(above.id, 'old')!.key;
+  await user.command('DiskDirAttrModify', { dir_key, dst_dir_name: 'mine' });
+  await user.command('DiskDirCreate', { pdir_key: above.key, dir_name: 'old' });
+  await finish(restoring);
+  const names = folders.list(above.id, 'name').map(({ name }) => name);
+  expect(names).toEqual(['mine', 'old', 'old(1)']);
+});
+
 it('keeps what is moved out of a folder while that is deleted', async () => {
   const deletion = bin().putFolder(tree, 60_000);
   advance(deletion, 1);
@@ -150,6 +211,26 @@ it('keeps what is moved out of a folder while that is deleted', async () => {
   await user.command('DiskRecycleClear', {});
   await finish(deletion);
   expect(await whatShows()).toEqual({ files: filesOfFolder, bytes: filesOfFolder, entries: 0 });
+});
+
+it('keeps what is deleted in the drive while its folder leaves that', async () => {
+  const { files, folders } = service.store;
+  const move = moveItems(actor, batch(), vault.key, 'any space');
+  advance(move, 1);
+  const { key: file_id } = files.inFolder(deepest.parent!, 'secret 7.jpg')!;
+  await user.command('DiskDirFileBatchDelete', {
+    dir_list: [{ dir_key: deepest.key }],
+    file_list: [{ file_id }],
+  });
+  await finish(move);
+  const bin = await user.command('DiskRecycleList', { count: 10 });
+  expect([bin.dir_list, bin.file_list]).toMatchObject([[{}], [{}]]);
+  await user.command('DiskRecycleDirFileBatchRestore', {
+    dir_list: [{ recycle_dir_key: deepest.key }],
+    file_list: [{ recycle_file_id: file_id }],
+  });
+  expect(await whatShows()).toEqual({ files: filesOfFolder + 1, bytes: filesOfTree, entries: 0 });
+  expect(folders.byKey(deepest.key)!.parent).toBe(top.id);
 });
 
 it('restores no folder into its own content while that follows it into the bin', async () => {

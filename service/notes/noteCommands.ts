@@ -1,5 +1,6 @@
 import {
   resultCodes,
+  resultText,
   type NoteAddMsgReq,
   type NoteItem,
   type NoteModifyMsgReq,
@@ -37,7 +38,10 @@ export const noteCommands: Commands = {
     const words = yield* newWordsIn(context, request, findNote(context, request.note_id));
     // The sender never heard that its note was made.
     const made = findNote(context, request.note_id);
-    if (made) return { note_id: made.key, ...change(context, made, request, words) };
+    if (made) {
+      const repetition = { ...request, keep_newer: true };
+      return { note_id: made.key, ...change(context, made, repetition, words) };
+    }
     const fields = fieldsOf(context, request, blank);
     const text = { content: contentOf(request) ?? '', words };
     checkGrowth(context, bytesOf(fields) + Buffer.byteLength(text.content));
@@ -91,11 +95,14 @@ export const noteCommands: Commands = {
   },
 
   *NoteRecycleClear(context, { note_ids = [] }) {
-    yield* mapInSteps(note_ids, (key) => {
-      const note = findNote(context, key, true);
+    const results = yield* mapInSteps(note_ids, (note_id) => {
+      const note = findNote(context, note_id, true);
       if (note) context.store.notes.clear(note);
+      const retcode = resultCodes.recycleItemGone;
+      if (findNote(context, note_id)) return { note_id, retcode, retmsg: resultText(retcode) };
+      return { note_id, retcode: 0 };
     });
-    return {};
+    return { rsp_item_list: results };
   },
 };
 

@@ -51,12 +51,15 @@ it('replaces a change that the writer has not seen only when asked to', async ()
   expect((await user.command('NoteDetail', { note_id })).item).toMatchObject(text('d'));
 });
 
-it('makes one note of a repeated request, and gives no id away', async () => {
+it('makes one note of a repeated request, keeps what was written since, and gives no id away', async () => {
   const note_id = 'a'.repeat(32);
-  expect([await add('first', { note_id }), await add('last', { note_id })]).toEqual([
+  expect([await add('first', { note_id }), await add('first', { note_id })]).toEqual([
     note_id,
     note_id,
   ]);
+  await user.command('NoteModify', { note_id, note_title: 'last' });
+  const late = { ret: resultCodes.noteChanged };
+  await expect(add('first', { note_id })).rejects.toMatchObject(late);
   const other = await service.addUser('noor');
   const taken = await other.command('NoteAdd', { note_id, note_title: 'theirs' });
   expect(taken.note_id).not.toBe(note_id);
@@ -108,7 +111,11 @@ it("recycles a deleted group's notes, restores them without a group, and ends th
   });
   const restored = await user.command('NoteRecycleRestore', { note_ids: [kept, 'unknown'] });
   expect(restored.rsp_item_list).toHaveLength(1);
-  await user.command('NoteRecycleClear', { note_ids: [kept] });
+  const cleared = await user.command('NoteRecycleClear', { note_ids: [kept, 'unknown'] });
+  expect(cleared.rsp_item_list).toMatchObject([
+    { note_id: kept, retcode: resultCodes.recycleItemGone },
+    { note_id: 'unknown', retcode: 0 },
+  ]);
   expect(await titles(1)).toEqual(['kept']);
 
   const { notes } = service.store;

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { claimFolder } from '../claimFolder';
+import { startTestService } from '../testing';
 import { openDatabase } from './database';
 import { Store } from './index';
 import { LibraryFiles } from './libraryFiles';
@@ -45,6 +46,30 @@ it('brings an older database up to date and keeps what is in it', () => {
   ]);
   expect(new LibraryFiles(updated).addPictureGroup(1, 'Work')).toBe(8);
   updated.close();
+});
+
+it('has what was once left behind follow its folder before anything is cleared', async () => {
+  const old = new Sqlite(join(folder, 'drive.db'));
+  migrate(old, 32);
+  old.exec(`
+    INSERT INTO accounts (uin, kind, name, nickname, openid, password, total_space, created)
+      VALUES (1, 'kesh', 'mira', 'mira', '1', '', 1000, 0);
+    INSERT INTO spaces (id, kind, owner, root_key) VALUES (1, 'drive', 1, 'a'), (2, 'safebox', 1, 'b');
+    INSERT INTO recycle_bin VALUES (1, 1, '', '[]', 0, 0, 1, 'cleared');
+    INSERT INTO contents VALUES ('a', 1, 'b');
+    INSERT INTO folders (id, key, space, parent, name, name_order, created, modified, recycled)
+      VALUES (1, 'a', 1, NULL, 'deleted', '', 0, 0, 1), (2, 'b', 2, NULL, 'hidden', '', 0, 0, NULL),
+        (3, 'c', 1, 2, 'inner', '', 0, 0, NULL);
+    INSERT INTO files (key, space, folder, name, name_order, size, sha, created, modified, library,
+        library_group, taken, details, uploader)
+      VALUES ('a', 1, 1, 'deleted', '', 1, 'a', 0, 0, 0, 0, 0, '', 1),
+        ('b', 1, 3, 'hidden', '', 1, 'a', 0, 0, 0, 0, 0, '', 1);
+  `);
+  old.close();
+  const service = await startTestService({ dataFolder: folder });
+  const { files } = service.store;
+  expect([files.byKey('a'), files.byKey('b')?.space]).toEqual([undefined, 2]);
+  await service.close();
 });
 
 it('changes no form under a running service', () => {

@@ -1,5 +1,5 @@
 import type { Database } from './database';
-import { itemOrders, type Folder, type ItemOrder } from './folders';
+import { itemOrders, type Above, type Folder, type ItemOrder } from './folders';
 import { newKey } from './keys';
 import { Library, libraryOf } from './libraries';
 import { nameOrder } from './nameOrder';
@@ -204,19 +204,23 @@ export class Files {
       });
   }
 
-  place(id: number, folder: number | null, name: string): void {
+  private place(id: number, folder: number | null, name: string): void {
     this.database
       .prepare('UPDATE files SET folder = ?, name = ?, name_order = ? WHERE id = ?')
       .run(folder, name, nameOrder(name), id);
   }
 
   /** Puts the file into a folder of any space. */
-  move(file: DriveFile, target: Folder, name: string): void {
-    this.place(file.id, target.id, name);
-    if (file.space === target.space) return;
-    this.database
-      .prepare(`UPDATE files SET ${intoSpace} WHERE id = @id`)
-      .run({ id: file.id, space: target.space });
+  move({ id, space, recycled }: DriveFile, target: Above, name: string): void {
+    this.place(id, target.id, name);
+    if (recycled !== target.recycled) {
+      this.database.prepare('UPDATE files SET recycled = ? WHERE id = ?').run(target.recycled, id);
+    }
+    if (space !== target.space) {
+      this.database
+        .prepare(`UPDATE files SET ${intoSpace} WHERE id = @id`)
+        .run({ id, space: target.space });
+    }
   }
 
   /** Copies the file under a new key. */

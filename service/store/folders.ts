@@ -18,6 +18,9 @@ export interface Folder {
   creator: number | null;
 }
 
+/** What an item takes from the folder above it. The tops of spaces and of the bin's entries have none. */
+export type Above = Pick<Folder, 'space' | 'recycled'> & { id: number | null };
+
 export interface FolderSize {
   folders: number;
   files: number;
@@ -176,11 +179,7 @@ export class Folders {
       .get(id) as number;
   }
 
-  add(
-    parent: Pick<Folder, 'space' | 'recycled'> & { id: number | null },
-    name: string,
-    creator?: number,
-  ): Folder {
+  add(parent: Above, name: string, creator?: number): Folder {
     const now = this.now();
     const id = this.database
       .prepare(

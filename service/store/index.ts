@@ -101,7 +101,7 @@ export class Store {
     this.teamLog = new TeamLog(database, now);
     this.inboxes = new Inboxes(database);
     this.trees = new Trees(database, this.folders);
-    const standIns = new StandIns(database, this.folders, this.files);
+    const standIns = new StandIns(database, this.folders, this.files, this.trees);
     this.recycleBin = new RecycleBin(database, this.folders, this.files, this.trees, standIns, now);
     this.uploads = new Uploads(database, this.files, now);
     this.libraries = new LibraryFiles(database);

@@ -768,6 +768,16 @@ const steps: readonly string[] = [
   CREATE TABLE client_settings (key TEXT PRIMARY KEY, value TEXT NOT NULL) STRICT, WITHOUT ROWID;
   `,
   `
+  -- What came back into a restored folder didn't always follow it when that was deleted or went to
+  -- another space meanwhile.
+  INSERT INTO unsettled
+  SELECT 'left behind', id, 0, 0 FROM folders AS above
+  WHERE EXISTS (SELECT 1 FROM files WHERE folder = above.id
+      AND (space != above.space OR recycled IS NOT above.recycled))
+    OR EXISTS (SELECT 1 FROM folders WHERE parent = above.id
+      AND (space != above.space OR recycled IS NOT above.recycled));
+  `,
+  `
   -- The latest number of a picture group. None is given twice: a client that hasn't heard of a deletion
   -- would mean another group by it.
   ALTER TABLE spaces ADD COLUMN last_picture_group INTEGER NOT NULL DEFAULT 1;

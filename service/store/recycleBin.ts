@@ -66,7 +66,7 @@ export class RecycleBin {
   /** The folder is in the bin at once; the steps bring its content along. */
   putFolder(folder: Folder, keptFor: number): Steps {
     const size = this.folders.size(folder.id).bytes;
-    const entry = this.addEntry(this.folders.byId(folder.parent!)!, size, keptFor);
+    const entry = this.addEntry(folder.space, this.folders.byId(folder.parent!)!, size, keptFor);
     const following = this.trees.detach(folder, entry);
     return keptFor > 0 ? following : this.clear(entry);
   }
@@ -76,14 +76,13 @@ export class RecycleBin {
       this.database.prepare('DELETE FROM files WHERE id = ?').run(file.id);
       return;
     }
-    const entry = this.addEntry(this.folders.byId(file.folder!)!, file.size, keptFor);
-    this.database.prepare('UPDATE files SET recycled = ? WHERE id = ?').run(entry, file.id);
-    this.files.place(file.id, null, file.name);
+    const entry = this.addEntry(file.space, this.folders.byId(file.folder!)!, file.size, keptFor);
+    this.files.move(file, { id: null, space: file.space, recycled: entry }, file.name);
   }
 
   /** A folder that nobody sees until it is restored. A restart clears it. */
   addDraft(place: Folder, name: string, creator?: number): Folder {
-    const entry = this.addEntry(place, 0, LIFETIME_OF_DRAFTS);
+    const entry = this.addEntry(place.space, place, 0, LIFETIME_OF_DRAFTS);
     this.setState(entry, 'draft');
     return this.folders.add({ id: null, space: place.space, recycled: entry }, name, creator);
   }
@@ -159,8 +158,7 @@ export class RecycleBin {
 
   restoreFile(file: DriveFile, target: Folder): void {
     const name = freeName(file.name, (wanted) => Boolean(this.files.inFolder(target.id, wanted)));
-    this.files.place(file.id, target.id, name);
-    this.database.prepare('UPDATE files SET recycled = NULL WHERE id = ?').run(file.id);
+    this.files.move(file, target, name);
     this.database.prepare('DELETE FROM recycle_bin WHERE id = ?').run(file.recycled);
   }
 
@@ -172,7 +170,7 @@ export class RecycleBin {
 
   /** A space's top folder is gone for ever at once, with all in it; the steps free the room. */
   clearTop(top: Folder): Steps {
-    const entry = this.addEntry(top, 0, 0);
+    const entry = this.addEntry(top.space, top, 0, 0);
     this.trees.detach(top, entry);
     return this.clear(entry);
   }
@@ -264,7 +262,8 @@ export class RecycleBin {
     this.database.prepare('UPDATE recycle_bin SET state = ? WHERE id = ?').run(state, entry);
   }
 
-  private addEntry(place: Folder, size: number, keptFor: number): number {
+  /** An item is deleted in its own space, also when the folders above it have just gone to another one. */
+  private addEntry(space: number, place: Folder, size: number, keptFor: number): number {
     const now = this.now();
     const path = this.folders.path(place).slice(1);
     return Number(
@@ -274,9 +273,9 @@ export class RecycleBin {
            VALUES (?, ?, ?, ?, ?, ?)`,
         )
         .run(
-          place.space,
+          space,
           place.key,
-          JSON.stringify(path.map((folder) => folder.name)),
+          JSON.stringify(path.filter((each) => each.space === space).map(({ name }) => name)),
           now,
           now + keptFor,
           size,

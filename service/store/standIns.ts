@@ -3,6 +3,7 @@ import type { Database } from './database';
 import type { Files } from './files';
 import type { Folder, Folders } from './folders';
 import { freeFolderName, freeName } from './names';
+import type { Trees } from './trees';
 
 /**
  * Folders that were made for restored items while the folder in which these lay was still deleted.
@@ -13,6 +14,7 @@ export class StandIns {
     private readonly database: Database,
     private readonly folders: Folders,
     private readonly files: Files,
+    private readonly trees: Trees,
   ) {}
 
   /** In a team nobody comes to see by it what the original hid from them. */
@@ -21,7 +23,7 @@ export class StandIns {
     this.database.prepare('INSERT INTO stand_ins VALUES (?, ?)').run(folder.id, original.id);
     this.database
       .prepare(
-        `INSERT INTO team_levels (folder, member, member_group, level)
+        `INSERT OR REPLACE INTO team_levels (folder, member, member_group, level)
          SELECT ?, member, member_group, level FROM team_levels WHERE folder = ?`,
       )
       .run(folder.id, original.id);
@@ -39,26 +41,46 @@ export class StandIns {
   }
 
   /** Brings all that lies in the stand-in into the original beside it, which then gets its name. */
-  *giveWay({ key, name }: Folder, original: Folder): Steps {
+  *giveWay(standIn: Folder, { key, name }: Folder): Steps {
     for (;;) {
-      // Others may have moved or deleted either since the last step.
-      const from = this.folders.byKey(key);
-      const to = this.folders.byKey(original.key);
+      // Others may have moved, renamed or deleted either since the last step.
+      const from = this.folders.byKey(standIn.key);
+      const to = this.folders.byKey(key);
       if (!from || !to || from.parent === null || from.parent !== to.parent) return;
+      if (from.name !== standIn.name || this.mustStayApart(from, to)) return;
       const files = this.folders.fileIdsAfter(from.id, 0).map((id) => this.files.byId(id)!);
       for (const file of files) {
         const isTaken = (wanted: string) => Boolean(this.files.inFolder(to.id, wanted));
-        this.files.place(file.id, to.id, freeName(file.name, isTaken));
+        this.files.move(file, to, freeName(file.name, isTaken));
       }
       const [child] = this.folders.childrenAfter(from.id, 0);
       if (child) yield* this.takeIn(child, to);
       else if (files.length === 0) {
         this.database.prepare('DELETE FROM folders WHERE id = ?').run(from.id);
-        this.folders.place(to.id, to.parent, name);
+        if (!this.folders.inFolder(from.parent, name)) {
+          this.folders.place(to.id, to.parent, name);
+        }
         return;
       }
       yield;
     }
+  }
+
+  /** What is set up for one of them is not meant for the content of both. */
+  private mustStayApart({ id: folder }: Folder, { id: original }: Folder): boolean {
+    const levels = 'SELECT member, member_group, level FROM team_levels WHERE folder =';
+    return (
+      this.database
+        .prepare(
+          `SELECT EXISTS (SELECT 1 FROM uploads WHERE folder = @folder)
+           OR EXISTS (SELECT 1 FROM share_items WHERE folder IN (@folder, @original))
+           OR EXISTS (SELECT 1 FROM inboxes WHERE folder = @folder)
+           OR EXISTS (${levels} @folder EXCEPT ${levels} @original)
+           OR EXISTS (${levels} @original EXCEPT ${levels} @folder)`,
+        )
+        .pluck()
+        .get({ folder, original }) === 1
+    );
   }
 
   private *takeIn(child: Folder, target: Folder): Steps {
@@ -69,7 +91,8 @@ export class StandIns {
          WHERE folder = ? AND parent = ? AND name = ?`,
       )
       .get(child.id, target.id, child.name);
-    this.folders.place(child.id, target.id, freeFolderName(child.name, isTaken));
-    if (original) yield* this.giveWay({ ...child, name: original.name }, original);
+    const name = freeFolderName(child.name, isTaken);
+    yield* this.trees.move(child, target, name);
+    if (original) yield* this.giveWay({ ...child, name }, original);
   }
 }

@@ -102,6 +102,24 @@ it('keeps a restored file secret whose closed folder is still deleted', async ()
   await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: vault }] });
 });
 
+it('keeps from whom it was closed what came back before its folder', async () => {
+  const plans = team.addFolder('plans', [[member, TeamLevel.edit]]);
+  const { key } = service.addFile(plans, 'plan.txt');
+  await creator.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  await creator.command('DiskDirFileBatchDelete', { dir_list: [{ dir_key: plans }] });
+  const restore = (request: object) => creator.command('DiskRecycleDirFileBatchRestore', request);
+  await restore({ file_list: [{ recycle_file_id: key }] });
+  const find = async () =>
+    (await member.command('DiskFileBatchQuery', { file_list: [{ file_id: key }] })).file_list!;
+  const [{ pdir_key: dir_key }] = await find();
+  const takenOff = { dir_key, op_type: 3, member_uin_list: [member.tickets.uin] };
+  await creator.command('ZyvoTeamDirUserBatchOp', takenOff, team.head);
+  await restore({ dir_list: [{ recycle_dir_key: plans }] });
+  expect(await find()).toEqual([]);
+  const dir_list = [plans, dir_key].map((each) => ({ dir_key: each }));
+  await creator.command('DiskDirFileBatchDelete', { dir_list });
+});
+
 it('tells before a move who would come to see a folder, and who no longer', async () => {
   const change = async (folder: string, dst_pdir_key: string) => {
     const request = { dir_key_list: [folder], dst_pdir_key };
@@ -164,6 +182,25 @@ it('lets nobody delete or move along what they may not edit', async () => {
   expect(dir_list!.map(({ retcode }) => retcode)).toEqual([resultCodes.notAllowed, 0]);
   const renamed = { dir_key: folders.shared, dst_dir_name: 'note renamed' };
   await member.command('DiskDirAttrModify', renamed);
+});
+
+it('lets nobody restore or clear away what they could not delete', async () => {
+  const lost = team.addFolder('lost', [], folders.shared);
+  const withSecret = team.addFolder('lost with a secret', [], folders.shared);
+  team.addFolder('secret', [[member, 0]], withSecret);
+  const dir_list = [withSecret, lost].map((dir_key) => ({ dir_key }));
+  await creator.command('DiskDirFileBatchDelete', { dir_list });
+  const bin = await member.command('ZyvoTeamRecycleList', {}, team.head);
+  const names = bin.dir_list!.map(({ dir_name }) => dir_name);
+  expect(names.filter((name) => name!.startsWith('lost'))).toEqual(['lost']);
+
+  const restored = await member.command('DiskRecycleDirFileBatchRestore', {
+    dir_list: [{ recycle_dir_key: withSecret }],
+    dst_pdir_key: folders.shared,
+  });
+  const cleared = await member.command('ZyvoTeamRecycleDirFileClear', { dir_list }, team.head);
+  const codes = [...restored.dir_list!, ...cleared.dir_list!].map(({ retcode }) => retcode);
+  expect(codes).toEqual([resultCodes.notAllowed, resultCodes.notAllowed, 0]);
 });
 
 it('takes a folder whose parent is hidden from where its member saw it', async () => {

@@ -21,7 +21,9 @@ export function teamRule(store: Store): SpaceRule {
     allows({ caller, need, item }) {
       const level = teamLevels.of(caller.uin, item);
       if (level === undefined || level > levelFor[need]) return false;
-      return need !== 'remove' || isFile(item) || teamLevels.mayEditAllBelow(caller.uin, item);
+      const isRestored = need === 'change' && item.recycled !== null;
+      const takesAllAlong = need === 'remove' || need === 'manage' || isRestored;
+      return !takesAllAlong || isFile(item) || teamLevels.mayEditAllBelow(caller.uin, item);
     },
     refusalCode: ({ caller, item }) =>
       teamLevels.of(caller.uin, item) === undefined ? undefined : resultCodes.notAllowed,

@@ -6,12 +6,14 @@ import { headOf } from './listing';
 import type { NoteState } from './noteState';
 import { resumePictures } from './pictures';
 import { unsavedNotes } from './saving';
-import { LONG_PAST, unanswered } from './writing';
+import { unanswered } from './writing';
 
 /** Text that the service doesn't have yet, as it is kept on this computer. */
 interface NoteDraft {
   key: string;
   head: NoteBasicInfo;
+  /** Whether the note only asks for its id: the request may still be on its way when the next window comes. */
+  isIdWanted?: boolean;
   content: string;
   /** What was sent last, while no answer has come. */
   sent: string | undefined;
@@ -74,8 +76,9 @@ function isReadable({ head, content }: Partial<NoteDraft>): boolean {
 }
 
 function isSame(row: NoteDraft, before: NoteDraft): boolean {
-  const { content, sent, head } = before;
-  return row.content === content && row.sent === sent && row.head.note_id === head.note_id;
+  const { content, sent, head, isIdWanted } = before;
+  const hasSameId = row.head.note_id === head.note_id && row.isIdWanted === isIdWanted;
+  return row.content === content && row.sent === sent && hasSameId;
 }
 
 function draftOf(state: NoteState, note: NoteNode, key: string): NoteDraft {
@@ -83,17 +86,23 @@ function draftOf(state: NoteState, note: NoteNode, key: string): NoteDraft {
     ...headOf(note),
     note_id: state.wantedIds.get(note) ?? note.getId(),
     note_mtime: note.getModifyTime(),
-    diff_version: note.getDiffVersion() || LONG_PAST,
+    diff_version: note.getDiffVersion(),
   };
-  return { key, head, content: note.getContent(), sent: unanswered.get(note) };
+  const isIdWanted = state.wantedIds.has(note);
+  return { key, head, isIdWanted, content: note.getContent(), sent: unanswered.get(note) };
 }
 
-function bringBack(state: NoteState, { head, content, sent }: NoteDraft): NoteNode {
+function bringBack(state: NoteState, { head, isIdWanted, content, sent }: NoteDraft): NoteNode {
   const note = new NoteNode({ note_basic_info: head });
+  const id = note.getId();
   note.setContent(content);
   if (sent !== undefined) unanswered.set(note, sent);
-  if (note.getId()) state.known.set(note.getId(), note);
-  else state.drafts.add(note);
+  if (id) state.known.set(id, note);
+  if (isIdWanted) {
+    state.wantedIds.set(note, id);
+    note.setId('');
+  }
+  if (!note.getId()) state.drafts.add(note);
   state.edited.add(note);
   return note;
 }

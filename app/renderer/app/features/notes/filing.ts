@@ -12,15 +12,21 @@ import { inTurn, saveWhole, unsavedNotes } from './saving';
  */
 export async function removeNote(state: NoteState, note: NoteNode): Promise<void> {
   const text = note.getContent();
-  if (note.getId() && !(await saveWhole(state, note))) return;
+  const isSent = note.getId() !== '' || state.wantedIds.has(note);
+  if (isSent && !(await saveWhole(state, note))) return;
   await inTurn(note, async () => isWrittenOn(state, note, text) || discard(state, note));
   if (note.getId() && note.hasDeleted()) zvToast.ok('笔记已删除');
 }
 
 export async function removeNotePermently(state: NoteState, note: NoteNode): Promise<void> {
-  await noteService.clearRecycleNote({ note_ids: [note.getId()] });
-  removeLocalNote(state, note);
+  const { rsp_item_list } = await noteService.clearRecycleNote({ note_ids: [note.getId()] });
   recount(state);
+  const refused = rsp_item_list?.find(({ retcode }) => retcode);
+  if (refused) {
+    void loadNotes(state, true);
+    throw new Error(refused.retmsg);
+  }
+  removeLocalNote(state, note);
   zvToast.ok('笔记已彻底删除');
 }
 

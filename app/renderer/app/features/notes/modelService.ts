@@ -15,6 +15,8 @@ interface RawCommand {
   data: { offset: number; count: number; note_id: string; note_ids: string[] };
 }
 
+const NEVER_SEEN = 0;
+
 /** For tests: the notes of a service whose requests and answers take their time, or fail. */
 export class ModelService {
   readonly notes = new Map<string, StoredNote>();
@@ -90,8 +92,11 @@ export class ModelService {
 
   private addOnce(request: NoteAddMsgReq): string {
     const { note_id = '', note_type, group_id } = request;
-    const isTaken = this.notes.get(note_id)?.isDeleted;
-    return this.add(textOf(request), note_type, group_id, isTaken ? undefined : note_id);
+    const made = this.notes.get(note_id);
+    if (!made) return this.add(textOf(request), note_type, group_id, note_id);
+    if (made.isDeleted) return this.add(textOf(request), note_type, group_id);
+    this.change(made, textOf(request), NEVER_SEEN);
+    return note_id;
   }
 
   private carryOut({ name, data }: RawCommand): object {
@@ -107,6 +112,13 @@ export class ModelService {
         if (!note?.isDeleted) return {};
         note.isDeleted = false;
         return { rsp_item_list: [{ retcode: 0 }] };
+      }
+      case 'NoteRecycleClear': {
+        const [note_id] = data.note_ids;
+        const isLive = this.notes.get(note_id!)?.isDeleted === false;
+        if (!isLive) this.notes.delete(note_id!);
+        const retcode = isLive ? resultCodes.recycleItemGone : 0;
+        return { rsp_item_list: [{ note_id, retcode }] };
       }
       case 'NoteInfoRefresh':
         this.find(data.note_id).modified = ++this.clock;

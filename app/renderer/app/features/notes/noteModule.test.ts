@@ -279,16 +279,21 @@ it('goes on to the next note when one in the list was deleted elsewhere', async 
   expect([listed(), open().getName()]).toEqual([['a'], 'a']);
 });
 
-it('no longer lists a deleted note that somebody else has restored, once its restoring has failed', async () => {
-  await start(['a', 'b']);
-  for (const note of service.notes.values()) note.isDeleted = true;
-  void store.dispatch('zvnote/switchGroup', -1);
-  await settle();
-  service.notes.get('2')!.isDeleted = false;
-  void store.dispatch('zvnote/revertNote', open());
-  await settle();
-  expect([listed(), open().getName(), state().delNoteNum]).toEqual([['a'], 'a', 1]);
-});
+it.each(['zvnote/revertNote', 'zvnote/removeNotePermently'] as const)(
+  'no longer lists a deleted note that somebody else has restored, once %s has failed',
+  async (action) => {
+    await start(['a', 'b']);
+    for (const note of service.notes.values()) note.isDeleted = true;
+    void store.dispatch('zvnote/switchGroup', -1);
+    await settle();
+    service.notes.get('2')!.isDeleted = false;
+    void store.dispatch(action, open());
+    await settle();
+    expect([listed(), open().getName(), state().delNoteNum]).toEqual([['a'], 'a', 1]);
+    expect(zvToast.ok).not.toHaveBeenCalled();
+    expect(zvToast.error).toHaveBeenCalledOnce();
+  },
+);
 
 it('leaves a group that was deleted elsewhere, but not the text that is being written', async () => {
   await start(['a', 'b']);
@@ -348,6 +353,53 @@ it('takes up after a crash what the service had not answered, and doubles nothin
 
   await takeUpDrafts();
   expect(unsavedNotes(state())).toEqual([]);
+});
+
+it.each([
+  ['after the later text', 90_000],
+  ['between the question for it and the later text', 60_050],
+])('makes one note though its first save arrives %s, in the next window', async (_when, time) => {
+  await start([]);
+  await takeUpDrafts();
+  void store.dispatch('zvnote/createNote');
+  type('new');
+  service.delays = [time + 1000];
+  void store.dispatch('zvnote/autoSave');
+  await vi.advanceTimersByTimeAsync(1000);
+  await takeUpDrafts();
+  type('new, and on');
+  service.delays = [1, 1, 100];
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  expect([service.liveTexts(), listed()]).toEqual([['new, and on'], ['new, and on']]);
+  expect(unsavedNotes(state())).toEqual([]);
+});
+
+it('makes one new note of text for a new one that was deleted elsewhere, however many answers get lost', async () => {
+  await start([]);
+  service.losesAnswers = true;
+  void store.dispatch('zvnote/createNote');
+  for (const text of ['sent', 'sent, and more', 'sent, and more yet']) {
+    type(text);
+    void store.dispatch('zvnote/autoSave');
+    await settle();
+    if (text === 'sent') [...service.notes.values()][0]!.isDeleted = true;
+  }
+  expect(service.liveTexts()).toEqual(['sent, and more yet']);
+});
+
+it('deletes a new note with its last text, though no answer has said that it was saved', async () => {
+  await start([]);
+  service.losesAnswers = true;
+  void store.dispatch('zvnote/createNote');
+  type('sent');
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  service.losesAnswers = false;
+  type('sent, and more');
+  void store.dispatch('zvnote/removeNote', open());
+  await settle();
+  expect([...service.notes.values()]).toMatchObject([{ text: 'sent, and more', isDeleted: true }]);
 });
 
 it('takes up its drafts beside one that cannot be read', async () => {

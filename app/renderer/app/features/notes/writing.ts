@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue';
 import { store } from '@core/store';
-import type { NoteAddMsgReq } from '@protocol';
+import type { NoteAddMsgReq, NoteAddMsgRsp } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
 import { cut } from '@shared/base/cut';
 import { HtmlEncode } from '@shared/base/escapeHelpers';
@@ -18,13 +18,13 @@ const LONGEST_TITLE = 1000;
  * The version of a note of which the service has told none. No note has it, so a text that the service has
  * in place of the one sent counts as somebody else's.
  */
-export const LONG_PAST = 1;
+const LONG_PAST = 1;
 
 /** The text that was sent last, until the answer comes. */
 export const unanswered = shallowReactive(new Map<NoteNode, string>());
 
 /** Brings the text to the service. That for a note deleted or changed elsewhere becomes a new note. */
-export async function write(state: NoteState, note: NoteNode) {
+export async function write(state: NoteState, note: NoteNode): Promise<NoteAddMsgRsp> {
   const content = withoutPreviews(note.getContent());
   const request = requestOf(note, content);
   const isThere = (await wasAdded(state, note)) || note.getId() !== '';
@@ -64,15 +64,21 @@ async function lookForUnanswered(note: NoteNode): Promise<void> {
 /** The service may have a new note though no answer has said so, and others may have written in it since. */
 async function wasAdded(state: NoteState, note: NoteNode): Promise<boolean> {
   const id = state.wantedIds.get(note);
-  if (!id || !unanswered.has(note) || !(await findStored(id))) return false;
-  takeId(state, note, id);
-  return true;
+  if (!id || !unanswered.has(note)) return false;
+  const isThere = Boolean(await findStored(id));
+  if (isThere) takeId(state, note, id);
+  else if (await findStored(id, true)) {
+    // Each request for the id of a deleted note would make another one.
+    state.wantedIds.delete(note);
+    state.known.delete(id);
+  }
+  return isThere;
 }
 
-/** The note as the service has it now, unless it is deleted. */
-export async function findStored(noteId: string): Promise<NoteNode | undefined> {
+/** The note as the service has it now, in the recycle bin or outside it. */
+export async function findStored(noteId: string, isFromRecycle = false) {
   try {
-    return new NoteNode((await noteService.fetchNoteDetail({ noteId })).item);
+    return new NoteNode((await noteService.fetchNoteDetail({ noteId, isFromRecycle })).item);
   } catch (failure) {
     if ((failure as { ret?: number }).ret === resultCodes.noteGone) return undefined;
     throw failure;
@@ -80,15 +86,30 @@ export async function findStored(noteId: string): Promise<NoteNode | undefined> 
 }
 
 /** Asks for the same id until an answer comes, so that a lost one leaves no second note. */
-async function add(state: NoteState, note: NoteNode, request: NoteAddMsgReq, content: string) {
+async function add(
+  state: NoteState,
+  note: NoteNode,
+  request: NoteAddMsgReq,
+  content: string,
+): Promise<NoteAddMsgRsp> {
   const { known, wantedIds } = state;
+  const sentBefore = unanswered.get(note);
   const note_id = wantedIds.get(note) ?? crypto.randomUUID().replaceAll('-', '');
   wantedIds.set(note, note_id);
   known.set(note_id, note);
   unanswered.set(note, content);
-  const answer = await noteService.addNote({ ...request, note_id, group_id: note.getGroupId() });
-  takeId(state, note, answer.note_id ?? note_id);
-  return answer;
+  try {
+    const answer = await noteService.addNote({ ...request, note_id, group_id: note.getGroupId() });
+    takeId(state, note, answer.note_id ?? note_id);
+    return answer;
+  } catch (failure) {
+    const { ret } = failure as { ret?: number };
+    if (ret !== resultCodes.noteChanged || sentBefore === undefined) throw failure;
+    // What was sent before has only now arrived.
+    unanswered.set(note, sentBefore);
+    takeId(state, note, note_id);
+    return write(state, note);
+  }
 }
 
 /** The service has the note under this id now. */
