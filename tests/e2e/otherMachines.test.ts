@@ -1,8 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { ActivityAction } from '@service/store/activity';
 import { TeamLevel } from '@service/store/teams';
 import { addTeam } from '@service/teams/testing';
-import { cloudTree, goTo, itemNamed, namesOnScreen, openDrive, switchTo } from './harness';
+import { button, cloudTree, goTo, itemNamed, namesOnScreen, openDrive, switchTo } from './harness';
 import { dispatchInPage } from './harness/storeInPage';
 
 const beside = { position: { x: 500, y: 10 } };
@@ -122,6 +123,24 @@ it('shows what another member does in the open folder and in its recent records,
     await itemNamed(page, name).waitFor();
     await records.getByText(name).waitFor();
   }
+});
+
+it('deletes of an upload that goes on elsewhere only what its row has counted', async () => {
+  const { page, service, user } = await openDrive();
+  const upload = (...names: string[]) => {
+    for (const name of names) {
+      const file = service.addFile(user.mainFolder, name).id;
+      service.store.activity.add(Number(user.tickets.uin), ActivityAction.uploaded, { file });
+    }
+  };
+  upload('a.jpg', 'b.jpg', 'c.jpg');
+  await goTo(page, '最近');
+  await itemNamed(page, '3张图片').click(beside);
+  upload('d.jpg', 'e.jpg');
+  await button(page, '删除').click();
+  await button(page, '确定').click();
+  await itemNamed(page, '2张图片').waitFor();
+  expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual(['d.jpg', 'e.jpg']);
 });
 
 it('drags the file that was pressed into the folder under the pointer, whatever another machine adds above them', async () => {
