@@ -125,6 +125,8 @@ export interface ContextMenuParams {
 }
 
 export interface WindowEvents {
+  /** Another page, or the same anew, has taken the place of the one that was there. */
+  'did-navigate': () => void;
   'dom-ready': () => void;
   'did-finish-load': () => void;
   'did-fail-load': (reason: string) => void;

@@ -4,12 +4,12 @@ import type { Item } from '../rights';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { newKey } from '../store/keys';
-import { checkSpace, findFile, findFolder, requireFolder, sizeOf } from './access';
+import { checkSpace, findFile, findFolder, may, requireFolder, sizeOf } from './access';
 import { changeItems, contentOf, type ItemBatch, type ItemResults } from './changes';
 import type { Actor } from './command';
 import { checkDepth } from './folders';
 import { MOST_COPIED_ITEMS } from './limits';
-import { checkPlace, freeFileNameIn } from './placing';
+import { checkPlace, freeFileNameIn, freeFolderNameIn } from './placing';
 import { checkNotOverfull, checkRoom } from './room';
 
 /** Copies items into a folder of any space. Folders that the caller can't read stay behind. */
@@ -106,10 +106,15 @@ function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
   const isClosed = (file: number) => !findFile(actor, 'read', files.byId(file)!.key);
   const copies = new Map<number | null, Folder>();
   for (const { id, parent, key, name, files: fileIds } of folders.tree(source.id)) {
-    if (!findFolder(actor, 'read', key)) continue;
     const above = copies.get(parent);
-    const copy = id === source.id ? draft : above && folders.add(above, name, uin);
-    if (!copy) continue;
+    const folder = folders.byKey(key);
+    if (folder?.recycled !== null || (id !== source.id && !above)) continue;
+    if (!may(actor, 'read', folder)) {
+      // What the caller may see below it stands in the nearest folder above, as in their lists.
+      if (above) copies.set(id, above);
+      continue;
+    }
+    const copy = above ? folders.add(above, freeFolderNameIn(actor, above, name), uin) : draft;
     copies.set(id, copy);
     do {
       const ids = fileIds.splice(0, ITEMS_OF_STEP);

@@ -102,7 +102,7 @@ export class Deliveries {
   async receive(id: string, offset: number, length: number, piece: Readable): Promise<void> {
     const delivery = this.all.get(id);
     if (!delivery) throw new Refusal(resultCodes.uploadGone);
-    delivery.reading?.destroy();
+    breakOff(delivery, 'The piece comes again');
     const writing = delivery.turn.then(() => this.write(delivery, offset, length, piece));
     delivery.turn = writing.catch((error: unknown) => error instanceof Refusal && this.drop(id));
     delivery.pieces += 1;
@@ -180,8 +180,14 @@ export class Deliveries {
   }
 
   private drop(id: string): void {
-    this.all.get(id)?.reading?.destroy();
+    const delivery = this.all.get(id);
+    if (delivery) breakOff(delivery, 'The upload is given up');
     this.all.delete(id);
     rmSync(join(this.folder, id), { force: true });
   }
+}
+
+/** Without an error, the writing of a piece that was fully received would never end. */
+function breakOff({ reading }: Delivery, reason: string): void {
+  reading?.destroy(new Error(reason));
 }

@@ -1,5 +1,5 @@
 import { createWriteStream } from 'node:fs';
-import { stat, utimes } from 'node:fs/promises';
+import { rm, stat, utimes } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { join } from 'node:path';
 import { pipeline } from 'node:stream/promises';
@@ -24,6 +24,7 @@ const MOST_TRIES = 4;
 const REST = 500;
 /** Bytes after which the room is looked at again. */
 const STEP = 64 << 20;
+const PAST_THE_END = 416;
 /** What may have passed when the same address is asked again. */
 const PASSING = [408, 425, 429];
 
@@ -80,7 +81,20 @@ async function receive(
   };
   const { url, response } = await outside.get(task.input.url, { headers, signal });
   try {
+    if (present > 0 && hasChanged(response, version!, present)) {
+      task.progress = 0;
+      await rm(path);
+      throw new Error('The host has another content by now');
+    }
+    if (present > 0 && response.statusCode === PAST_THE_END) {
+      // The connection broke after the last byte, and the host had not told how many there are.
+      task.progress = present;
+      task.note({ ...task.state!, content: { ...task.state!.content!, size: present } });
+      return;
+    }
     const start = startOf(response, present);
+    // What lies there must never pass for a part of the version that is noted now.
+    if (start === 0) await rm(path, { force: true });
     const size = sizeOfWhole(response, start);
     const name = fittedName(nameOfAnswer(url, response.headers['content-disposition']));
     const content = { name, size, version: versionOf(response) };
@@ -96,6 +110,18 @@ async function receive(
   } finally {
     response.destroy();
   }
+}
+
+/** Some hosts don't know `If-Range`, and answer with a part of whatever they have now. */
+function hasChanged(
+  { statusCode, headers }: IncomingMessage,
+  version: string,
+  present: number,
+): boolean {
+  const current = headers[version.startsWith('"') ? 'etag' : 'last-modified'] ?? version;
+  if (statusCode === 206) return current !== version;
+  const isWhole = current === version && headers['content-range'] === `bytes */${present}`;
+  return statusCode === PAST_THE_END && !isWhole;
 }
 
 /** The place in the content at which the answer begins. */

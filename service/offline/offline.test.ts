@@ -131,6 +131,62 @@ it('goes on until all is there when a host sends only parts, and keeps it while 
   expect(unmeasured.requests).toHaveLength(1);
 });
 
+/** Its connection breaks after the old content; from then on it has the other one. */
+function changingHost(old: Buffer, present: Buffer, { knowsIfRange = false } = {}) {
+  const etag = present === old ? '"old"' : '"new"';
+  let isBroken = false;
+  return host({}, ({ headers }, response) => {
+    if (!isBroken) {
+      isBroken = true;
+      response.writeHead(200, { etag: '"old"' });
+      response.write(old, () => response.socket!.end());
+      return;
+    }
+    const isOther = knowsIfRange && headers['if-range'] !== etag;
+    const [, from] = (!isOther && /^bytes=(\d+)-$/.exec(headers.range ?? '')) || [];
+    const part = present.subarray(Number(from ?? 0));
+    const range = part.length > 0 ? `${from}-${present.length - 1}` : '*';
+    response.writeHead(from ? (part.length > 0 ? 206 : 416) : 200, {
+      etag,
+      'content-length': part.length,
+      ...(from && { 'content-range': `bytes ${range}/${present.length}` }),
+    });
+    response.end(part);
+  });
+}
+
+it('goes on after a break only with what the host still has, also when that knows no If-Range', async () => {
+  await start();
+  const old = files['a.bin'];
+  const wanted = { same: old, shorter: old.subarray(9), changed: files['c.bin'] };
+  const hosts = await Promise.all(Object.values(wanted).map((each) => changingHost(old, each)));
+  await restart(hosts.map(({ name }) => name));
+  for (const [index, name] of Object.keys(wanted).entries()) {
+    await user.command('OdAddUrlTask', { url: `${hosts[index].address}/${name}` });
+  }
+  await expect.poll(async () => (await tasks()).every(isOver), { timeout: 40_000 }).toBe(true);
+  const digests = Object.entries(wanted).map(([name, content]) => [
+    `离线下载/${name}`,
+    hash('sha1', content),
+  ]);
+  expect(contents(user.mainFolder)).toEqual(Object.fromEntries(digests));
+});
+
+it('keeps nothing of an older content while the drive is too full for the present one', async () => {
+  await start();
+  const present = files['c.bin'];
+  const changing = await changingHost(files['a.bin'], present, { knowsIfRange: true });
+  await restart([changing.name]);
+  const setQuota = service.store.database.prepare('UPDATE accounts SET total_space = ?');
+  setQuota.run(60_000);
+  await user.command('OdAddUrlTask', { url: `${changing.address}/changed` });
+  const { task_id } = await taskThat(({ retmsg }) => retmsg === '空间不足');
+  setQuota.run(1e9);
+  await user.command('OdContinueTask', { sub_task_list: [task_id!] });
+  await taskThat(({ task_status }) => task_status);
+  expect(contents(user.mainFolder)).toEqual({ '离线下载/changed': hash('sha1', present) });
+});
+
 it('fetches the chosen file of a torrent in spite of a restart, and nothing from other hosts', async () => {
   await start();
   web.pauses = true;

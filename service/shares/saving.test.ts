@@ -1,7 +1,9 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { resultCodes } from '@protocol';
 import { DEEPEST_FOLDER } from '../commands/limits';
+import type { ServiceCore } from '../part';
+import { SLICE_TIME } from '../store/turns';
 import { startTestService } from '../testing';
 
 const FILES = 10_000;
@@ -54,21 +56,56 @@ it('saves the notes of a link also where one of its folders is refused', async (
   expect((await guest.command('NotePageListGet', {})).items).toHaveLength(1);
 });
 
+/** A service that tells of each saved item within its commit. */
+const startWatched = (saved: (core: ServiceCore) => void) =>
+  startTestService({
+    moreParts(core) {
+      const record = core.rights.record.bind(core.rights);
+      core.rights.record = (...told) => {
+        record(...told);
+        if (told[1].action === 'saved') saved(core);
+      };
+      return [];
+    },
+  });
+
+it('tells of a refused folder also when the service has restarted since', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  let service = await startWatched(({ tasks }) => {
+    vi.advanceTimersByTime(SLICE_TIME);
+    setImmediate(() => void tasks.close());
+  });
+  onTestFinished(() => service.remove());
+  const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
+  const made = { pdir_key: owner.mainFolder, dir_name: 'trip' };
+  const { dir_key } = await owner.command('DiskDirCreate', made);
+  const files = ['a', 'b', 'c', 'd'].map((name) => service.addFile(owner.mainFolder, name, 1));
+  const link = { dir_list: [{ dir_key }], file_list: files.map(({ key }) => ({ file_id: key })) };
+  const { share_key } = await owner.command('ZyvoShareAddV2', link);
+  const { folders } = service.store;
+  let deepest = folders.byKey(guest.mainFolder)!;
+  for (let level = 0; level < DEEPEST_FOLDER; level += 1) deepest = folders.add(deepest, 'deep');
+  const wish = { share_key, dst_pdir_key: deepest.key };
+  const task = await guest.command('ZyvoSharePartSaveData', wish);
+  const savedFiles = () => service.store.files.count(deepest.id);
+  await expect.poll(savedFiles).toBeGreaterThan(0);
+  await service.close();
+  service = await startTestService({ dataFolder: service.dataFolder });
+  const back = await service.signInUser('tom');
+  const progress = async () => {
+    while ((await back.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
+  };
+  await expect(progress()).rejects.toMatchObject({ ret: resultCodes.tooDeep });
+  expect(savedFiles()).toBe(files.length);
+});
+
 it.each([
   ['deletes items that are still to come', undefined, ['a', 'c']],
   ['ends the link', '部分文件转存失败:分享链接不存在或已被取消', ['a']],
 ])('tells what came of a saving during which the maker %s', async (deed, text, saved) => {
   let meanwhile = () => {};
-  const service = await startTestService({
-    moreParts({ rights }) {
-      const record = rights.record.bind(rights);
-      rights.record = (...told) => {
-        record(...told);
-        if (told[1].action === 'saved') meanwhile();
-      };
-      return [];
-    },
-  });
+  const service = await startWatched(() => meanwhile());
   onTestFinished(() => service.remove());
   const [owner, guest] = await Promise.all([service.addUser('mira'), service.addUser('tom')]);
   const files = ['a', 'b', 'c'].map((name) => service.addFile(owner.mainFolder, name, 1));

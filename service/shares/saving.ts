@@ -1,6 +1,6 @@
-import { resultCodes, type DirResult, type FileResult } from '@protocol';
+import { resultCodes } from '@protocol';
 import { requireFolder } from '../commands/access';
-import type { ItemBatch } from '../commands/changes';
+import { Results, type ItemBatch, type ItemResult } from '../commands/changes';
 import type { Actor } from '../commands/command';
 import { checkCopyFits, copyItems } from '../commands/copyItems';
 import { copyNote } from '../notes/noteCommands';
@@ -26,11 +26,15 @@ interface SaveOrder {
   target: string;
 }
 
-/**
- * So many of the items are done with, folders before files. The notes follow in the order of their
- * ids: then it is the number of items and the id of the last one.
- */
-type Saved = number;
+interface Saved {
+  /**
+   * So many of the items are done with, folders before files. The notes follow in the order of their
+   * ids: then it is the number of items and the id of the last one.
+   */
+  done: number;
+  /** The first refusal among them, which the user is told at the end. */
+  hindrance?: Partial<ItemResult>;
+}
 
 /** Copies all that a link holds into a guest's folder, as a long task. */
 export class Saving {
@@ -67,31 +71,43 @@ export class Saving {
     if (task.status === 'failed') throw new Refusal(task.retcode, task.retmsg);
     if (task.status === 'done') return SAVED;
     const total = keysOf(task.input).length + Number(task.input.hasNotes ?? false);
-    return Math.min(SAVED - 1, Math.floor((SAVED * (task.state ?? 0)) / total));
+    return Math.min(SAVED - 1, Math.floor((SAVED * (task.state?.done ?? 0)) / total));
   }
 }
 
 async function save(task: RunningTask<SaveOrder, Saved>, gate: ShareGate): Promise<void> {
   const { store, caller, input, signal } = task;
   const keys = keysOf(input);
+  const toCome = keys.slice(task.state?.done);
+  const results = new Results([]);
+  const findHindrance = () => {
+    const found = results.takeNew();
+    const items = toCome.splice(0, found.length);
+    // What was deleted meanwhile is no more part of the link than what went before.
+    const isHindered = ({ retcode }: ItemResult, place: number) =>
+      retcode && !isDeleted(store, items[place]);
+    return task.state?.hindrance ?? found.find(isHindered);
+  };
   const copied = (source: Item, copy: Item) => {
-    task.note(keys.indexOf(source.key) + 1);
+    task.note({ done: keys.indexOf(source.key) + 1, hindrance: findHindrance() });
     if (source.key === input.files[0]) store.shares.setCopy(input.share, caller.uin, copy.key);
   };
-  const copying = copyItems(task, batchOf(input, task.state ?? 0), input.target, 'saved', copied);
+  const batch = batchOf(input, task.state?.done ?? 0);
+  const copying = copyItems({ ...task, results }, batch, input.target, 'saved', copied);
   const { dir_list, file_list } = await store.commits.inSlices(until(signal, copying));
   const refused = [...dir_list, ...file_list].filter(({ retcode }) => retcode);
-  if (input.hasNotes) await store.commits.inSlices(until(signal, saveNotes(task, keys.length)));
   const isSaved = input.hasNotes || refused.length < keys.length;
-  // What was deleted meanwhile is no more part of the link than what went before.
-  const hindrance = refused.find((result) => !isSaved || !isDeleted(store, result));
+  const hindrance = isSaved ? findHindrance() : refused[0];
+  if (input.hasNotes) {
+    await store.commits.inSlices(until(signal, saveNotes(task, keys.length, hindrance)));
+  }
   if (!hindrance) return;
   const { retcode, retmsg = '' } = endOf(caller.proof.shareKey, gate) ?? hindrance;
   throw new Refusal(retcode!, isSaved ? `部分文件转存失败:${retmsg}` : retmsg);
 }
 
 /** To its guests, the items of a link that has ended are as good as deleted. */
-function endOf(shareKey: string | undefined, gate: ShareGate): DirResult | undefined {
+function endOf(shareKey: string | undefined, gate: ShareGate): Partial<ItemResult> | undefined {
   try {
     gate.find(shareKey);
   } catch (error) {
@@ -100,23 +116,27 @@ function endOf(shareKey: string | undefined, gate: ShareGate): DirResult | undef
   }
 }
 
-function isDeleted({ folders, files }: Store, { dir_key, file_id }: DirResult & FileResult) {
-  const file = file_id ? files.byKey(file_id) : undefined;
-  const folder = dir_key ? folders.byKey(dir_key) : file?.folder && folders.byId(file.folder);
+function isDeleted({ folders, files }: Store, key: string): boolean {
+  const place = files.byKey(key)?.folder;
+  const folder = place ? folders.byId(place) : folders.byKey(key);
   return !folder || folders.path(folder)[0].recycled !== null;
 }
 
 /** One after the other, as each may be long. `before`: the number of items that came first. */
-function* saveNotes(task: RunningTask<SaveOrder, Saved>, before: number): Steps {
+function* saveNotes(
+  task: RunningTask<SaveOrder, Saved>,
+  before: number,
+  hindrance: Saved['hindrance'],
+): Steps {
   const { notes } = task.store;
   const ids = notes.ofShare(task.input.share);
-  const done = task.state ?? 0;
+  const { done } = task.state ?? { done: 0 };
   if (ids.length === 0 && done <= before) throw new Refusal(resultCodes.shareGone);
   for (const id of ids.filter((each) => before + each > done)) {
     const note = notes.byId(id);
     if (note?.clear_time !== null) continue;
     copyNote(task, note);
-    task.note(before + id);
+    task.note({ done: before + id, hindrance });
     yield;
   }
 }
@@ -125,7 +145,7 @@ function keysOf({ folders, files }: SaveOrder): string[] {
   return [...folders, ...files];
 }
 
-function batchOf({ folders, files }: SaveOrder, done: Saved): ItemBatch {
+function batchOf({ folders, files }: SaveOrder, done: number): ItemBatch {
   return {
     dir_list: folders.slice(done).map((dir_key) => ({ dir_key })),
     file_list: files.slice(Math.max(0, done - folders.length)).map((file_id) => ({ file_id })),

@@ -89,13 +89,18 @@ export class Files {
   }
 
   /** Those that were to replace this file, until it has been saved twice since. */
-  beside({ id, version }: DriveFile): DriveFile[] {
+  beside(file: DriveFile): DriveFile[] {
+    return this.everBeside(file, file.version - 1);
+  }
+
+  /** The same however often it has been saved since. */
+  everBeside({ id }: DriveFile, since = 0): DriveFile[] {
     return this.database
       .prepare<[number, number], DriveFile>(
         `${selectFile} WHERE recycled IS NULL
            AND id IN (SELECT file FROM files_beside WHERE meant = ? AND version >= ?)`,
       )
-      .all(id, version - 1);
+      .all(id, since);
   }
 
   inFolder(folder: number, name: string): DriveFile | undefined {

@@ -160,6 +160,9 @@ it('leaves closed folders out of paths, packages and copies', async () => {
   const { task_list } = await member.command('OdGetTaskList', {});
   expect(task_list).toMatchObject([{ dir_path: 'design/note island' }]);
 
+  // It is listed in the shared folder, next to one of the same name.
+  const raised = team.addFolder('note plain', [[member, TeamLevel.read]], folders.closed);
+  service.addFile(raised, 'raised.txt', Buffer.from('a raised note'));
   const chosen = { dir_list: [{ dir_key: folders.shared }] };
   const offer = await member.command(
     'ZyvoTeamFilePackageDownload',
@@ -169,11 +172,12 @@ it('leaves closed folders out of paths, packages and copies', async () => {
   const cookie = `${offer.cookie_name}=${offer.cookie_value}`;
   const archive = await (await fetch(offer.download_url!, { headers: { cookie } })).text();
   expect(archive).toContain('a common note');
+  expect(archive).toMatch(/note shared\/note plain\(1\)\/raised.txt.*a raised note/s);
   expect(archive).not.toContain('secret');
 
   await member.command('DiskDirFileBatchCopy', { ...chosen, dst_pdir_key: member.mainFolder });
   const { dir_total, file_total } = await member.command('DiskUserInfoGet', {});
-  expect({ dir_total, file_total }).toEqual({ dir_total: 2, file_total: 1 });
+  expect({ dir_total, file_total }).toEqual({ dir_total: 3, file_total: 2 });
 });
 
 it('lets nobody delete or move along what they may not edit', async () => {

@@ -82,6 +82,29 @@ it('keeps the texts of two who save at once, and tells both of the second file',
   }
 });
 
+it('has a save take the place of the one before, which became a second file unheard, and of no other', async () => {
+  const { key: pdir_key } = await addGroup(service, 'letters', mira, [ben]);
+  const first = Buffer.from('Dear all');
+  const { key: file_id } = service.addFile(pdir_key, 'letter', first);
+  const save = async (user: TestUser, ...known: string[]) => {
+    const replaced_file = { file_id, file_sha: [sha1(first), ...known], anywhere: true };
+    const { content, end } = await announce(user, { pdir_key, filename: 'letter', replaced_file });
+    return { sha: sha1(content), name: (await end())?.filename };
+  };
+  const elsewhere = await save(mira);
+  const bens = await save(ben);
+  const lost = await save(mira);
+  const other = await save(mira);
+  const next = await save(mira, bens.sha, lost.sha);
+  expect(next.name).toBe(lost.name);
+  expect(await contentsOf(mira, pdir_key)).toEqual({
+    letter: elsewhere.sha,
+    [bens.name!]: bens.sha,
+    [other.name!]: other.sha,
+    [next.name!]: next.sha,
+  });
+});
+
 it.each<
   [
     string,

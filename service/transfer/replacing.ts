@@ -44,8 +44,27 @@ export function fileToReplace(
   const isThere = replaced.anywhere
     ? homeOf(actor, file) !== undefined
     : file.folder === folder.id && file.name === name;
+  if (!isThere) return undefined;
   const isKnown = file.sha === sha || replaced.file_sha?.includes(file.sha);
-  return isThere && isKnown ? file : undefined;
+  if (isKnown || !replaced.anywhere) return isKnown ? file : undefined;
+  return earlierSave(actor, file, [sha, ...(replaced.file_sha?.slice(1) ?? [])]);
+}
+
+/** The file that a save of the same sender has become, who didn't hear of that before the next one. */
+function earlierSave(
+  { store, rights, caller }: Actor,
+  meant: DriveFile,
+  sent: string[],
+): DriveFile | undefined {
+  return store.files
+    .everBeside(meant)
+    .find(
+      (file) =>
+        file.uploader === caller.uin &&
+        file.folder === meant.folder &&
+        sent.includes(file.sha) &&
+        rights.allowsReplacing(caller, file),
+    );
 }
 
 /** The file's folder, unless that is deleted or the caller may put nothing there. */

@@ -31,7 +31,9 @@ export async function sendContent(
   try {
     const { size } = fstatSync(file);
     const headers = headersOf(content);
-    const range = readRange(request.headers.range, size);
+    // What was begun with another content begins anew.
+    const isSameContent = (request.headers['if-range'] ?? headers.etag) === headers.etag;
+    const range = isSameContent ? readRange(request.headers.range, size) : undefined;
     if (range === 'outside') {
       response.writeHead(416, { ...headers, 'content-range': `bytes */${size}` }).end();
       return;

@@ -416,6 +416,9 @@ it('opens a content to its key and cookie, for an hour, and in ranges', async ()
     expect(Buffer.from(await part.arrayBuffer()).equals(content.subarray(from, to))).toBe(true);
   }
   expect(await status({ cookie, range: `bytes=${content.length}-` })).toBe(416);
+  const resumed = { cookie, range: 'bytes=5-' };
+  expect(await status({ ...resumed, 'if-range': whole.headers.get('etag')! })).toBe(206);
+  expect(await status({ ...resumed, 'if-range': `"${sha1(randomBytes(9))}"` })).toBe(200);
   clock.now += 61 * 60 * 1000;
   expect(await status({ cookie })).toBe(403);
 });

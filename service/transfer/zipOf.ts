@@ -65,7 +65,9 @@ export function zipOf(
       const path = `${pathOf(folder.name, freeFolderName)}/`;
       held.add(output, ENTRY_SIZE);
       archive.addEmptyDirectory(path, dated(folder.modified));
-      yield* addItems(store, store.folders.list(folder.id), filesIn(store, folder), path);
+      const sight = actor.rights.sightIn(actor.caller, folder);
+      const below = store.folders.list(folder.id, 'none', false, 0, -1, sight);
+      yield* addItems(store, below, filesIn(store, folder), path);
     }
     for (const file of files) {
       if (output.destroyed) return;

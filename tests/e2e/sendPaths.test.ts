@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { promisify } from 'node:util';
+import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
 import { cloudTree, desktopForTest, localTree, writeTree } from './harness';
 
@@ -28,4 +29,35 @@ it('uploads what the file manager names, whether or not the client runs', async 
   await expect
     .poll(() => cloudTree(desktop.service, desktop.user.mainFolder))
     .toEqual(localTree(folder));
+});
+
+it('loses nothing that comes while the page loads anew or the client ends', async () => {
+  const desktop = await desktopForTest();
+  const folder = join(desktop.home, 'Downloads');
+  const during = Array.from({ length: 8 }, (_, index) => `quit ${index}`);
+  const names = ['first', 'reload', ...during, 'next'];
+  writeTree(folder, Object.fromEntries(names.map((name) => [name, name])));
+  const { environment, windows } = await desktop.prepare();
+  const send = (name: string) =>
+    promisify(execFile)(process.execPath, [command, join(folder, name)], { env: environment });
+  const confirm = (page: Page) => page.getByRole('button', { name: '开始上传' }).click();
+
+  await send('first');
+  const main = await windows().window('app');
+  await confirm(main);
+  const reload = main.reload();
+  await send('reload');
+  await reload;
+  await confirm(main);
+  const inCloud = () => cloudTree(desktop.service, desktop.user.mainFolder);
+  await expect.poll(() => Object.keys(inCloud())).toEqual(['first', 'reload']);
+
+  const closed = main.waitForEvent('close', { timeout: 0 });
+  await main.evaluate(() => void window.ZyvoJSBridge.quit());
+  for (const name of during) await send(name);
+  await closed;
+  await send('next');
+  const next = await windows().window('app');
+  for (let asked = 0; asked <= during.length; asked++) await confirm(next);
+  await expect.poll(inCloud).toEqual(localTree(folder));
 });

@@ -9,6 +9,8 @@ import { changeUpdateYMLToX64 } from './changeUpdateYMLToX64';
 export interface QuitParts {
   application: Application;
   mainWindow(): ManagedWindow | undefined;
+  /** What the file manager sends from now on is the next client's. */
+  handOverUploads(): void;
   /** Resolves when the main window has saved what must outlive it. */
   renderFinished(): Promise<void>;
   files: {
@@ -58,6 +60,7 @@ export class QuitSequence {
     if (!this.active_) return false;
     this.active_ = false;
     logger.info('[app] quit');
+    this.parts_.handOverUploads();
     const hasSaved = await this.letMainWindowSave_();
     await this.trimFolders_(hasSaved);
     await this.switchFeed_();

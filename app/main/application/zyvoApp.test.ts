@@ -10,6 +10,7 @@ let desktop: FakeShell;
 let windows: WindowsService;
 let app: ZyvoApp;
 let renderFinished: () => void;
+let handOverUploads: () => void;
 let localEditSize: number;
 let cleared: number[];
 let account: {
@@ -24,6 +25,7 @@ beforeEach(() => {
   desktop = new FakeShell();
   windows = new WindowsService(desktop.shell, () => '');
   localEditSize = 0;
+  handOverUploads = vi.fn();
   cleared = [];
   account = {
     logout: () => Promise.resolve(),
@@ -44,7 +46,8 @@ beforeEach(() => {
     upgrade: { manualCheck: () => Promise.resolve() },
     renderStore: new RenderStore(),
     monitor: undefined,
-    shellUpload: { on: () => {} },
+    shellUpload: { on: () => {}, awaitPage: () => {} },
+    handOverUploads,
     skipOutdatedCheck: { get: () => Promise.resolve(true), set: () => Promise.resolve() },
     isServiceOrigin: (origin) => origin === 'https://zyvo.example',
     trayIcon: '',
@@ -74,6 +77,7 @@ describe('quit', () => {
     expect(desktop.application.raise('before-quit')).toBe(true);
     await vi.advanceTimersByTimeAsync(500);
     expect(mainWindow().sent).toEqual([['zv:renderQuit', undefined]]);
+    expect(handOverUploads).toHaveBeenCalledOnce();
     expect(steps()).toEqual([]);
     renderFinished();
     await first;

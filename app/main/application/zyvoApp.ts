@@ -1,6 +1,7 @@
 import type { JsApiCall, ModalOptions } from '@bridge';
 import type { EventMonitor } from '@native/sdk/monitor';
 import type { Menu, Shell, ShellWindow, Tray } from '@shell/api';
+import type { ShellUpload } from '../companions';
 import { Disposable, enviroment, logger, toDisposable, within } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
 import type { UpgradeService } from '../updater';
@@ -35,7 +36,9 @@ export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray
   upgrade: Pick<UpgradeService, 'manualCheck'>;
   renderStore: RenderStore;
   monitor: (PlaceholderMonitor & Pick<EventMonitor, 'activateApp' | 'lendDragFiles'>) | undefined;
-  shellUpload: { on(event: 'upload', listener: (paths: string[]) => void): unknown };
+  shellUpload: Pick<ShellUpload, 'awaitPage'> & {
+    on(event: 'upload', listener: (paths: string[]) => void): unknown;
+  };
   skipOutdatedCheck: SkipPreference;
   isServiceOrigin(origin: string): boolean;
   trayIcon: string;
@@ -100,6 +103,7 @@ export class ZyvoApp extends Disposable {
     window.setWindowOpenHandler((address, frameName) => {
       if (isWebAddress(address)) void external.open(address, frameName);
     });
+    window.on('did-navigate', () => this.parts_.shellUpload.awaitPage());
     window.on('move', () => this.resizeModal());
     window.on('resize', () => {
       this.resizeModal();

@@ -34,18 +34,28 @@ it('keeps every list until the transfers are ready, then hands them on at once',
   store.emit('storeUpdated', { manager: { ready: false } });
   send(['/d']);
   expect(uploads).toHaveBeenLastCalledWith(['/d']);
+  service.awaitPage();
+  send(['/e']);
+  expect(uploads).toHaveBeenLastCalledWith(['/d']);
+  store.emit('storeUpdated', { manager: { ready: true } });
+  expect(uploads.mock.calls.slice(3)).toEqual([[['/e']]]);
 });
 
-it('passes the lists that wait on to the client that starts in its place, once', () => {
+it('leaves what waits, and what comes while it ends, to the client that starts next, once', () => {
   const folder = mkdtempSync(join(tmpdir(), 'zyvo-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const former = new ShellUpload('linux');
   former.emitUpload(['client', 'menushell', '/a;/b']);
+  former.registerStore(store);
+  former.on('upload', uploads);
   former.handOver(join(folder, 'lists'));
+  store.emit('storeUpdated', { manager: { ready: true } });
+  former.emitUpload(['client', 'menushell', '/late']);
+  service.awaitPage();
   send(['/c']);
   service.takeOver(join(folder, 'lists'));
   store.emit('storeUpdated', { manager: { ready: true } });
-  expect(uploads.mock.calls).toEqual([[['/a', '/b']], [['/c']]]);
+  expect(uploads.mock.calls).toEqual([[['/a', '/b']], [['/late']], [['/c']]]);
   expect(readdirSync(folder)).toEqual([]);
 });
 

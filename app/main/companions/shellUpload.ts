@@ -15,20 +15,22 @@ interface StoreState {
 
 /**
  * Local paths that the file manager asks to upload, from its channel or from a command line. Emits
- * "upload" once for each list; lists that come before the window's transfers are ready wait.
+ * "upload" once for each list; lists that come while no window's transfers are ready wait.
  */
 export class ShellUpload extends EventEmitter {
   private ipc_: IPCService | undefined;
   private logined_ = false;
   private isReady_ = false;
   private waiting_: string[][] = [];
+  /** The file that takes every list once this client ends. */
+  private handedTo_: string | undefined;
 
   constructor(
     private readonly platform_: NodeJS.Platform = process.platform,
     private readonly openChannel_ = () => new IPCService(undefined, channelPath('upload')),
   ) {
     super();
-    this.once('uploadReady', () => this.onReady_());
+    this.on('uploadReady', () => this.onReady_());
   }
 
   /** Starts to listen for the file manager. macOS has no such channel. */
@@ -51,20 +53,27 @@ export class ShellUpload extends EventEmitter {
     this.receive_(list.split(';'));
   }
 
-  /** Leaves the lists that still wait in the file, for a client that starts in place of this one. */
+  /** The page that took the lists is gone. */
+  awaitPage(): void {
+    this.logined_ = this.isReady_ = false;
+  }
+
+  /** Leaves the lists that wait, and all that still come, in the file for the client that starts next. */
   handOver(file: string): void {
-    if (this.waiting_.length > 0)
-      writeFileSync(file, JSON.stringify(this.waiting_), { mode: 0o600 });
+    this.awaitPage();
+    this.handedTo_ = file;
+    if (this.waiting_.length === 0) return;
+    const lists = [...readLists(file), ...this.waiting_];
+    try {
+      writeFileSync(file, JSON.stringify(lists), { mode: 0o600 });
+      this.waiting_ = [];
+    } catch (error) {
+      logger.error(`[shell service] paths can't be left for the next client: ${String(error)}`);
+    }
   }
 
   takeOver(file: string): void {
-    if (!existsSync(file)) return;
-    try {
-      const lists = JSON.parse(readFileSync(file, 'utf8')) as unknown[];
-      this.waiting_.unshift(...lists.filter(isPathList));
-    } catch (error) {
-      logger.error(`[shell service] the former client's paths can't be read: ${String(error)}`);
-    }
+    this.waiting_.unshift(...readLists(file));
     rmSync(file, { force: true });
   }
 
@@ -73,7 +82,7 @@ export class ShellUpload extends EventEmitter {
     logger.info('[shell service] registerStore');
     store.on('storeUpdated', (state) => {
       logger.info(`[shell service] receive storeUpdated line ${this.logined_}`);
-      if (this.logined_ || !state.manager?.ready) return;
+      if (this.logined_ || this.handedTo_ || !state.manager?.ready) return;
       logger.info('[shell service] emit uploadReady');
       this.logined_ = true;
       this.emit('uploadReady');
@@ -88,8 +97,9 @@ export class ShellUpload extends EventEmitter {
   }
 
   private receive_(paths: string[]): void {
-    if (this.isReady_) this.emit('upload', paths);
-    else this.waiting_.push(paths);
+    if (this.isReady_) return void this.emit('upload', paths);
+    this.waiting_.push(paths);
+    if (this.handedTo_) this.handOver(this.handedTo_);
   }
 
   private onReady_(): void {
@@ -104,6 +114,16 @@ export class ShellUpload extends EventEmitter {
 }
 
 export const shellUpload = new ShellUpload();
+
+function readLists(file: string): string[][] {
+  if (!existsSync(file)) return [];
+  try {
+    return (JSON.parse(readFileSync(file, 'utf8')) as unknown[]).filter(isPathList);
+  } catch (error) {
+    logger.error(`[shell service] the former client's paths can't be read: ${String(error)}`);
+    return [];
+  }
+}
 
 function isPathList(value: unknown): value is string[] {
   return Array.isArray(value) && value.every((path) => typeof path === 'string');

@@ -81,7 +81,7 @@ export async function launchAfterAppReadyAndGetLock(
   stopOutliving();
   times.signedIn();
   logger.info(`the app login success cost ${Date.now() - times.startTime}`);
-  const zyvoApp = openClient(shell, services, times);
+  const zyvoApp = openClient(shell, services, times, handOverUploads);
   // Not before: the shell ends with its last window.
   connecting.close();
   registerProtocolApp(protocolClient, zyvoApp, services);
@@ -104,7 +104,12 @@ function comeback(nativeBridge: Services['nativeBridge'], answer: SignInResult) 
   };
 }
 
-function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoApp {
+function openClient(
+  shell: Shell,
+  services: Services,
+  times: StartTimes,
+  handOverUploads: () => void,
+): ZyvoApp {
   const { nativeBridge, fsService } = services;
   publishBridge(shell, services, times);
   logger.info('the shellUpload startup');
@@ -120,7 +125,7 @@ function openClient(shell: Shell, services: Services, times: StartTimes): ZyvoAp
     logger.info('will-quit end');
   });
   logger.info('the app start up render process');
-  const zyvoApp = createZyvoApp(shell, services, closesOf(services));
+  const zyvoApp = createZyvoApp(shell, services, closesOf(services), handOverUploads);
   mainGlobals.zyvoApp = zyvoApp;
   services.upgradeService.connect(zyvoApp);
   void services.worker.initialize();

@@ -61,6 +61,7 @@ export function createZyvoApp(
   shell: Shell,
   services: Services,
   closes: (() => Promise<unknown>)[],
+  handOverUploads: () => void,
 ): ZyvoApp {
   const { nativeBridge, preferences, uiService } = services;
   const { serviceAddress } = readSettings();
@@ -75,6 +76,7 @@ export function createZyvoApp(
     renderStore: services.renderStore,
     monitor: services.monitor,
     shellUpload,
+    handOverUploads,
     skipOutdatedCheck: {
       get: () => preferences.getSkipCheckOutdatedVersion(),
       set: (skip) => preferences.setSkipCheckOutdatedVersion(skip),

@@ -497,20 +497,56 @@ function sendLosingAnswer<Name extends CommandName>(
   return relq.send(commandNumbers[name], encodeRequest(name, request, head));
 }
 
+/** What a second one adds is a second on purpose, or nothing that anybody meets. */
+const meantAnew: ChangingCommand[] = [
+  'ClipBoardTrans',
+  'DiskFileCloudPlay',
+  'NoteAdd',
+  'NotePreUpload',
+  'PwdVerify',
+  'ZyvoShareAddV2',
+  'ZyvoTeamRecycleClear',
+];
+
+const amountsIn = (drive: Record<string, unknown>) =>
+  Object.entries(drive).map(([what, all]) => [what, (all as unknown[]).length]);
+
 it.each(Object.entries<() => unknown>(cases))(
-  'acts once on %s when its answer is lost',
+  'acts once on %s when its answers are lost, also for whoever asks again after the outage',
   async (name, make) => {
+    vi.useFakeTimers({ toFake: ['performance'] });
+    onTestFinished(() => void vi.useRealTimers());
     const command = name as ChangingCommand;
-    let afterFirst: unknown;
-    beforeRepetition = async () => (afterFirst = await driveAtRest());
+    let afterFirst: Record<string, unknown> = {};
+    beforeRepetition = async () => {
+      afterFirst = await driveAtRest();
+      // The outage outlasts all tries.
+      vi.advanceTimersByTime(60_000);
+    };
     const request = (await make()) as CommandMessages[ChangingCommand]['request'];
-    const body = await sendLosingAnswer(command, request);
+    const send = () => relq.send(commandNumbers[command], encodeRequest(command, request, head));
+    faults.plan(command, { kind: 'lose answer' }, 2);
+    await expect(send()).rejects.toMatchObject({ code: coreCodes.notConnected });
     expect(answers.map(({ code }) => code)).toEqual(['0', '0']);
-    expect(body).toEqual(answers[0].body);
+    const [{ body }, repeated] = answers;
+    expect(repeated.body).toEqual(body);
     expect(JSON.stringify(decodeAnswer(command, body))).not.toMatch(/"retcode":-?[1-9]/);
     expect(await driveAtRest()).toEqual(afterFirst);
+
+    if (meantAnew.includes(command)) return;
+    beforeRepetition = async () => {};
+    // Some are told that it is done already.
+    await send().catch(() => undefined);
+    expect(amountsIn(await driveAtRest())).toEqual(amountsIn(afterFirst));
   },
 );
+
+it('hears the answer that a repetition brings', async () => {
+  beforeRepetition = async () => {};
+  const body = await sendLosingAnswer('NoteAdd', await cases.NoteAdd());
+  expect(body.length).toBeGreaterThan(0);
+  expect(answers.map((answer) => answer.body)).toEqual([body, body]);
+});
 
 it('repeats a refusal, although nothing stands in the way any more', async () => {
   const place = { pdir_key: user.mainFolder, dir_name: newName() };

@@ -33,12 +33,21 @@ const changingCommands = new Set<number>([
 const addingCommands = [
   'DiskDirFileBatchCopy',
   'DiskRecycleDirFileBatchRestore',
+  'FilePreviewCompressedFileDecompress',
+  'KeshmailSendMail',
+  'OdAddBtTask',
+  'OdAddUrlTask',
+  'PdfConvertOffice',
+  'ShareDirDirCreate',
   'ShareDirDirFileCopyFromZyvo',
   'ShareDirDirFileCopyToZyvo',
+  'ZyvoDocNewEx',
+  'ZyvoSharePartSaveData',
   'ZyvoTeamDirFileCopyFromZyvo',
+  'ZyvoTeamUserInvite',
 ] as const;
 
-/** A second one would copy once more, or be told that the items are no longer where they were. */
+/** A second one would add the same once more, or be told that the items are no longer where they were. */
 const resumedCommands = [
   ...addingCommands,
   'DiskRecycleDirFileClear',

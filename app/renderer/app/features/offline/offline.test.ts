@@ -25,7 +25,7 @@ const tasks = () => store.state.manager!.taskRootNode.getAllTasks() as OfflineTa
 const asked = (name: string) => sent.filter(([each]) => each === name).map(([, data]) => data);
 const passTime = (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds);
 
-beforeEach(async () => {
+beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   [list, sent, refuses] = [[], [], []];
   startTestWindow({
@@ -36,11 +36,11 @@ beforeEach(async () => {
     },
   });
   registerManager();
+});
+afterEach(async () => {
+  refuses = [];
   await store.dispatch('manager/clearAll');
   await passTime(POLL);
-  sent = [];
-});
-afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
@@ -124,6 +124,28 @@ it('has the service forget what leaves the list, in one request, finished or not
   await store.dispatch('manager/storeRecordList');
   expect(asked('OdDelTaskItem').at(-1)).toEqual({ task_id: ['2'] });
   expect([queue().getState(), tasks()]).toEqual(['idle', []]);
+});
+
+it('asks until the service forgets a cancelled download, and lists it no more', async () => {
+  vi.spyOn(console, 'error').mockReturnValue(undefined);
+  const [task] = await listTasks({ task_id: '1' });
+  refuses = ['OdDelTaskItem'];
+  await store.dispatch('manager/cancelTask', task!);
+  await passTime(500);
+  expect(await listTasks(...list)).toEqual([]);
+  refuses = [];
+  await passTime(POLL);
+  expect(asked('OdDelTaskItem')).toEqual([{ task_id: ['1'] }, { task_id: ['1'] }]);
+  await passTime(3 * POLL);
+  expect(asked('OdDelTaskItem')).toHaveLength(2);
+});
+
+it('drops a download that another machine has deleted', async () => {
+  await listTasks({ task_id: '1' }, { task_id: '2', task_status: 1 });
+  list = [];
+  await passTime(POLL);
+  expect(tasks().map((task) => task.getId())).toEqual(['2']);
+  expect(store.getters['manager/managerState']).toBe('complete');
 });
 
 it('keeps a refused choice, and says why', async () => {

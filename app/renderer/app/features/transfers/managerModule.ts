@@ -135,6 +135,7 @@ const managerModule = defineModule({
       state.uploadTaskQueue.$on('statechange', showSpaceAtRest);
       state.offlineTaskQueue.$on('refresh', () => redraw(state));
       state.offlineTaskQueue.$on('arrived', (task) => showArrivals(task.getPdirKey()));
+      state.offlineTaskQueue.$on('gone', (tasks) => remove(state, tasks));
     },
     setPrivilege(state, privilege: Privileges) {
       state.privilege = privilege;

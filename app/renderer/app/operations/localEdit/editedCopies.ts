@@ -16,6 +16,8 @@ export interface EditedCopy {
   sent?: string[];
   /** The state whose upload the user has cancelled. */
   givenUp?: FileState;
+  /** The file into which a save is being copied. */
+  preparing?: string;
   /** The latest save that was to be uploaded, and the file in which it lies for that. */
   saved?: FileState & { snapshot: string };
 }

@@ -1,6 +1,8 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { callerSpace, firstOf, type Nodes, type OperatorOptions } from '../operatorOptions';
+import type { DownloadCallbacks } from './localEditDownload';
 import { LocalEditSession } from './localEditSession';
+import { savesResumed } from './resumeSaves';
 
 export { resumeSaves } from './resumeSaves';
 
@@ -17,7 +19,7 @@ export function onlineEdit(nodes: Nodes, options: OperatorOptions): void {
   const forget = () => {
     if (sessions.get(id) === session) sessions.delete(id);
   };
-  void session.startOpen({
+  const callbacks: DownloadCallbacks = {
     process: (processed) => options.progressCb?.(processed),
     fail(error) {
       forget();
@@ -27,7 +29,8 @@ export function onlineEdit(nodes: Nodes, options: OperatorOptions): void {
       options.completeCb?.();
       forget();
     },
-  });
+  };
+  void savesResumed.then(() => session.startOpen(callbacks));
 }
 
 /** Ends an edit whose file is still on its way. */

@@ -113,6 +113,7 @@ export class LocalEditSession {
     await editedCopies.change(this.localPath, {
       saved: { ...state, snapshot: path },
       sent: this.contents.slice(1),
+      preparing: undefined,
     });
     // What gives way to this save was not given up by the user.
     this.upload = undefined;

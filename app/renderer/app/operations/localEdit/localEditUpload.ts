@@ -2,6 +2,7 @@ import { namespace } from '@shared/base/console';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { zvUploader, type NativeOpenOptions, type UploadTask } from '@transfer/upload';
+import { editedCopies } from './editedCopies';
 
 const logger = namespace('operator');
 
@@ -18,6 +19,8 @@ export class LocalEditUpload {
   static async takeSnapshot(editedCopy: string): Promise<{ path: string; needDelete: boolean }> {
     const name = editedCopy.slice(editedCopy.lastIndexOf('/') + 1);
     const path = `${bridge().env.localEditBackupPath}/${crypto.randomUUID()}/${name}`;
+    // The client may end before the save is among the uploads.
+    await editedCopies.change(editedCopy, { preparing: path });
     try {
       await bridge().fs.copyFile(editedCopy, path);
       return { path, needDelete: true };

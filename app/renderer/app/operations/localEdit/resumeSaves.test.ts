@@ -7,6 +7,7 @@ import { registerManager } from '@features/transfers';
 import { inSteps } from '@shared/base/inSteps';
 import { restoreUpload, type UploadTask } from '@transfer/upload';
 import { editedCopies } from './editedCopies';
+import { localEditWatcher } from './localEditWatcher';
 import { resumeSaves } from './resumeSaves';
 
 it.each<[string, { safebox?: true }, boolean, unknown[]]>([
@@ -38,6 +39,38 @@ it.each<[string, { safebox?: true }, boolean, unknown[]]>([
     expect(deletions.map(([, ...paths]) => paths)).toEqual(deleted);
   },
 );
+
+it('leaves no snapshot of a save that was being prepared when the client ended', async () => {
+  let snapshot = '';
+  const { calls } = startTestWindow({
+    'download.setTotalCallback': () => {},
+    'env.localEditPath': '/edits',
+    'env.localEditBackupPath': '/backup',
+    'sdk.disk.fetchDirPath': async () => ({ items: [{ dir_key: 'top' }] }),
+    'fs.deleteFolderRecursive': async () => {},
+    'fs.fileLookup_': async () => [{ size: 2, lastModified: 2 }],
+    'fs.copyFile': (_copy: string, path: string) => {
+      snapshot = path;
+      return new Promise(() => {});
+    },
+  });
+  registerManager();
+  await editedCopies.keep({
+    path: '/edits/2/letter.txt',
+    opened: 0,
+    file: { file_id: 'letter', filename: 'letter.txt', pdir_key: 'top', ppdir_key: 'root' },
+    space: { alias: 'disk', uploadContext: { category: 'disk' }, downloadContext: {} },
+    stored: { size: 1, lastModified: 1 },
+    sha1: 'known',
+  });
+  await resumeSaves();
+  void localEditWatcher.finish();
+  await expect.poll(() => snapshot).toMatch(/^\/backup\/.+\/letter.txt$/);
+  await resumeSaves();
+  const folder = snapshot.slice(0, -'/letter.txt'.length);
+  expect(calls).toContainEqual(['fs.deleteFolderRecursive', folder]);
+  await editedCopies.forget('/edits/2/letter.txt');
+});
 
 it('lists no upload as unfinished whose snapshot went when it arrived', async () => {
   startTestWindow({

@@ -18,12 +18,28 @@ const MOST_WATCHED = 50;
 const WATCHED_FOR = 7 * DAY;
 /** On a slow service. The list of transfers is still to be stored after it. */
 const LONGEST_SAVE = 3000;
+/** From the window's start on: its transfers may not load at all. */
+const LONGEST_RESUMING = 30_000;
+
+let endResuming = (): void => {};
+/**
+ * Before that, nobody knows which save of a document is still on its way, and no copy may be new, for
+ * all are taken for those of the earlier run.
+ */
+export const savesResumed = Promise.race([
+  new Promise<void>((resolve) => (endResuming = resolve)),
+  pause(LONGEST_RESUMING),
+]);
+
+export async function resumeSaves(): Promise<void> {
+  await resumeCopies().finally(endResuming);
+}
 
 /**
  * Uploads the saves that an earlier run of the window didn't, once its transfers are listed again. The
  * documents that were opened last may still be open in their programs: their next saves go up, too.
  */
-export async function resumeSaves(): Promise<void> {
+async function resumeCopies(): Promise<void> {
   await forgetArrived();
   const copies = await editedCopies.all();
   copies.sort((one, other) => other.opened - one.opened);
@@ -33,6 +49,7 @@ export async function resumeSaves(): Promise<void> {
     const isSettled = copy.saved && isSameState(copy.saved, copy.stored);
     const upload = copy.saved && !isSettled ? uploadOf(copy.saved.snapshot) : undefined;
     if (copy.saved && !upload) await deleteSnapshot(copy.saved.snapshot);
+    if (copy.preparing) await deleteSnapshot(copy.preparing);
     const isSaved = state && isSameState(state, copy.stored);
     if (!state) await editedCopies.forget(copy.path);
     else if (isSaved && isLeftOfSafebox(copy)) await discard(copy);

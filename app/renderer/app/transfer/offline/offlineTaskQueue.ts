@@ -11,6 +11,8 @@ interface Events {
   refresh: [];
   /** The service has put a task's result into the drive. */
   arrived: [task: OfflineTask];
+  /** Somebody has deleted them on another machine. */
+  gone: [tasks: OfflineTask[]];
 }
 
 const service = () => diskServices('PERSON');
@@ -32,8 +34,9 @@ export class OfflineTaskQueue extends Observable<Events> {
     if (this.adopt(task)) this._queue.push(task);
   }
 
+  /** Also one that the service has still to forget. */
   hasTask(task: Pick<OfflineTask, 'getId'>): boolean {
-    return this._task_map.has(task.getId());
+    return this._task_map.has(task.getId()) || this._remove_task_ids.includes(task.getId());
   }
 
   getState(): TaskQueueState {
@@ -122,23 +125,28 @@ export class OfflineTaskQueue extends Observable<Events> {
 
   /** A failed request is made good by the next one. */
   async updateTaskStatus(): Promise<void> {
+    const followed = this.getExecuteTasks();
     const answer = await service()
       .fetchOfflineDownloadList()
       .catch(() => undefined);
     if (!answer) return;
-    for (const record of answer.task_list ?? []) {
-      this._task_map.get(record.task_id ?? '0')?.follow(record);
-    }
+    const records = new Map(answer.task_list?.map((record) => [record.task_id ?? '0', record]));
+    for (const [id, record] of records) this._task_map.get(id)?.follow(record);
+    const gone = followed.filter((task) => answer.task_list && !records.has(task.getId()));
+    if (gone.length > 0) this.$emit('gone', gone);
     if (this.isComplete()) this.stopPolling();
     this.$emit('refresh');
   }
 
-  /** The service forgets the task, too, together with those that go at about the same time. */
+  /**
+   * The service forgets the task, too, together with those that go at about the same time. It is asked
+   * until it agrees, or what was cancelled would still arrive.
+   */
   removeTask(task: OfflineTask): void {
     this._queue = this._queue.filter((each) => each !== task);
     this._task_map.delete(task.getId());
-    this._remove_task_ids.push(task.getId());
-    this.lazyTimer ??= setTimeout(() => void this.lazyRemoveTask(), REMOVAL_DELAY);
+    this._remove_task_ids = [...this._remove_task_ids, task.getId()];
+    this.removeSoon(REMOVAL_DELAY);
     if (this._queue.length === 0) this.changeState('idle');
     else this.settle();
   }
@@ -147,11 +155,18 @@ export class OfflineTaskQueue extends Observable<Events> {
     clearTimeout(this.lazyTimer);
     this.lazyTimer = undefined;
     const taskIds = this._remove_task_ids;
-    this._remove_task_ids = [];
     if (taskIds.length === 0) return;
-    await service()
-      .deleteOfflineDownloadTask({ taskIds })
-      .catch((error: unknown) => console.error(error));
+    try {
+      await service().deleteOfflineDownloadTask({ taskIds });
+      this._remove_task_ids = this._remove_task_ids.filter((id) => !taskIds.includes(id));
+    } catch (error) {
+      console.error(error);
+      this.removeSoon(POLL_INTERVAL);
+    }
+  }
+
+  private removeSoon(delay: number): void {
+    this.lazyTimer ??= setTimeout(() => void this.lazyRemoveTask(), delay);
   }
 
   private adopt(task: OfflineTask): boolean {
