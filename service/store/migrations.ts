@@ -784,6 +784,11 @@ const steps: readonly string[] = [
   UPDATE spaces SET last_picture_group =
     coalesce((SELECT max(number) FROM picture_groups WHERE space = spaces.id), 1);
   `,
+  `
+  -- The saving of a link that is under way now also keeps what it could not save.
+  UPDATE tasks SET state = json_object('done', CAST(state AS INTEGER))
+  WHERE kind = 'save-share' AND json_type(state) = 'integer';
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */
