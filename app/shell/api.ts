@@ -125,8 +125,8 @@ export interface ContextMenuParams {
 }
 
 export interface WindowEvents {
-  /** Another page, or the same anew, has taken the place of the one that was there. */
-  'did-navigate': () => void;
+  /** The page that was there has crashed, or another one, or the same anew, has taken its place. */
+  'page-gone': () => void;
   'dom-ready': () => void;
   'did-finish-load': () => void;
   'did-fail-load': (reason: string) => void;

@@ -302,6 +302,22 @@ test('a page comes up though the user has stopped its loading', async () => {
   stopped.destroy();
 });
 
+test('a crashed page is gone before it comes up anew', async () => {
+  const crashing = shell.createWindow({ preload: '' });
+  await crashing.loadPage('plain/index.html#crash');
+  const gone = vi.fn();
+  crashing.on('page-gone', gone);
+  const timesGone = new Promise((resolve) => {
+    shell.application.once('page-crashed', () => resolve(gone.mock.calls.length));
+  });
+  const page = await debuggedPage('#crash');
+  const session = await page.context().newCDPSession(page);
+  session.send('Page.crash').catch(() => {});
+  expect(await timesGone).toBe(1);
+  await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(2), { timeout: 5000 });
+  crashing.destroy();
+});
+
 test('a hidden page outlives every window, and the last window to close is told', async () => {
   const hidden = shell.createWindow({ hidden: true, preload: '' });
   await hidden.loadPage('plain/index.html');

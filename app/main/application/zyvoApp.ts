@@ -103,7 +103,7 @@ export class ZyvoApp extends Disposable {
     window.setWindowOpenHandler((address, frameName) => {
       if (isWebAddress(address)) void external.open(address, frameName);
     });
-    window.on('did-navigate', () => this.parts_.shellUpload.awaitPage());
+    window.on('page-gone', () => this.parts_.shellUpload.awaitPage());
     window.on('move', () => this.resizeModal());
     window.on('resize', () => {
       this.resizeModal();

@@ -352,6 +352,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       worldName: 'keys',
     });
     session.on('Inspector.targetCrashed', () => {
+      this.emit('page-gone');
       this.surroundings.crashed();
       this.reload();
     });
@@ -440,7 +441,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   /** An own page that was replaced without any request that could be refused comes back. */
   private arrived(address: string): void {
     this.shownOrigin = URL.canParse(address) ? new URL(address).origin : '';
-    this.emit('did-navigate');
+    this.emit('page-gone');
     if (withoutHash(address) === withoutHash(this.address)) this.hasArrived = true;
     else if (this.hasArrived && this.hasRoad && !this.isOwn(address)) {
       const expression = `location.replace(${JSON.stringify(this.address)})`;
