@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { ByteRanges } from '@base/byteRanges';
 import { Silence } from '@base/http';
 import type { ConnectionPool } from '../transfer';
@@ -10,23 +10,31 @@ import { FileUpload } from './fileUpload';
 import { Portions } from './portions';
 
 const [SECOND, MINUTE] = [1000, 60_000];
-const CHECK = 5 * MINUTE;
 const MIB = 1 << 20;
-const MISSING = 2 * MIB;
+/** Bytes a millisecond in which the service checks the whole file. */
+const CHECKED = 35_000;
+
+interface Line {
+  /** Bytes a second. */
+  rate: number;
+  /** Milliseconds before each answer. */
+  pause?: number;
+  isLost?: (request: number) => boolean;
+}
 
 /**
- * A line to a service that lacks only the end of a file. It takes so many bytes a second, one request after
- * the other, of which nothing is seen before the answer: the system, or a proxy, has taken them at once.
+ * A line to a service that lacks only the end of a file. It takes one request after the other, of which
+ * nothing is seen before the answer: the system, or a proxy, has taken them at once.
  */
-function slowLine(rate: number, size: number, isLost: (request: number) => boolean) {
-  const stored = new ByteRanges([[0, size - MISSING]]);
+function lineTo(size: number, missing: number, { rate, pause = 0, isLost = () => false }: Line) {
+  const stored = new ByteRanges(missing < size ? [[0, size - missing]] : []);
   let [requests, cuts, freeAt, checkedAt] = [0, 0, 0, 0];
   const answerAt = ({ path, body }: Request) => {
     const offset = Number(/offset=(\d+)/.exec(path)![1]);
     freeAt = Math.max(freeAt, performance.now()) + (body!.length * SECOND) / rate;
     stored.add(offset, offset + body!.length);
-    if (stored.prefix === size) checkedAt ||= freeAt + CHECK;
-    return Math.max(freeAt, checkedAt);
+    if (stored.prefix === size) checkedAt ||= freeAt + size / CHECKED;
+    return Math.max(freeAt, checkedAt) + pause;
   };
   const send = (request: Request, take: (part: Buffer) => void) =>
     new Promise<{ status: number }>((resolve, reject) => {
@@ -47,25 +55,45 @@ function slowLine(rate: number, size: number, isLost: (request: number) => boole
   return { pool: pool as unknown as ConnectionPool, cuts: () => cuts };
 }
 
-it('tells a dead line from a slow one, and from a service that checks the whole file', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
-  onTestFinished(() => void vi.useRealTimers());
+/** Sends a file of which so much is missing, and answers the milliseconds that it took. */
+async function sendOver(line: ReturnType<typeof lineTo>, size: number, portions: Portions) {
   const folder = mkdtempSync(join(tmpdir(), 'upload-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const path = join(folder, 'file');
-  const size = 10_000 * MIB;
   writeFileSync(path, '');
   truncateSync(path, size);
-
-  const line = slowLine(4096, size, (request) => request === 2);
   const server = { isSecure: false, host: 'drive', port: 80 };
   const order = { uin: 1, path, checkKey: 'key', server, channels: 1, extraChannels: 0 };
-  const upload = new FileUpload({ ...order, blockSize: MIB }, line.pool, new Portions());
-  let hasEnded = false;
-  void upload.run().then(() => (hasEnded = true));
-  const sending = (MISSING / 4096) * SECOND;
-  await vi.advanceTimersByTimeAsync(sending + CHECK + MINUTE + SECOND);
-  expect(hasEnded).toBe(true);
+  const upload = new FileUpload({ ...order, blockSize: MIB }, line.pool, portions);
+  const start = performance.now();
+  let end = Infinity;
+  void upload.run().then(() => (end = performance.now()));
+  await vi.advanceTimersByTimeAsync(60 * MINUTE);
+  return end - start;
+}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] }));
+afterEach(() => void vi.useRealTimers());
+
+it('tells a dead line from a slow one, and from a service that checks the whole file', async () => {
+  const [size, missing, rate] = [10_000 * MIB, 2 * MIB, 4096];
+  const line = lineTo(size, missing, { rate, isLost: (request) => request === 2 });
+  const time = await sendOver(line, size, new Portions());
+  expect(time).toBeLessThan((missing / rate) * SECOND + size / CHECKED + MINUTE + SECOND);
   // The lost request, and the first one that waited for the check.
   expect(line.cuts()).toBe(2);
+});
+
+it.each([
+  ['a small file', 1, 0, 5],
+  ['a large file', 20, 0, 26],
+  ['a large file after a quick one', 20, 1, 30],
+])('sends %s to a slow service in few requests', async (_name, size, quick, requests) => {
+  const portions = new Portions();
+  const pause = 8 * SECOND;
+  const rate = 100 * MIB;
+  if (quick) await sendOver(lineTo(quick * MIB, quick * MIB, { rate }), quick * MIB, portions);
+  const line = lineTo(size * MIB, size * MIB, { rate, pause });
+  expect(await sendOver(line, size * MIB, portions)).toBeLessThan(requests * pause);
+  expect(line.cuts()).toBe(0);
 });

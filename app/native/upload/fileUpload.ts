@@ -57,8 +57,9 @@ export class FileUpload {
   async run(): Promise<string> {
     try {
       this.checkUnchanged();
-      const isOneBlock = this.size > 0 && this.size <= this.order.blockSize;
-      if (!isOneBlock) await this.askWhatIsStored();
+      const isOnePortion =
+        this.size > 0 && this.size <= Math.min(this.order.blockSize, this.portions.size);
+      if (!isOnePortion) await this.askWhatIsStored();
       for (let round = 0; !this.isComplete; round += 1) {
         if (round === MOST_ROUNDS) throw uploadFailures.unexpected();
         await this.sendBlocks();
@@ -146,7 +147,7 @@ export class FileUpload {
         if (file) this.made = file;
         return { stored: processed, sent: portion.length };
       } catch (error) {
-        this.portions.took(performance.now() - start, 0);
+        this.portions.failed(performance.now() - start);
         this.isCutOff ||= persistence.hasFailed;
         await persistence.failed(error);
       }
