@@ -6,6 +6,9 @@ it.each([
   ['half a minute while the service refuses', new Error('Refused'), 0, 0.5],
   ['ten minutes while the line is silent', new Silence(), 15_000, 10],
   ['ten minutes while nobody is there', { code: 'EHOSTUNREACH' }, 3_000, 10],
+  ['ten minutes while the service is being started', { code: 'ECONNREFUSED' }, 0, 10],
+  ['ten minutes while there is no network', { code: 'ENETUNREACH' }, 0, 10],
+  ['ten minutes while no name can be looked up', { code: 'EAI_AGAIN' }, 0, 10],
 ])('goes on for %s', async (_name, failure, takes, minutes) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());

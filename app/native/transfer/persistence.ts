@@ -4,9 +4,9 @@ import { connectionLost, TransferError } from './transferError';
 /** Pauses before the next try, in milliseconds; the first repetition is for a stale connection. */
 const pauses = [0, 250, 500, 1_000, 2_000, 4_000, 8_000, 15_000];
 
-/** With these the system says that nobody has answered. */
-const silences = ['ETIMEDOUT', 'EHOSTUNREACH'];
-/** Milliseconds for which nothing may come through: a router that starts anew answers nobody for minutes. */
+/** With these the system says that nobody has answered, that nobody is there, or that it has no network. */
+const silences = ['ETIMEDOUT', 'EHOSTUNREACH', 'ECONNREFUSED', 'ENETUNREACH', 'EAI_AGAIN'];
+/** Milliseconds for which nothing may come through: a router or a service may take minutes to start anew. */
 const LONGEST_SILENCE = 10 * 60_000;
 
 /**
