@@ -109,14 +109,18 @@ export class Installation {
     return Boolean(state?.takesOver) && state?.current !== version;
   }
 
-  /** The running version works, so the starter keeps it; versions before the previous one go. */
+  /**
+   * The running version works, so the starter keeps it; versions before the previous one go. The next
+   * one may just be coming down beside them.
+   */
   async prove(version: string): Promise<void> {
     const state = this.readState_();
     if (!state || state.isProven || state.current !== version) return;
     this.writeState_({ ...state, isProven: true, starts: 0 });
     const kept = [state.current, state.previous];
-    const names = (await readdir(this.versionFolder(''))).filter((name) => !kept.includes(name));
-    const removals = names.map((name) => rm(this.versionFolder(name), { recursive: true }));
+    const names = (await readdir(this.versionFolder(''))).filter(isVersion);
+    const removed = names.filter((name) => !kept.includes(name));
+    const removals = removed.map((name) => rm(this.versionFolder(name), { recursive: true }));
     for (const end of await Promise.allSettled(removals)) {
       if (end.status === 'rejected') throw end.reason;
     }
@@ -127,7 +131,7 @@ export class Installation {
     const state = this.readState_();
     if (!state || state.isProven || state.discounted === state.opener) return;
     const starts = Math.max(0, state.starts - 1);
-    this.writeState_({ ...state, starts, discounted: state.opener });
+    this.note_({ ...state, starts, discounted: state.opener });
   }
 
   /** The version has not proved itself yet, and there is another one to take its place. */
@@ -139,7 +143,7 @@ export class Installation {
   /** The next newer version that is still here. */
   versionAfter(version: string): string | undefined {
     const newer = readdirSync(this.versionFolder('')).filter(
-      (name) => /^\d/.test(name) && isBelow(version, name),
+      (name) => isVersion(name) && isBelow(version, name),
     );
     return newer.find((name) => !newer.some((other) => isBelow(other, name)));
   }
@@ -180,6 +184,10 @@ export class Installation {
     writeFileSync(`${path}.new`, JSON.stringify(state, null, 2), { flush: true });
     renameSync(`${path}.new`, path);
   }
+}
+
+function isVersion(name: string): boolean {
+  return /^\d/.test(name);
 }
 
 /** The program and first arguments that open the client, in whichever way it is there. */

@@ -1,6 +1,6 @@
 import { HttpClient, ProxyFailure, readText } from '@base/http';
 import { toProxy } from './toProxy';
-import type { AccountTickets, Credentials, NetProxyData, Session } from './records';
+import type { AccountTickets, Credentials, LeftSession, NetProxyData, Session } from './records';
 
 /** The service answered, and said no. The message is a text for the user. */
 export class AccountRefusal extends Error {}
@@ -50,7 +50,7 @@ export class AccountService {
     return toSession(session, await this.ask('refresh', { uin, refresh_ticket }));
   }
 
-  async signOut({ uin, refresh_ticket }: Session): Promise<void> {
+  async signOut({ uin, refresh_ticket }: LeftSession): Promise<void> {
     await this.ask('sign-out', { uin, refresh_ticket });
   }
 

@@ -1,6 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, symlinkSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { CompanionConnection } from '@protocol/frames/companionConnection';
 import { IPCInteraction } from '@main/companions/ipcInteraction';
@@ -112,9 +112,17 @@ describe('with the sign-in screen', () => {
     screen.ask.mockRejectedValue(new SignInCancelled());
     await startProgram();
     await expect(conversation.login()).rejects.toEqual({ from: 'ipc' });
-    expect(screen.ask).toHaveBeenCalledWith('登录已过期，请重新登录');
+    expect(screen.ask).toHaveBeenCalledWith('登录已过期，请重新登录', expect.any(Function));
     expect(new Memory(memoryPath).session).toBeUndefined();
   });
+});
+
+it('signs in, and lets the user out, though the disk is full', async () => {
+  mkdirSync(dirname(memoryPath));
+  symlinkSync('/dev/full', `${memoryPath}.${process.pid}`);
+  await startProgram(lin);
+  expect((await conversation.login()).rsp.data.login_type).toBe('kesh');
+  await conversation.logout();
 });
 
 it('gets fresh tickets on request and remembers them', async () => {
@@ -134,6 +142,24 @@ it('forgets the session, here and at the service, when the account is switched',
   const { session } = new Memory(memoryPath);
   await conversation.logout();
   expect(new Memory(memoryPath).session).toBeUndefined();
+  await expect(accounts().refresh(session!)).rejects.toThrow('登录已过期');
+});
+
+it('ends a session that was left while the service was away as soon as it is back', async () => {
+  const away = accounts();
+  vi.spyOn(away, 'signOut').mockRejectedValue(new ServiceUnreachable());
+  await startProgram(lin, { accounts: away });
+  await conversation.login();
+  const { session } = new Memory(memoryPath);
+  await conversation.logout();
+  await conversation.quit();
+  await vi.waitFor(() => expect(channel.isReady_).toBe(false));
+  expect(new Memory(memoryPath).session).toBeUndefined();
+
+  screen.ask.mockReturnValue(new Promise(() => {}));
+  await startProgram();
+  void conversation.login();
+  await vi.waitFor(() => expect(new Memory(memoryPath).left).toEqual([]));
   await expect(accounts().refresh(session!)).rejects.toThrow('登录已过期');
 });
 
@@ -177,8 +203,29 @@ it('goes on by itself when the service comes back while the screen is open', asy
   await startProgram(undefined, { accounts: late });
   const { rsp } = await conversation.login();
   expect(rsp.data.uin).toBe(session.uin);
-  expect(screen.ask).toHaveBeenCalledExactlyOnceWith('no network');
+  expect(screen.ask).toHaveBeenCalledExactlyOnceWith('no network', expect.any(Function));
   expect(screen.close).toHaveBeenCalled();
+});
+
+it('leaves the drive to who is just signing in when the service comes back', async () => {
+  await service.addUser('mira');
+  const [hers, remembered] = [await signedInAs('lin'), await signedInAs('mira')];
+  new Memory(memoryPath).remember({ ...remembered, expires: 0 }, true);
+  const late = accounts();
+  const refresh = vi.spyOn(late, 'refresh').mockRejectedValueOnce(new ServiceUnreachable());
+  const answer = new Promise((resolve) => {
+    refresh.mockImplementationOnce(async (session) => {
+      const [, onBegun] = screen.ask.mock.lastCall as [string, () => void];
+      onBegun();
+      setImmediate(() => resolve({ session: hers, staySignedIn: true }));
+      return session;
+    });
+  });
+  screen.ask.mockReturnValue(answer);
+  await startProgram(undefined, { accounts: late });
+  const { rsp } = await conversation.login();
+  expect(rsp.data.uin).toBe(hers.uin);
+  expect(new Memory(memoryPath).session?.account).toBe('lin');
 });
 
 it('needs no screen for the account of the settings, however often the service was out of reach', async () => {

@@ -3,15 +3,23 @@ import { IPCMessageCommand, IPCMessageType } from '@protocol/frames/ipcMessage';
 import { frontCodes, refreshFailures, type LoginErrorData } from '@protocol/frames/loginRecords';
 import { AccountRefusal, ServiceUnreachable, type AccountService } from './accountService';
 import type { Memory } from './memory';
-import type { Credentials, NetProxyData, Session } from './records';
+import type { Credentials, LeftSession, NetProxyData, Session } from './records';
 import { TicketKeeper } from './ticketKeeper';
 
 export type ScreenState = 'none' | 'coming' | 'shown';
 
+export interface SignedIn {
+  session: Session;
+  staySignedIn: boolean;
+}
+
 /** Asks the user to sign in. Rejects with `SignInCancelled` when they close the window. */
 export interface SignInScreen {
-  /** `notice` tells why a remembered session did not do. */
-  ask(notice?: string): Promise<{ session: Session; staySignedIn: boolean }>;
+  /**
+   * `notice` tells why a remembered session did not do. `onBegun` hears that the user has sent off
+   * an account, before anybody knows whether it is let in.
+   */
+  ask(notice: string | undefined, onBegun: () => void): Promise<SignedIn>;
   bringForward(): ScreenState;
   close(): void;
 }
@@ -108,8 +116,10 @@ export class LoginProgram {
   private async signIn(): Promise<void> {
     if (this.signingIn) return;
     this.signingIn = true;
+    this.signOutLeft();
     try {
       const session = await this.findSession();
+      this.signOutLeft();
       this.keeper.keep(session);
       const { login_type, uin, st, stkey, web_st, tolli_code } = session;
       const tickets = { login_type, uin, st, stkey, web_st, tolli_code };
@@ -143,33 +153,37 @@ export class LoginProgram {
       memory.remember(session, true);
       return session;
     }
-    const asked = screen.ask(notice);
-    const { session, staySignedIn } = await (waiting ? this.orComeback(asked, waiting) : asked);
+    const { session, staySignedIn } = await (waiting
+      ? this.askOrGoOn(notice, waiting)
+      : screen.ask(notice, () => {}));
     this.staysSignedIn = staySignedIn;
     memory.remember(session, staySignedIn);
     return session;
   }
 
-  /** Goes on with the remembered session when the service is in reach before the user has signed in. */
-  private async orComeback<Answer>(
-    asked: Promise<Answer>,
-    session: Session,
-  ): Promise<Answer | { session: Session; staySignedIn: boolean }> {
+  /**
+   * Goes on with the remembered session when the service is in reach before the user has sent off an
+   * account. From then on only that one counts: it may be somebody else's.
+   */
+  private async askOrGoOn(notice: string | undefined, session: Session): Promise<SignedIn> {
     const { accounts, memory, screen } = this.parts;
-    let isAnswered = false;
-    const answer = asked.finally(() => (isAnswered = true));
+    let isUsersTurn = false;
+    const leaveToUser = () => {
+      isUsersTurn = true;
+    };
+    const answer = screen.ask(notice, leaveToUser).finally(leaveToUser);
     const comeback = async () => {
-      while (!isAnswered) {
+      while (!isUsersTurn) {
         await wait(COMEBACK_INTERVAL);
-        if (isAnswered) break;
+        if (isUsersTurn) break;
         try {
           const fresh = await accounts.refresh(session);
-          if (isAnswered) break;
+          if (isUsersTurn) break;
           screen.close();
           return { session: fresh, staySignedIn: true };
         } catch (error) {
           if (!(error instanceof AccountRefusal)) continue;
-          if (!isAnswered) memory.forgetSession();
+          if (!isUsersTurn) memory.forgetSession();
           break;
         }
       }
@@ -245,16 +259,36 @@ export class LoginProgram {
 
   /** Answers false when the session had already ended by itself. */
   private async forgetSession(): Promise<boolean> {
-    const { accounts, memory } = this.parts;
+    const { memory } = this.parts;
     const session = this.keeper.session ?? memory.session;
     this.keeper.release();
-    memory.forgetSession();
     if (!session) return false;
-    const isRefused = accounts.signOut(session).then(
-      () => false,
-      (error: unknown) => error instanceof AccountRefusal,
+    memory.leave(session);
+    const wasAlive = this.signOut(session).catch(() => true);
+    return Promise.race([wasAlive, wait(SIGN_OUT_PATIENCE).then(() => true)]);
+  }
+
+  /** Answers false when the session had already ended. Rejects when the service is out of reach. */
+  private async signOut(session: LeftSession): Promise<boolean> {
+    const { accounts, memory } = this.parts;
+    const wasAlive = await accounts.signOut(session).then(
+      () => true,
+      (error: unknown) => {
+        if (error instanceof AccountRefusal) return false;
+        throw error;
+      },
     );
-    return !(await Promise.race([isRefused, wait(SIGN_OUT_PATIENCE)]));
+    memory.forgetLeft(session);
+    return wasAlive;
+  }
+
+  /** Sessions that were left while the service was away would stay open in the user's browser. */
+  private signOutLeft(): void {
+    for (const session of this.parts.memory.left) {
+      whileServiceStarts(() => this.signOut(session), SERVICE_START_PATIENCE).catch(
+        (error: Error) => this.parts.log(`sign-out: ${error.message}`),
+      );
+    }
   }
 
   private notify(cmd: number, data?: unknown): void {
@@ -270,7 +304,10 @@ export class LoginProgram {
 }
 
 /** Asks until the service answers, and again for at most so many milliseconds. */
-async function whileServiceStarts(ask: () => Promise<Session>, patience: number): Promise<Session> {
+async function whileServiceStarts<Answer>(
+  ask: () => Promise<Answer>,
+  patience: number,
+): Promise<Answer> {
   const end = Date.now() + patience;
   for (;;) {
     try {

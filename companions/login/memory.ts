@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { enviroment } from '@base/client/enviroment';
 import { ownServiceAddress, readSettings } from '@base/settings';
-import type { LoginType, NetProxyData, Session } from './records';
+import type { LeftSession, LoginType, NetProxyData, Session } from './records';
 
 /** What one service has given. No other gets to see any of it. */
 interface Remembered {
@@ -11,6 +11,8 @@ interface Remembered {
   session?: Session;
   /** Who signed in last, to fill in the form. */
   last?: { login_type: LoginType; account: string };
+  /** Sessions that the user has left, until the service has answered that they are over. */
+  left?: LeftSession[];
   /** The user left their account and has not been asked for another one yet. */
   isSwitching?: boolean;
   machine?: string;
@@ -61,6 +63,19 @@ export class Memory {
     this.write({ session: undefined });
   }
 
+  get left(): LeftSession[] {
+    return this.content.left ?? [];
+  }
+
+  /** Nobody can go on with the session, but its refresh ticket stays for the service to end it. */
+  leave({ uin, refresh_ticket }: Session): void {
+    this.write({ session: undefined, left: [...this.left, { uin, refresh_ticket }] });
+  }
+
+  forgetLeft({ refresh_ticket }: LeftSession): void {
+    this.write({ left: this.left.filter((left) => left.refresh_ticket !== refresh_ticket) });
+  }
+
   /** The next sign-in asks who it is for. */
   switchAccount(): void {
     this.write({ isSwitching: true });
@@ -77,12 +92,17 @@ export class Memory {
     this.write({ proxy });
   }
 
+  /** On a full disk the program goes on with what it knows; the next start may ask the user again. */
   private write(changes: Content): void {
     this.content = { ...this.content, ...changes };
-    mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 });
     const written = `${this.path}.${process.pid}`;
-    writeFileSync(written, JSON.stringify(this.content), { mode: 0o600 });
-    renameSync(written, this.path);
+    try {
+      mkdirSync(dirname(this.path), { recursive: true, mode: 0o700 });
+      writeFileSync(written, JSON.stringify(this.content), { mode: 0o600 });
+      renameSync(written, this.path);
+    } catch (error) {
+      console.error('The session could not be written down:', error);
+    }
   }
 }
 

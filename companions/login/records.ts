@@ -23,3 +23,6 @@ export interface Session extends AccountTickets {
   login_type: LoginType;
   account: string;
 }
+
+/** What the service needs to end a session. */
+export type LeftSession = Pick<Session, 'uin' | 'refresh_ticket'>;

@@ -1,7 +1,11 @@
 import { fork, type ChildProcess } from 'node:child_process';
 import type { Memory } from './memory';
-import type { Session } from './records';
-import { SignInCancelled, type ScreenState, type SignInScreen } from './loginProgram';
+import {
+  SignInCancelled,
+  type ScreenState,
+  type SignedIn,
+  type SignInScreen,
+} from './loginProgram';
 import type { FromScreen, ToScreen } from './screen/messages';
 
 /** The sign-in screen in a process of its own, which lives as long as the user needs it. */
@@ -14,7 +18,7 @@ export class SignInWindow implements SignInScreen {
     private readonly memory: Memory,
   ) {}
 
-  ask(notice?: string): Promise<{ session: Session; staySignedIn: boolean }> {
+  ask(notice: string | undefined, onBegun: () => void): Promise<SignedIn> {
     const screen = fork(this.program, { stdio: 'ignore' });
     this.process = screen;
     this.isShown = false;
@@ -30,6 +34,10 @@ export class SignInWindow implements SignInScreen {
         }
         if (message.kind === 'shown') {
           this.isShown = true;
+          return;
+        }
+        if (message.kind === 'begun') {
+          onBegun();
           return;
         }
         if (message.kind === 'signed-in') resolve(message);

@@ -2,7 +2,12 @@ import { resultCodes, type FeedDetail, type FeedItem } from '@protocol';
 import { listedNote } from '../notes/noteItems';
 import { Refusal } from '../refusal';
 import { shareItem } from '../shares/shareItem';
-import { ActivityAction, type ActivityEntry, type ActivityPosition } from '../store/activity';
+import {
+  ActivityAction,
+  type ActivityEntry,
+  type ActivityPosition,
+  type ActivitySection,
+} from '../store/activity';
 import type { CommandContext, Commands } from './command';
 import { dirItem, fileItem } from './items';
 
@@ -62,9 +67,9 @@ export const activityCommands: Commands = {
     if (!context.store.activity.belongsTo(entry, context.account.uin)) {
       throw new Refusal(resultCodes.notAllowed);
     }
-    const after = numberIn(request.local_version, 0);
-    const { detail, last, isLast } = detailOf(context, entry, after, request.count || 100);
-    return { feed_info: detail, finish_flag: isLast, server_version: String(last) };
+    const section = readSection(request.local_version);
+    const { detail, rest, isLast } = detailOf(context, entry, section, request.count || 100);
+    return { feed_info: detail, finish_flag: isLast, server_version: writeSection(rest) };
   },
 
   BatchDelRecentFeedItem(context, request) {
@@ -91,10 +96,11 @@ function pageOfDay(
 }
 
 function feedItem(context: CommandContext, entry: ActivityEntry): FeedItem {
-  const { detail, last, isLast } = detailOf(context, entry.id, 0, ITEMS_OF_ENTRY);
+  const counted = { after: 0, until: entry.last };
+  const { detail, rest, isLast } = detailOf(context, entry.id, counted, ITEMS_OF_ENTRY);
   return {
     feed_id: entry.id,
-    version: String(last),
+    version: writeSection(rest),
     feed_type: entry.action,
     feed_ctime: entry.created,
     feed_mtime: entry.modified,
@@ -112,9 +118,9 @@ function feedItem(context: CommandContext, entry: ActivityEntry): FeedItem {
   };
 }
 
-function detailOf(context: CommandContext, entry: number, after: number, count: number) {
+function detailOf(context: CommandContext, entry: number, section: ActivitySection, count: number) {
   const { activity, folders, files, notes } = context.store;
-  const items = activity.items(entry, after, count + 1);
+  const items = activity.items(entry, section, count + 1);
   const page = items.slice(0, count);
   const detail: FeedDetail = {
     dir_list: page.flatMap(({ folder }) =>
@@ -130,7 +136,17 @@ function detailOf(context: CommandContext, entry: number, after: number, count: 
       note === null ? [] : listedNote(context.store, notes.byId(note)!),
     ),
   };
-  return { detail, last: page.at(-1)?.position ?? after, isLast: items.length === page.length };
+  const rest = { ...section, after: page.at(-1)?.position ?? section.after };
+  return { detail, rest, isLast: items.length === page.length };
+}
+
+function readSection(version: string | undefined): ActivitySection {
+  const [after, until] = version?.split(':') ?? [];
+  return { after: numberIn(after, 0), until: numberIn(until, Number.MAX_SAFE_INTEGER) };
+}
+
+function writeSection({ after, until }: ActivitySection): string {
+  return until === Number.MAX_SAFE_INTEGER ? String(after) : `${after}:${until}`;
 }
 
 function readPosition(version: string | undefined): ActivityPosition {

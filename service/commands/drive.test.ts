@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest';
-import { resultCodes } from '@protocol';
+import { resultCodes, type CommandAnswer } from '@protocol';
 import { textDocument } from '../seed/contents';
 import { startTestService, type TestService, type TestUser } from '../testing';
 
@@ -457,6 +457,12 @@ describe('libraries', () => {
     );
     await user.command('LibDeletePicGroup', { group_id });
     expect(await groups()).toEqual([[1, 2, second.key]]);
+
+    // Another machine may still show the deleted one, and delete it again.
+    await user.command('LibCreatePicGroup', { group_name: '工作' });
+    await expect(user.command('LibDeletePicGroup', { group_id })).rejects.toEqual(
+      refusedWith(resultCodes.pictureGroupGone),
+    );
   });
 });
 
@@ -498,6 +504,21 @@ describe('recent activity', () => {
       feed_detail!.file_list!.map((file) => file.filename).join(),
     );
     expect(entries).toEqual(['later.jpg', 'a.jpg,d.png,e.jpg', 'c.txt', 'b.txt']);
+  });
+
+  it('lists the rest of what an entry counted, without what has come since', async () => {
+    for (let number = 1; number <= 13; number += 1) await upload(`${number}.jpg`);
+    const { feed_list } = await user.command('GetRecentFeedDayList', {});
+    const [{ feed_id, version }] = feed_list![0].feed_items!;
+    await upload('later.jpg');
+    const listed: string[] = [];
+    let page: CommandAnswer<'PageGetRecentFeedDetail'> = { server_version: version };
+    while (!page.finish_flag) {
+      const local_version = page.server_version;
+      page = await user.command('PageGetRecentFeedDetail', { feed_id, local_version, count: 2 });
+      listed.push(...page.feed_info!.file_list!.map((file) => file.filename!));
+    }
+    expect(listed).toEqual(['11.jpg', '12.jpg', '13.jpg']);
   });
 
   it('tells of an uploaded folder once, and not of each document in it', async () => {

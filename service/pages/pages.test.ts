@@ -91,6 +91,16 @@ it("lets only the client's pages frame a preview, and nobody a page that acts", 
   expect(framers(await fetch(`${service.address}/open_client?method=download`))).toBe("'none'");
 });
 
+it('signs a browser in once with a ticket that others may have seen', async () => {
+  const { uin } = user.tickets;
+  const { openid } = service.store.accounts.byUin(uin)!;
+  const { ticket } = await user.command('TlLoginTicketGet', { openid });
+  const s_url = `${service.address}/disk`;
+  const query = new URLSearchParams({ clientuin: String(uin), clientkey: ticket!, s_url });
+  const jump = () => fetch(`${service.address}/zvclient_jump?${query}`, { redirect: 'manual' });
+  expect([(await jump()).status, (await jump()).status]).toEqual([302, 403]);
+});
+
 it('signs the browser out with the client that signed it in', async () => {
   const { tickets, command } = await service.addUser('leaver');
   const { uin, refresh_ticket } = tickets;

@@ -71,9 +71,11 @@ export function trustedAddress(core: ServiceCore, address: string | null): strin
 export class WebSignIn {
   constructor(private readonly core: ServiceCore) {}
 
-  /** With the web ticket of a Kesh sign-in. */
+  /** With a ticket that counts once, as below, or the web ticket of a Kesh sign-in. */
   jumpKesh(_request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
-    const ticket = this.core.store.tickets.find('web', searchParams.get('clientkey') ?? '');
+    const { tickets } = this.core.store;
+    const key = searchParams.get('clientkey') ?? '';
+    const ticket = tickets.find('web', key) ?? tickets.take('web sign-in', key);
     const isOwn = ticket?.uin === Number(searchParams.get('clientuin'));
     this.jump(response, searchParams, isOwn ? ticket : undefined);
   }

@@ -29,6 +29,8 @@ export interface ActivityEntry {
   pictures: number;
   videos: number;
   notes: number;
+  /** Position of its last item. */
+  last: number;
 }
 
 export interface ActivityDetail {
@@ -37,6 +39,12 @@ export interface ActivityDetail {
   file: number | null;
   share: number | null;
   note: number | null;
+}
+
+/** Of an entry's items, by their positions: new ones come last. */
+export interface ActivitySection {
+  after: number;
+  until: number;
 }
 
 /** Position in a day's entries, newest first. */
@@ -123,7 +131,8 @@ export class Activity {
            (SELECT count(notes.id) FROM ${liveItems}) AS notes,
            (SELECT count(files.id) FROM ${liveItems} AND files.library = ${Library.pictures})
              AS pictures,
-           (SELECT count(files.id) FROM ${liveItems} AND files.library = ${Library.videos}) AS videos
+           (SELECT count(files.id) FROM ${liveItems} AND files.library = ${Library.videos}) AS videos,
+           (SELECT max(position) FROM activity_items WHERE activity = activity.id) AS last
          FROM activity
          WHERE uin = ? AND day = ? AND (modified, id) < (?, ?) AND hidden = 0
            AND EXISTS (SELECT 1 FROM ${liveItems})
@@ -138,16 +147,17 @@ export class Activity {
     );
   }
 
-  /** The entry's items after a position that still lie in the drive. */
-  items(entry: number, after: number, count: number): ActivityDetail[] {
+  /** The entry's items between two positions that still lie in the drive. */
+  items(entry: number, { after, until }: ActivitySection, count: number): ActivityDetail[] {
     return this.database
-      .prepare<[number, number, number], ActivityDetail>(
+      .prepare<[number, number, number, number], ActivityDetail>(
         `SELECT position, activity_items.folder, activity_items.file, activity_items.share,
            activity_items.note
-         FROM activity JOIN ${liveItems} AND activity.id = ? AND position > ?
+         FROM activity JOIN ${liveItems} AND activity.id = ?
+           AND position > ? AND position <= ?
          ORDER BY position LIMIT ?`,
       )
-      .all(entry, after, count);
+      .all(entry, after, until, count);
   }
 
   hide(uin: number, entries: number[]): void {

@@ -7,6 +7,7 @@ import { claimFolder } from '../claimFolder';
 import { startTestService } from '../testing';
 import { openDatabase } from './database';
 import { Store } from './index';
+import { LibraryFiles } from './libraryFiles';
 import { migrate } from './migrations';
 
 let folder: string;
@@ -29,7 +30,11 @@ it('brings an older database up to date and keeps what is in it', () => {
   const path = join(folder, 'drive.db');
   const old = new Sqlite(path);
   migrate(old, 1);
-  old.exec("INSERT INTO contents VALUES ('a', 1, 'b')");
+  old.pragma('foreign_keys = OFF');
+  old.exec(`
+    INSERT INTO contents VALUES ('a', 1, 'b');
+    INSERT INTO spaces (id, kind, owner, root_key) VALUES (1, 'drive', 1, 'root');
+    INSERT INTO picture_groups (space, number, name) VALUES (1, 7, 'Holiday')`);
   old.close();
   const updated = openDatabase(path);
   const former = new Sqlite(`${path}.former`);
@@ -39,6 +44,7 @@ it('brings an older database up to date and keeps what is in it', () => {
   expect(updated.prepare('SELECT * FROM contents').all()).toEqual([
     { sha: 'a', size: 1, md5: 'b' },
   ]);
+  expect(new LibraryFiles(updated).addPictureGroup(1, 'Work')).toBe(8);
   updated.close();
 });
 

@@ -132,14 +132,17 @@ export class LibraryFiles {
   }
 
   addPictureGroup(space: number, name: string): number {
-    return this.database
-      .prepare<[number, string, number]>(
-        `INSERT INTO picture_groups (space, number, name)
-         SELECT ?, max(coalesce(max(number), 0), ${FIRST_PICTURE_GROUP}) + 1, ?
-         FROM picture_groups WHERE space = ? RETURNING number`,
+    const number = this.database
+      .prepare<[number]>(
+        `UPDATE spaces SET last_picture_group = last_picture_group + 1 WHERE id = ?
+         RETURNING last_picture_group`,
       )
       .pluck()
-      .get(space, name, space) as number;
+      .get(space) as number;
+    this.database
+      .prepare('INSERT INTO picture_groups (space, number, name) VALUES (?, ?, ?)')
+      .run(space, number, name);
+    return number;
   }
 
   renamePictureGroup(space: number, number: number, name: string): void {

@@ -777,6 +777,13 @@ const steps: readonly string[] = [
     OR EXISTS (SELECT 1 FROM folders WHERE parent = above.id
       AND (space != above.space OR recycled IS NOT above.recycled));
   `,
+  `
+  -- The latest number of a picture group. None is given twice: a client that hasn't heard of a deletion
+  -- would mean another group by it.
+  ALTER TABLE spaces ADD COLUMN last_picture_group INTEGER NOT NULL DEFAULT 1;
+  UPDATE spaces SET last_picture_group =
+    coalesce((SELECT max(number) FROM picture_groups WHERE space = spaces.id), 1);
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */

@@ -1,8 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { ActivityAction } from '@service/store/activity';
 import { TeamLevel } from '@service/store/teams';
 import { addTeam } from '@service/teams/testing';
-import { goTo, itemNamed, namesOnScreen, openDrive, switchTo } from './harness';
+import { button, cloudTree, goTo, itemNamed, namesOnScreen, openDrive, switchTo } from './harness';
+import { dispatchInPage } from './harness/storeInPage';
 
 const beside = { position: { x: 500, y: 10 } };
 
@@ -121,6 +123,52 @@ it('shows what another member does in the open folder and in its recent records,
     await itemNamed(page, name).waitFor();
     await records.getByText(name).waitFor();
   }
+});
+
+it('deletes of an upload that goes on elsewhere only what its row has counted', async () => {
+  const { page, service, user } = await openDrive();
+  const upload = (...names: string[]) => {
+    for (const name of names) {
+      const file = service.addFile(user.mainFolder, name).id;
+      service.store.activity.add(Number(user.tickets.uin), ActivityAction.uploaded, { file });
+    }
+  };
+  upload('a.jpg', 'b.jpg', 'c.jpg');
+  await goTo(page, '最近');
+  await itemNamed(page, '3张图片').click(beside);
+  upload('d.jpg', 'e.jpg');
+  await button(page, '删除').click();
+  await button(page, '确定').click();
+  await itemNamed(page, '2张图片').waitFor();
+  expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual(['d.jpg', 'e.jpg']);
+});
+
+it('drags the file that was pressed into the folder under the pointer, whatever another machine adds above them', async () => {
+  const { page, service, user } = await openDrive({
+    async fill({ service, user }) {
+      await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name: 'Target' });
+      for (const name of ['a.txt', 'b.txt']) service.addFile(user.mainFolder, name);
+    },
+  });
+  const addFolder = async (dir_name: string) => {
+    await user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name });
+    await dispatchInPage(page, 'disk/catchUp', {});
+  };
+  await expect.poll(() => namesOnScreen(page)).toHaveLength(3);
+  const [folder, first, last] = (await namesOnScreen(page)) as [string, string, string];
+  const file = await itemNamed(page, last).getByTitle(last).boundingBox();
+  await page.mouse.move(file!.x + 5, file!.y + 5);
+  await page.mouse.down();
+  await addFolder('New');
+  await expect.poll(() => namesOnScreen(page)).toEqual(['New', folder, first, last]);
+  const target = await itemNamed(page, folder).getByTitle(folder).boundingBox();
+  await page.mouse.move(target!.x + 5, target!.y + 5, { steps: 5 });
+  await addFolder('Newer');
+  await page.mouse.up();
+  await itemNamed(page, 'Newer').waitFor();
+  await expect
+    .poll(() => Object.keys(cloudTree(service, user.mainFolder)))
+    .toContain(`${folder}/${last}`);
 });
 
 it('leaves a name that is being typed in its field, whatever another machine does with the item', async () => {

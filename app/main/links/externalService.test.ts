@@ -7,7 +7,7 @@ import { createExternalService } from './externalService';
 const service = 'http://zyvo.localhost:21080';
 const web_st = 'w'.repeat(224);
 const kesh = { loginType: 'kesh', uin: '10001', web_st } as const;
-const tolli = { loginType: 'tolli', uin: '28', openid: 'open', accessToken: 'token' } as const;
+const tolli = { loginType: 'tolli', uin: '28', openid: 'open', accessToken: 'secret' } as const;
 
 function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux', uid = '77') {
   const opened: string[] = [];
@@ -16,7 +16,10 @@ function create(info: LoginInfo | undefined, platform: NodeJS.Platform = 'linux'
     account: () => ({
       loginInfo: () => info!,
       sdk: () => ({ user: { fetchTlLoginTicket: async () => ({ ticket: 'ticket' }) } }),
-      relq: () => ({ invoke: async () => ({ tl_uid: uid }) }),
+      relq: () => ({
+        invoke: async ({ name }) =>
+          (name === 'TlLoginTicketGet' ? { ticket: 'ticket' } : { tl_uid: uid }) as never,
+      }),
     }),
     serviceAddress: service,
     trustedSites: ['docs.example'],
@@ -45,7 +48,7 @@ it.each([
   expect(Object.fromEntries(searchParams)).toMatchObject({
     s_url: address,
     clientuin: '10001',
-    clientkey: web_st,
+    clientkey: 'ticket',
     keyindex: '18',
   });
   await external.open(address, 'NotLogin');
@@ -70,6 +73,7 @@ it('signs a Tolli account in with a ticket of its own', async () => {
     zv_appid: '99',
     tl_uid: '77',
   });
+  expect(String(await read('77'))).not.toContain(tolli.accessToken);
   expect((await read('-1')).has('tl_uid')).toBe(false);
 });
 

@@ -1,25 +1,29 @@
 import { release } from 'node:os';
-import type { LoginInfo, RelqRequestRecord } from '@bridge';
+import type { LoginInfo } from '@bridge';
 import type { System } from '@shell/api';
 import { enviroment, logger } from '../common';
+import type { RelqRequest } from '../sdk/relqRequest';
 import { isOnHost, isWebAddress, withQuery } from '@base/webAddresses';
 
-/** Opens addresses of the web outside the client's windows. */
+/**
+ * Opens addresses of the web outside the client's windows. Everybody on the machine can read the
+ * command line of the browser, so an address signs in by a ticket that counts once.
+ */
 export interface ExternalService {
   /**
    * Opens the page in the user's browser. The frame name "NotLogin" asks for the address as it is,
    * without a login jump. Never rejects.
    */
   open(address: string, frameName?: string): Promise<void>;
-  /** The address under which a page of the service opens signed in. It carries the user's keys. */
+  /** The address under which a page of the service opens signed in. It counts once. */
   buildExternalUrl(address: string, withoutLogin?: boolean): Promise<string>;
 }
 
 /** The signed-in account, as far as a login jump needs it. Fails while nobody is signed in. */
 export interface JumpAccount {
-  loginInfo(): Pick<LoginInfo, 'loginType' | 'uin' | 'web_st' | 'openid' | 'accessToken'>;
+  loginInfo(): Pick<LoginInfo, 'loginType' | 'uin' | 'web_st' | 'openid'>;
   sdk(): { user: { fetchTlLoginTicket(): Promise<{ ticket: string }> } };
-  relq(): { invoke(request: RelqRequestRecord<'TlGetUid'>): Promise<{ tl_uid?: number | string }> };
+  relq(): Pick<RelqRequest, 'invoke'>;
 }
 
 export interface ExternalServiceParts {
@@ -49,7 +53,7 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
     const account = parts.account();
     return account.loginInfo().loginType === 'tolli'
       ? jump('/', await tolliParameters(account, page, parts.tolliAppId))
-      : jump('/zvclient_jump', keshParameters(account, page, platform));
+      : jump('/zvclient_jump', await keshParameters(account, page, platform));
   }
 
   function jump(path: string, parameters: Record<string, string>): string {
@@ -74,12 +78,16 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
   };
 }
 
-function keshParameters(
+async function keshParameters(
   account: JumpAccount,
   page: string,
   platform: NodeJS.Platform,
-): Record<string, string> {
-  const { uin, web_st = '' } = account.loginInfo();
+): Promise<Record<string, string>> {
+  const { uin, openid, web_st = '' } = account.loginInfo();
+  const { ticket = '' } = await account.relq().invoke({
+    name: 'TlLoginTicketGet',
+    data: { openid },
+  });
   const isOtherKey = platform === 'darwin' && web_st.length !== WEB_ST_LENGTH;
   return {
     jxlang: '2052',
@@ -87,7 +95,7 @@ function keshParameters(
     s_url: page,
     keyindex: isOtherKey ? '19' : '18',
     clientuin: uin,
-    clientkey: web_st,
+    clientkey: ticket,
   };
 }
 
@@ -96,7 +104,7 @@ async function tolliParameters(
   page: string,
   appId: string,
 ): Promise<Record<string, string>> {
-  const { openid = '', accessToken = '' } = account.loginInfo();
+  const { openid = '' } = account.loginInfo();
   const { ticket } = await account.sdk().user.fetchTlLoginTicket();
   const { tl_uid } = await account.relq().invoke({
     name: 'TlGetUid',
@@ -106,7 +114,6 @@ async function tolliParameters(
     from: '3002',
     s_url: page,
     source: '5010',
-    access_token: accessToken,
     openid,
     tl_login_ticket: ticket,
     zv_appid: appId,

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
@@ -19,12 +19,15 @@ it('only writes down that older versions could not be removed', async () => {
   await vi.waitFor(() => expect(logged).toHaveBeenCalledWith(expect.stringContaining('EBUSY')));
 });
 
-it('takes back only the start of a sign-in that was closed, however often it was shown', () => {
+it('takes back only the start of a sign-in that was closed, however often it was shown, on a full disk too', () => {
   const folder = mkdtempSync(join(tmpdir(), 'installation-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, 'installation.json');
   writeFileSync(file, JSON.stringify({ current: '2', isProven: false, starts: 3, opener: 7 }));
   const installation = new Installation(folder);
+  symlinkSync('/dev/full', `${file}.new`);
+  installation.discountStart();
+  rmSync(`${file}.new`);
   installation.discountStart();
   installation.discountStart();
   expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ starts: 2 });

@@ -29,12 +29,14 @@ async function openClient(args) {
   const { current, isProven, starts, opener } = readState();
   // A second start only brings the running client forward, so it says nothing about the version.
   if (isProven || isAlive(opener)) return run('launcher.js', args);
-  if (starts >= MOST_UNPROVEN_STARTS && fallBack()) return run('launcher.js', args);
+  const former = starts >= MOST_UNPROVEN_STARTS && fallBack();
+  if (former) return run('launcher.js', args, former);
   change({ starts: starts + 1, opener: process.pid });
   const ended = await run('launcher.js', args);
   const state = readState();
   const hasFailed = ended !== 0 && !isStopped && !state.isProven && state.current === current;
-  return hasFailed && fallBack() ? run('launcher.js', args) : ended;
+  const next = hasFailed && fallBack();
+  return next ? run('launcher.js', args, next) : ended;
 }
 
 function isAlive(pid) {
@@ -45,18 +47,18 @@ function isAlive(pid) {
   }
 }
 
-/** Answers whether there was a version to fall back to. */
+/** Answers the version before, if there is one to fall back to. */
 function fallBack() {
   const { current, previous, broken } = readState();
-  if (!previous || !existsSync(join(folder, 'versions', previous))) return false;
+  if (!previous || !existsSync(join(folder, 'versions', previous))) return undefined;
   console.error(`Version ${current} does not start; ${previous} is opened again`);
   const state = { current: previous, previous: null, isProven: true, starts: 0 };
   change({ ...state, broken: [...broken, current] });
-  return true;
+  return previous;
 }
 
-function run(program, args) {
-  const script = join(folder, 'versions', readState().current, 'out', program);
+function run(program, args, version = readState().current) {
+  const script = join(folder, 'versions', version, 'out', program);
   const child = spawn(process.execPath, [script, ...args], { stdio: 'inherit' });
   const pass = (signal) => {
     isStopped = true;
@@ -76,7 +78,13 @@ function readState() {
   return JSON.parse(readFileSync(stateFile, 'utf8'));
 }
 
+/** On a full disk the client opens without it. */
 function change(changes) {
-  writeFileSync(`${stateFile}.new`, JSON.stringify({ ...readState(), ...changes }, null, 2));
-  renameSync(`${stateFile}.new`, stateFile);
+  const state = JSON.stringify({ ...readState(), ...changes }, null, 2);
+  try {
+    writeFileSync(`${stateFile}.new`, state, { flush: true });
+    renameSync(`${stateFile}.new`, stateFile);
+  } catch (error) {
+    console.error('The installation could not be noted:', error);
+  }
 }

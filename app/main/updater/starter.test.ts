@@ -1,5 +1,13 @@
 import { execFile } from 'node:child_process';
-import { copyFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -47,6 +55,14 @@ it('gives a new version up that hangs at every start', async () => {
   addVersion('2', '');
   const { output } = await start({ ...untried, current: '2', starts: 3 });
   expect(output).toBe('1');
+});
+
+it('opens a new version, or the one before it, though the disk is full', async () => {
+  symlinkSync('/dev/full', `${stateFile()}.new`);
+  addVersion('2', 'console.log(2)');
+  expect((await start({ ...untried, current: '2' })).output).toBe('2');
+  addVersion('2', 'import "nowhere"');
+  expect((await start({ ...untried, current: '2' })).output).toBe('1');
 });
 
 it('takes a second start for what it is, however often the user clicks', async () => {

@@ -1,4 +1,5 @@
-import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
+import { existsSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
@@ -37,4 +38,16 @@ it.each<[string, number?]>([
   await expect(unpackEntry(name, mode)).rejects.toThrow();
   expect(existsSync(join(folder, 'evil'))).toBe(false);
   expect(existsSync('/tmp/unpack-evil')).toBe(false);
+});
+
+it('tells why it failed when files beside the failed one are still on their way', async () => {
+  const zip = new ZipFile();
+  for (const name of ['taken', 'b', 'c', 'd', 'e', 'f']) {
+    zip.addBuffer(randomBytes(name === 'taken' ? 1 : 4_000_000), name);
+  }
+  zip.end();
+  writeFileSync(join(folder, 'a.zip'), await buffer(zip.outputStream));
+  writeFileSync(join(folder, 'taken'), '');
+  await expect(unpack(join(folder, 'a.zip'), folder)).rejects.toThrow('EEXIST');
+  expect(statSync(join(folder, 'f')).size).toBe(4_000_000);
 });

@@ -1,7 +1,6 @@
-import { createWriteStream } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { dirname, resolve, sep } from 'node:path';
-import { pipeline } from 'node:stream/promises';
+import { buffer } from 'node:stream/consumers';
 import type { Entry, ZipFile } from 'yauzl';
 
 const KIND_OF_FILE = 0o170000;
@@ -22,7 +21,10 @@ export async function unpack(archive: string, folder: string): Promise<void> {
       await mkdir(parent, { recursive: true });
     }
     const waiting = files.entries();
-    await Promise.all(Array.from({ length: AT_ONCE }, () => writeFiles(zip, waiting)));
+    const writers = Array.from({ length: AT_ONCE }, () => writeFiles(zip, waiting));
+    // Whoever hears of a failure clears the folder away, so nothing may still be written there.
+    await Promise.allSettled(writers);
+    await Promise.all(writers);
   } finally {
     zip.close();
   }
@@ -31,8 +33,10 @@ export async function unpack(archive: string, folder: string): Promise<void> {
 async function writeFiles(zip: ZipFile, files: Iterable<[string, Entry]>): Promise<void> {
   for (const [target, entry] of files) {
     const mode = modeOf(entry) & 0o111 ? 0o755 : 0o644;
-    const content = await zip.openReadStreamPromise(entry);
-    await pipeline(content, createWriteStream(target, { mode, flags: 'wx' }));
+    // Read to its end first: the library throws where nobody can catch it when a reader that waits
+    // for its turn is given up, as a full disk would do.
+    const content = await buffer(await zip.openReadStreamPromise(entry));
+    await writeFile(target, content, { mode, flag: 'wx' });
   }
 }
 

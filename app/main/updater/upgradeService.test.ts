@@ -1,5 +1,5 @@
 import { generateKeyPairSync, type KeyObject } from 'node:crypto';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -125,6 +125,18 @@ it('installs what the user accepts, once the client has quit in order', async ()
   ]);
   expect(steps).toContain('100 of 100');
   expect(installation.current).toBe(VERSION);
+});
+
+it('goes on with an update that comes down when the running version proves itself', async () => {
+  vi.spyOn(installation, 'makeStaging').mockImplementationOnce(async () => {
+    const staging = await installation.makeStaging();
+    await writeFile(join(staging, 'unpacked'), '');
+    await installation.prove('5.2.1611');
+    return staging;
+  });
+  await upgrade.checkUpdate({ auto: true });
+  await vi.waitFor(() => expect(steps).toContain('exit'));
+  expect(await readdir(installation.versionFolder(VERSION))).toContain('unpacked');
 });
 
 it('asks once a run by itself, and whenever the user wants to know', async () => {

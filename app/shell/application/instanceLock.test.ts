@@ -1,4 +1,6 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { once } from 'node:events';
+import { mkdtempSync, readFileSync, renameSync, rmSync } from 'node:fs';
+import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
@@ -36,4 +38,25 @@ it('names the process that comes next, unless another has taken its place meanwh
   expect(readFileSync(holder, 'utf8')).toBe('7');
   lock.passOn(8);
   expect(readFileSync(holder, 'utf8')).toBe('7');
+});
+
+it('goes to one of two starts that come together after a crash', async () => {
+  const folder = mkdtempSync(join(tmpdir(), 'lock-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  const socket = instanceSocket(folder);
+  const crashed = createServer().listen(socket);
+  await once(crashed, 'listening');
+  // A server that closes removes its socket, and a crashed one can't.
+  renameSync(socket, `${socket}.left`);
+  crashed.close();
+  await once(crashed, 'close');
+  renameSync(`${socket}.left`, socket);
+
+  const heard = vi.fn();
+  const locks = [new InstanceLock(folder, heard), new InstanceLock(folder, heard)];
+  const start = { argv: ['zyvo://link'], workingFolder: '/' };
+  const taken = await Promise.all(locks.map((lock) => lock.take(start)));
+  expect(taken.sort()).toEqual([false, true]);
+  expect(heard).toHaveBeenCalledExactlyOnceWith(start);
+  for (const lock of locks) lock.release();
 });

@@ -1,10 +1,13 @@
 import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:net';
 import { dirname, join } from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import type { Database } from 'better-sqlite3';
 import { instanceSocket, tellRunningInstance, type OtherStart } from '@base/client/runningInstance';
 import { preparePrivateFolder } from '@base/socketFile';
 
 const ANSWER_TAKES_AT_MOST = 3000;
+const LONGEST_TURN = 10_000;
 const LONGEST_MESSAGE = 1_000_000;
 
 /**
@@ -50,12 +53,27 @@ export class InstanceLock {
   private async tryToTake(start: OtherStart): Promise<boolean> {
     mkdirSync(this.folder, { recursive: true, mode: 0o700 });
     if (dirname(this.path) !== this.folder) preparePrivateFolder(this.path);
-    for (let attempt = 0; attempt < 3; attempt++) {
-      if (await this.listen()) return true;
-      if ((await tellRunningInstance(this.path, start)) !== 'nobody') return false;
-      rmSync(this.path, { force: true });
+    if (await this.listen()) return true;
+    if ((await tellRunningInstance(this.path, start)) !== 'nobody') return false;
+    return this.replaceDead(start);
+  }
+
+  /**
+   * The one before has crashed. Starts at the same time do this in turn: what looked dead to one of
+   * them would else be another's new socket by the time it is removed.
+   */
+  private async replaceDead(start: OtherStart): Promise<boolean> {
+    const turn = await takeTurn(join(this.folder, 'instance.db'));
+    try {
+      for (let attempt = 0; attempt < 3; attempt++) {
+        if ((await tellRunningInstance(this.path, start)) !== 'nobody') return false;
+        rmSync(this.path, { force: true });
+        if (await this.listen()) return true;
+      }
+      return false;
+    } finally {
+      turn?.close();
     }
-    return false;
   }
 
   private listen(): Promise<boolean> {
@@ -82,6 +100,27 @@ export class InstanceLock {
         resolve(true);
       });
     });
+  }
+}
+
+/** Ends with the process at the latest. A start doesn't fail where no turn can be had. */
+async function takeTurn(file: string): Promise<Database | undefined> {
+  const end = Date.now() + LONGEST_TURN;
+  try {
+    const { default: Sqlite } = await import('better-sqlite3');
+    for (;;) {
+      const turn = new Sqlite(file, { timeout: 0 });
+      try {
+        return turn.exec('BEGIN EXCLUSIVE');
+      } catch (error) {
+        turn.close();
+        if (Date.now() > end) throw error;
+        await delay(20);
+      }
+    }
+  } catch (error) {
+    console.error('Another start at the same time might go unnoticed:', error);
+    return undefined;
   }
 }
 

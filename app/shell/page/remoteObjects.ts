@@ -124,9 +124,14 @@ export function createRemote(
     if (marked.$ === 'object') {
       return reference(marked.id, () => createObject(marked.id, new Set(marked.methods)));
     }
-    const { id } = marked;
-    return reference(id, () => createFunction((args) => ({ kind: 'apply', id, args })));
+    return reference(marked.id, () => {
+      const call = createFunction((args) => ({ kind: 'apply', id: idOf(call), args }));
+      return call;
+    });
   };
+
+  /** Asked for with each call, so that whoever holds no more than a method or a `post` keeps the reference. */
+  const idOf = (value: object): number => idsOfReferences.get(value)!;
 
   const tag = (value: Tag): Wire => value as unknown as Wire;
 
@@ -160,11 +165,11 @@ export function createRemote(
     const isPrivate = (member: string | symbol): boolean =>
       typeof member === 'symbol' || member.startsWith('_') || member.endsWith('_');
     const method = (member: string): unknown => {
-      const call = createFunction((args) => ({ kind: 'call', id, member, args }));
+      const call = createFunction((args) => ({ kind: 'call', id: idOf(object), member, args }));
       made.set(member, call);
       return call;
     };
-    return new Proxy(Object.preventExtensions({}), {
+    const object = new Proxy(Object.preventExtensions({}), {
       get(target, member) {
         if (typeof member !== 'string' || member in Object.prototype) {
           return Reflect.get(target, member) as unknown;
@@ -180,6 +185,7 @@ export function createRemote(
       },
       has: (_target, member) => typeof member === 'string' && methods.has(member),
     });
+    return object;
   };
 
   const callbackId = (value: object): number => {

@@ -5,7 +5,7 @@ export { dropsInto, type DragdropBinding } from './directives/dragdrop';
 export { vScrollBottom } from './directives/scrollBottom';
 export { default as ZvChecker } from './items/ZvChecker.vue';
 export { default as ZvCheckbox } from './items/ZvCheckbox.vue';
-export { type ItemEvents } from './items/itemClicks';
+export { clickedItem, type ItemEvents } from './items/itemClicks';
 export { itemDrag } from './items/itemDrag';
 export { useItem } from './items/useItem';
 export { useItemList, type ItemList, type ItemListEvents } from './list/itemList';

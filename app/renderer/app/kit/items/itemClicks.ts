@@ -40,10 +40,10 @@ document.addEventListener(
 );
 
 /**
- * Answers which item a click means: the one that was pressed. A list that comes anew before the button is
- * let go may draw another in its place.
+ * Answers which item the latest press meant. A list that comes anew before the button is let go, or the drag
+ * begins, may draw another in its place.
  */
-export function clickedItem<Item>(shown: () => Item): (event: MouseEvent) => Item {
+export function pressedItem<Item>(shown: () => Item): () => Item {
   let pressed: { item: Item; press: number } | undefined;
   watch(
     // In a list: Vue looks whether it gets a promise, and would watch the item itself for that from then on.
@@ -53,7 +53,15 @@ export function clickedItem<Item>(shown: () => Item): (event: MouseEvent) => Ite
     },
     { flush: 'sync' },
   );
-  return ({ detail }) => (detail > 0 && pressed?.press === presses ? pressed.item : shown());
+  return () => (pressed?.press === presses ? pressed.item : shown());
+}
+
+/** Answers which item a click means: the one that was pressed, if it comes from the mouse. */
+export function clickedItem<Item>(
+  shown: () => Item,
+  pressed = pressedItem(shown),
+): (event: MouseEvent) => Item {
+  return ({ detail }) => (detail > 0 ? pressed() : shown());
 }
 
 /**

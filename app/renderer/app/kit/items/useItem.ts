@@ -1,6 +1,6 @@
 import { computed } from 'vue';
 import type { FileNode } from '@shared/model/fileNode';
-import { clickedItem, createItemClicks, type ItemEmit } from './itemClicks';
+import { clickedItem, createItemClicks, pressedItem, type ItemEmit } from './itemClicks';
 
 interface ItemProps {
   readonly fileNode: FileNode;
@@ -11,11 +11,13 @@ interface ItemProps {
 /** What a row and a tile have in common: the item's state, and what clicks on it mean. */
 export function useItem(props: ItemProps, emit: ItemEmit) {
   const node = (): FileNode => props.fileNode;
-  const clicked = clickedItem(node);
+  const pressed = pressedItem(node);
+  const clicked = clickedItem(node, pressed);
   const selected = computed(() => props.fileNode.isSelected());
 
   return {
     node,
+    pressed,
     selected,
     isEditing: computed(() => props.fileNode.isRenaming() || props.fileNode.isTempcreate()),
     name: computed(() => props.fileNode.getName()),

@@ -118,7 +118,10 @@ export class FeedNode implements ListItem {
 
   /** Takes the first of the record's lists that holds anything. */
   addDetailNodes(detail: FeedDetail = {}): void {
-    const added = kidsOf(detail).filter(
+    this.addNodes(kidsOf(detail));
+  }
+  private addNodes(kids: readonly FeedKid[]): void {
+    const added = kids.filter(
       (kid) => !this.knownIds.has(kid.getId()) && this.knownIds.add(kid.getId()),
     );
     this.adopt(added);
@@ -128,6 +131,19 @@ export class FeedNode implements ListItem {
     for (const kid of kids) {
       if (!(kid instanceof ShareLinkNode)) kid.setParent(this as unknown as FileNode);
     }
+  }
+
+  /** The activity as it was listed. Its further pages bring what the row counts, and nothing newer. */
+  asListed(): FeedNode {
+    const listed = new FeedNode(this.item, this.parent);
+    listed.setLocalVersion(this.item.version ?? '');
+    return listed;
+  }
+  /** Holds these items, too, and answers them without what was removed meanwhile. */
+  hold(kids: readonly FeedKid[]): FeedKid[] {
+    this.addNodes(kids);
+    const ids = new Set(kids.map((kid) => kid.getId()));
+    return this.kids.filter((kid) => ids.has(kid.getId()));
   }
 
   /** The counts follow. */

@@ -15,7 +15,7 @@ export function sendOperation(method: string, items: FeedKid[], options: Place =
 
 const hide = oneAtATime((feeds: FeedNode[]) => store.dispatch('recent/hideFeed', feeds));
 
-/** Carries out an entry of a menu. An operation on a group is for all its items, held or not. */
+/** Carries out an entry of a menu. An operation on a group is for all items that its row counts, held or not. */
 export async function dispatchAction(
   { method, payload }: Pick<MenuEntry, 'method' | 'payload'>,
   feeds: FeedNode[],
@@ -24,22 +24,22 @@ export async function dispatchAction(
   const options = { ...here(), payload };
   if (method === 'hideFeed') return hide(feeds);
   if (method === 'copyShare') return store.dispatch('recent/copyShare', feeds);
+  let kids: FeedKid[][];
   try {
-    await showWhile(listItems(feeds), '正在列出全部项目');
+    kids = await showWhile(Promise.all(feeds.map(countedItems)), '正在列出全部项目');
   } catch (error) {
     return zvToast.error(failureText(error));
   }
   // An item that was uploaded and viewed stands in two activities.
-  const items = new Map(
-    feeds.flatMap((feed) => feed.getKidNodes()).map((kid) => [kid.getId(), kid]),
-  );
+  const items = new Map(kids.flat().map((kid) => [kid.getId(), kid]));
   sendOperation(method, [...items.values()], options);
 }
 
-async function listItems(feeds: FeedNode[]): Promise<void> {
-  for (const feed of feeds) {
-    if (feed.isGroup()) await store.dispatch('recent/loadAllFeedDetail', feed);
-  }
+/** What has joined the activity since it was listed is nothing that the user chose. */
+async function countedItems(feed: FeedNode): Promise<FeedKid[]> {
+  if (!feed.isGroup()) return feed.getKidNodes();
+  const listed = await store.dispatch('recent/loadAllFeedDetail', feed.asListed());
+  return feed.hold(listed.getKidNodes());
 }
 
 export function openFeed(feed: FeedNode): void {

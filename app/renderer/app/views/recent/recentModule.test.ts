@@ -14,6 +14,7 @@ const files = (...names: string[]): FeedDetail => ({
 });
 const feed = (id: number, ...names: string[]): FeedItem => ({
   feed_id: id,
+  version: `${names.length}:${names.length}`,
   file_pic_num: names.filter((name) => name.endsWith('.jpg')).length,
   feed_detail: files(...names),
 });
@@ -133,15 +134,19 @@ it.each<[string, FeedDetail[], string]>([
   ).toBe(names);
 });
 
-it('carries an operation out in the place where it was asked for, when the items have come', async () => {
+it('acts on what the row counts, whatever has joined it since, in the place where that was asked for', async () => {
   const nav = { curModAlias: 'recent' };
   store.registerModule('nav', { state: nav } as never);
   const asked = vi.fn();
   emitter.on('operator:action', asked);
   const [group] = root().getKidFeeds();
-  answers = [{ feed_info: files('e.jpg'), finish_flag: true }];
+  const counted = [...group!.getKidNodes()];
+  answers = [{ feed_info: files('a.jpg', 'b.jpg', 'c.jpg', 'later.jpg'), finish_flag: true }];
+  await store.dispatch('recent/loadAllFeedDetail', group!);
+  answers = [{ finish_flag: true }];
   const done = dispatchAction({ method: 'remove' }, [group!]);
   store.state.nav.curModAlias = 'safebox';
   await done;
-  expect(asked.mock.calls[0]![2]).toMatchObject({ mod: 'recent' });
+  expect(versions).toEqual(['', '3:3']);
+  expect(asked).toHaveBeenCalledWith('remove', counted, expect.objectContaining({ mod: 'recent' }));
 });
