@@ -191,17 +191,21 @@ it.each([
   },
 );
 
-it('leaves a folder to its user who renames it while the one that it stood in for takes it in', async () => {
+it.each([
+  ['stood in for a restored one', 'old', ['old'], ['mine', 'old', 'old(1)']],
+  ['was restored', 'old(1)', [], ['mine']],
+])('leaves a folder that %s its new name', async (_case, name, made, names) => {
   const { folders } = service.store;
-  const above = folders.add(top, 'above');
+  const above = folders.add(top, name);
   const restoring = await restoreBesideStandIn(above);
   advance(restoring, 3);
-  const dir_key = folders.inFolder(above.id, 'old')!.key;
+  const dir_key = folders.inFolder(above.id, name)!.key;
   await user.command('DiskDirAttrModify', { dir_key, dst_dir_name: 'mine' });
-  await user.command('DiskDirCreate', { pdir_key: above.key, dir_name: 'old' });
+  for (const dir_name of made) {
+    await user.command('DiskDirCreate', { pdir_key: above.key, dir_name });
+  }
   await finish(restoring);
-  const names = folders.list(above.id, 'name').map(({ name }) => name);
-  expect(names).toEqual(['mine', 'old', 'old(1)']);
+  expect(folders.list(above.id, 'name').map((folder) => folder.name)).toEqual(names);
 });
 
 it('keeps what is moved out of a folder while that is deleted', async () => {

@@ -81,7 +81,7 @@ export class Files {
     return this.database.prepare<[string], DriveFile>(`${selectFile} WHERE thumb_key = ?`).get(key);
   }
 
-  /** The file was to replace the other one, which has changed meanwhile. */
+  /** The file was to replace the other one, which has been changed or deleted meanwhile. */
   putBeside(file: DriveFile, meant: DriveFile): void {
     this.database
       .prepare('INSERT INTO files_beside VALUES (?, ?, ?)')

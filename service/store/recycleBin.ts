@@ -153,7 +153,7 @@ export class RecycleBin {
     );
     this.setState(folder.recycled!, 'restored');
     const following = this.trees.move(folder, target, name);
-    return standIn ? inTurn(following, this.standIns.giveWay(standIn, folder)) : following;
+    return standIn ? inTurn(following, this.standIns.giveWay(standIn, folder, name)) : following;
   }
 
   restoreFile(file: DriveFile, target: Folder): void {

@@ -40,8 +40,11 @@ export class StandIns {
       .get(original.id, parent.id, original.name);
   }
 
-  /** Brings all that lies in the stand-in into the original beside it, which then gets its name. */
-  *giveWay(standIn: Folder, { key, name }: Folder): Steps {
+  /**
+   * Brings all that lies in the stand-in into the original beside it, which then gets its name back, unless
+   * somebody has renamed it since it was `given` another one.
+   */
+  *giveWay(standIn: Folder, { key, name }: Folder, given = name): Steps {
     for (;;) {
       // Others may have moved, renamed or deleted either since the last step.
       const from = this.folders.byKey(standIn.key);
@@ -57,7 +60,7 @@ export class StandIns {
       if (child) yield* this.takeIn(child, to);
       else if (files.length === 0) {
         this.database.prepare('DELETE FROM folders WHERE id = ?').run(from.id);
-        if (!this.folders.inFolder(from.parent, name)) {
+        if (to.name === given && !this.folders.inFolder(from.parent, name)) {
           this.folders.place(to.id, to.parent, name);
         }
         return;

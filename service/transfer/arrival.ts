@@ -29,9 +29,9 @@ export function putFile(
   const replaced = fileToReplace(actor, folder, file);
   const made = uploads.putFile(folder, file, replaced);
   const meant = replaced ? undefined : files.byKey(file.replaced?.file_id ?? '');
-  const hasChanged =
-    meant && may(actor, 'read', meant) && !file.replaced?.file_sha?.includes(meant.sha);
-  if (hasChanged) files.putBeside(made, meant);
+  const isOutdated =
+    meant && (meant.recycled !== null || !file.replaced?.file_sha?.includes(meant.sha));
+  if (isOutdated && may(actor, 'read', meant)) files.putBeside(made, meant);
   const action = arrival.action ?? (made.version > 1 ? 'replaced' : 'uploaded');
   const { giver } = arrival;
   actor.rights.record(actor.caller, { action, item: made, batch: file.batch || undefined, giver });

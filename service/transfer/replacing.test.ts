@@ -105,6 +105,21 @@ it('has a save take the place of the one before, which became a second file unhe
   });
 });
 
+it('has it do so too where the document was deleted meanwhile, and spares a deliberate copy', async () => {
+  const { folder, key, first } = await addLetter('gone');
+  await mira.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+  const save = async (...known: string[]) => {
+    const replaced_file = { file_id: key, file_sha: [first, ...known], anywhere: true };
+    const sending = await announce(mira, { pdir_key: folder, filename: 'letter', replaced_file });
+    await sending.end();
+    return sending.content;
+  };
+  const lost = await save();
+  service.addFile(folder, 'copy', lost);
+  const next = await save(sha1(lost));
+  expect(await contentsOf(mira, folder)).toEqual({ letter: sha1(next), copy: sha1(lost) });
+});
+
 it.each<
   [
     string,

@@ -33,7 +33,8 @@ export function fileToReplace(
   const file = replaced
     ? store.files.byKey(replaced.file_id ?? '')
     : store.files.inFolder(folder.id, name);
-  if (!file || file.recycled !== null) return undefined;
+  if (!file) return undefined;
+  if (file.recycled !== null) return earlierSave(actor, folder, file, sha, replaced);
   if (!rights.allowsReplacing(caller, file)) {
     // Beside its old place, what has moved into the safebox would lie open.
     const isLocked = rights.refusalCode(caller, 'change', file) === resultCodes.safeTokenEnded;
@@ -46,22 +47,25 @@ export function fileToReplace(
     : file.folder === folder.id && file.name === name;
   if (!isThere) return undefined;
   const isKnown = file.sha === sha || replaced.file_sha?.includes(file.sha);
-  if (isKnown || !replaced.anywhere) return isKnown ? file : undefined;
-  return earlierSave(actor, file, [sha, ...(replaced.file_sha?.slice(1) ?? [])]);
+  return isKnown ? file : earlierSave(actor, folder, file, sha, replaced);
 }
 
 /** The file that a save of the same sender has become, who didn't hear of that before the next one. */
 function earlierSave(
   { store, rights, caller }: Actor,
+  folder: Folder,
   meant: DriveFile,
-  sent: string[],
+  sha: string,
+  replaced: ReplacedFile | undefined,
 ): DriveFile | undefined {
+  if (!replaced?.anywhere) return undefined;
+  const sent = [sha, ...(replaced.file_sha?.slice(1) ?? [])];
   return store.files
     .everBeside(meant)
     .find(
       (file) =>
         file.uploader === caller.uin &&
-        file.folder === meant.folder &&
+        file.folder === folder.id &&
         sent.includes(file.sha) &&
         rights.allowsReplacing(caller, file),
     );
