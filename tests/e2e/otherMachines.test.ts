@@ -141,6 +141,12 @@ it('deletes of an upload that goes on elsewhere only what its row has counted', 
   await button(page, '确定').click();
   await itemNamed(page, '2张图片').waitFor();
   expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual(['d.jpg', 'e.jpg']);
+
+  // Who has seen one more in the pop means that one, too.
+  upload('f.jpg');
+  await itemNamed(page, '2张图片').dblclick(beside);
+  await button(page, '收起').click();
+  await itemNamed(page, '3张图片').waitFor();
 });
 
 it('drags the file that was pressed into the folder under the pointer, whatever another machine adds above them', async () => {
