@@ -4,9 +4,16 @@ import { resultCodes } from '@protocol';
 import { DEEPEST_FOLDER } from '../commands/limits';
 import type { ServiceCore } from '../part';
 import { SLICE_TIME } from '../store/turns';
-import { startTestService } from '../testing';
+import { startTestService, type TestService, type TestUser } from '../testing';
 
 const FILES = 10_000;
+
+/** No folder fits into it any more. */
+function addDeepest({ store: { folders } }: TestService, { mainFolder }: TestUser) {
+  let deepest = folders.byKey(mainFolder)!;
+  for (let level = 0; level < DEEPEST_FOLDER; level += 1) deepest = folders.add(deepest, 'deep');
+  return deepest;
+}
 
 it('saves a folder once when the service restarts just after its copy has appeared', async () => {
   let service = await startTestService();
@@ -44,9 +51,7 @@ it('saves the notes of a link also where one of its folders is refused', async (
   const { dir_key } = await owner.command('DiskDirCreate', made);
   const link = { dir_list: [{ dir_key }], note_list: [note_id!] };
   const { share_key } = await owner.command('ZyvoShareAddV2', link);
-  const { folders } = service.store;
-  let deepest = folders.byKey(guest.mainFolder)!;
-  for (let level = 0; level < DEEPEST_FOLDER; level += 1) deepest = folders.add(deepest, 'deep');
+  const deepest = addDeepest(service, guest);
   const wish = { share_key, dst_pdir_key: deepest.key };
   const task = await guest.command('ZyvoSharePartSaveData', wish);
   const progress = async () => {
@@ -83,9 +88,7 @@ it('tells of a refused folder also when the service has restarted since', async 
   const files = ['a', 'b', 'c', 'd'].map((name) => service.addFile(owner.mainFolder, name, 1));
   const link = { dir_list: [{ dir_key }], file_list: files.map(({ key }) => ({ file_id: key })) };
   const { share_key } = await owner.command('ZyvoShareAddV2', link);
-  const { folders } = service.store;
-  let deepest = folders.byKey(guest.mainFolder)!;
-  for (let level = 0; level < DEEPEST_FOLDER; level += 1) deepest = folders.add(deepest, 'deep');
+  const deepest = addDeepest(service, guest);
   const wish = { share_key, dst_pdir_key: deepest.key };
   const task = await guest.command('ZyvoSharePartSaveData', wish);
   const savedFiles = () => service.store.files.count(deepest.id);
