@@ -87,6 +87,14 @@ describe('quit', () => {
     expect(mainWindow().visible).toBe(false);
   });
 
+  it('starts again for a user who opens the client while it still quits', async () => {
+    const quit = app.quit();
+    app.startedAgain();
+    renderFinished();
+    await quit;
+    expect(steps().join()).toMatch(/relaunch.*exit 0$/);
+  });
+
   it('does not wait for ever for a main window that hangs', async () => {
     void app.quit(true);
     await vi.advanceTimersByTimeAsync(10_000);

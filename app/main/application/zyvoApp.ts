@@ -2,7 +2,7 @@ import type { JsApiCall, ModalOptions } from '@bridge';
 import type { EventMonitor } from '@native/sdk/monitor';
 import type { Menu, Shell, ShellWindow, Tray } from '@shell/api';
 import type { ShellUpload } from '../companions';
-import { Disposable, enviroment, logger, toDisposable, within } from '../common';
+import { Disposable, enviroment, logger, relaunchOptions, toDisposable, within } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
 import type { UpgradeService } from '../updater';
 import {
@@ -121,6 +121,12 @@ export class ZyvoApp extends Disposable {
     this.parts_.monitor?.activateApp?.();
     if (this.parts_.windows.exists(this.page_)) this.parts_.windows.showAndFocus(this.page_);
     else this.open();
+  }
+
+  /** For another start of the client. One that comes too late for this client opens the next. */
+  startedAgain(): void {
+    if (this.isQuitting) this.parts_.shell.application.relaunch({ args: relaunchOptions() });
+    else this.focusOrReOpen();
   }
 
   /** Opens a page of the web over the main window; one at a time, further ones are ignored. */
