@@ -191,6 +191,17 @@ describe('switching account and resetting', () => {
     expect(steps().at(-1)).toBe('exit 0');
   });
 
+  it('asks nobody to stay whose account is gone', async () => {
+    let forgotten = () => {};
+    account.logout = () => new Promise<void>((resolve) => (forgotten = resolve));
+    renderFinished();
+    desktop.send(mainWindow(), 'zv:logout');
+    desktop.send(mainWindow(), 'zv:unsavedWork', true);
+    forgotten();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+
   it.each([
     [0, undefined],
     [1, 'exit 0'],

@@ -238,7 +238,7 @@ export class ZyvoApp extends Disposable {
     });
     this.hideWindow_();
     await within(answered, LONGEST_LOGOUT, () => undefined);
-    await this.quit(true);
+    await this.startAnew_();
   }
 
   /** Resets the local database when the user agrees, then starts the client again. */
@@ -266,12 +266,17 @@ export class ZyvoApp extends Disposable {
       application.quit();
       return;
     }
-    await this.quit(true);
+    await this.startAnew_();
   }
 
   /** Offers to remove an older client that is installed beside this one. */
   checkOutdatedVersion(): Promise<void> {
     return checkOutdatedVersion(this.parts_.shell.dialogs, this.parts_.skipOutdatedCheck);
+  }
+
+  /** Without its account or its database the client can't go on, so nobody is asked again. */
+  private startAnew_(): Promise<boolean> {
+    return this.quitSequence_.run(true, false);
   }
 
   /** One question at a time: whoever asks meanwhile gets a no. */
