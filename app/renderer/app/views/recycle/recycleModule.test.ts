@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils';
 import { expect, it, vi } from 'vitest';
 import type { DiskRecycleDirFileBatchRestoreMsgReq as Restore } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
@@ -111,7 +112,44 @@ it('clears the bin only up to what it has listed', async () => {
   await openBin();
   await store.dispatch('recycle/loadMoreFiles');
   void store.dispatch('recycle/clearAll');
-  expect(sent).toMatchObject([{ name: 'DiskRecycleClear', data: { latest_dtime: 1000 } }]);
+  await flushPromises();
+  expect(sent[0]).toMatchObject({ name: 'DiskRecycleClear', data: { latest_dtime: 1000 } });
+});
+
+it('clears nothing of what is being restored', async () => {
+  const sent: string[] = [];
+  let end = (_failure?: Error) => {};
+  startTestWindow({
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
+    'sdk.disk.fetchRecycleList': () =>
+      Promise.resolve({ file_list: [{ file_id: 'a' }, { file_id: 'b' }], finish_flag: true }),
+    'sdk.disk.restoreRecycleItem': ({ file_list }: Restore) =>
+      new Promise((resolve, reject) => {
+        end = (failure) => (failure ? reject(failure) : resolve({ file_list }));
+      }),
+    'relq.invoke': async ({ name }: { name: string }) => {
+      sent.push(name);
+      return {};
+    },
+  });
+  vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  let clear = (): unknown => undefined;
+  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void (clear = ok!));
+  const rootNode = await openBin();
+  void store.dispatch('recycle/clearAll');
+  async function restoreAndClear(failure?: Error): Promise<unknown> {
+    const restored = store.dispatch('recycle/restore', rootNode.getKidNodes());
+    await flushPromises();
+    const isCleared = clear();
+    await flushPromises();
+    expect(sent).toEqual([]);
+    end(failure);
+    await restored;
+    return isCleared;
+  }
+  expect(await restoreAndClear(new Error('cut'))).toBe(false);
+  await restoreAndClear();
+  expect(sent).toContain('DiskRecycleClear');
 });
 
 async function openBin(): Promise<RecycleNode> {
