@@ -3,10 +3,12 @@ import { flushPromises } from '@vue/test-utils';
 import { expect, it, vi } from 'vitest';
 import type { DiskRecycleDirFileBatchRestoreMsgReq as Restore } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
+import type { FileNode } from '@shared/model/fileNode';
 import { RecycleNode } from '@shared/model/recycleNode';
 import { zvConfirm, zvToast } from '@shared/ui';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { confirmRealRemove } from '../recipe/confirmRealRemove';
 import { recycleModule } from './recycleModule';
 
 it.each([
@@ -116,7 +118,14 @@ it('clears the bin only up to what it has listed', async () => {
   expect(sent[0]).toMatchObject({ name: 'DiskRecycleClear', data: { latest_dtime: 1000 } });
 });
 
-it('clears nothing of what is being restored', async () => {
+it.each([
+  ['the bin', () => void store.dispatch('recycle/clearAll')],
+  [
+    'chosen items',
+    (nodes: FileNode[]) =>
+      confirmRealRemove(nodes, () => store.dispatch('recycle/realRemove', nodes)),
+  ],
+])('clears %s only once what is being restored is back', async (_what, ask) => {
   const sent: string[] = [];
   let end = (_failure?: Error) => {};
   startTestWindow({
@@ -127,8 +136,12 @@ it('clears nothing of what is being restored', async () => {
       new Promise((resolve, reject) => {
         end = (failure) => (failure ? reject(failure) : resolve({ file_list }));
       }),
+    'sdk.disk.clearRecycleItem': async () => {
+      sent.push('items');
+      return {};
+    },
     'relq.invoke': async ({ name }: { name: string }) => {
-      sent.push(name);
+      if (name === 'DiskRecycleClear') sent.push('the bin');
       return {};
     },
   });
@@ -136,7 +149,7 @@ it('clears nothing of what is being restored', async () => {
   let clear = (): unknown => undefined;
   vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void (clear = ok!));
   const rootNode = await openBin();
-  void store.dispatch('recycle/clearAll');
+  ask(rootNode.getKidNodes());
   async function restoreAndClear(failure?: Error): Promise<unknown> {
     const restored = store.dispatch('recycle/restore', rootNode.getKidNodes());
     await flushPromises();
@@ -149,7 +162,7 @@ it('clears nothing of what is being restored', async () => {
   }
   expect(await restoreAndClear(new Error('cut'))).toBe(false);
   await restoreAndClear();
-  expect(sent).toContain('DiskRecycleClear');
+  expect(sent).toHaveLength(1);
 });
 
 async function openBin(): Promise<RecycleNode> {
