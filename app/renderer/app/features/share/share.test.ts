@@ -107,7 +107,7 @@ it('copies the link with its password, also when the dialog is closed before the
   expect(copied.mock.calls).toEqual([[expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]]);
 });
 
-it('mails the link with the password that holds then, and nothing that the user has not seen', async () => {
+it('mails the link with the password that is on its way, in the words of the user', async () => {
   const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
   const shareInfo = { share_key: 'key', raw_url: 'http://link' };
   const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo } });
@@ -124,13 +124,10 @@ it('mails the link with the password that holds then, and nothing that the user 
   await press('添加访问密码', '发送');
   expect(sent).toEqual(['add', expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]);
 
-  sent = [];
-  await dialog.get('textarea').setValue('for you: http://link');
+  await dialog.get('textarea').setValue(`For you: ${dialog.get('a').text()}`);
   await dialog.get('[aria-label="访问密码"]').setValue('abc123');
   await press('发送');
-  expect(sent).toEqual(['abc123']);
-  await press('发送');
-  expect(sent).toEqual(['abc123', expect.stringMatching(/http:\/\/link.*密码：abc123$/)]);
+  expect(sent.slice(2)).toEqual(['abc123', 'For you: 链接：http://link 密码：abc123']);
 });
 
 it('shows the password again when it could not be removed', async () => {
