@@ -201,7 +201,7 @@ it.each<[string, () => Promise<unknown>]>([
   expect(await areOpen()).not.toContain(true);
 });
 
-it('lets nobody put the rest of a new content behind what they have of the old one', async () => {
+it('resumes no download with another content, or with the form for the password', async () => {
   const link = new RegExp(`\\?(download=${keys.plan}[^"]*)"`);
   const address = async () =>
     `?${link.exec(await (await page()).text())![1].replace('&#38;', '&')}`;
@@ -217,6 +217,8 @@ it('lets nobody put the rest of a new content behind what they have of the old o
   expect(await get(before, 'bytes=3-')).toBe(412);
   expect(await get(before)).toBe('southward');
   expect(await get(await address(), 'bytes=3-')).toBe('thward');
+  await lock();
+  expect(await get(before)).toBe(428);
 });
 
 it('shows names as text, and no folder above the shared one', async () => {
