@@ -25,3 +25,15 @@ it.each([
   await vi.advanceTimersByTimeAsync(20 * 60_000);
   expect((end - start) / 60_000).toBeCloseTo(minutes, 0);
 });
+
+it('goes on when the line breaks once more after minutes of silence', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const persistence = new Persistence(new AbortController().signal);
+  const failures = [...Array<object>(12).fill({ code: 'ECONNREFUSED' }), new Error('Cut')];
+  for (const failure of failures) {
+    const goesOn = persistence.failed(failure);
+    await vi.advanceTimersByTimeAsync(15_000);
+    await goesOn;
+  }
+});

@@ -37,6 +37,9 @@ export interface TaskOptions extends BatchInfo {
   completeTime?: Date;
 }
 
+/** Milliseconds, as long as the engines keep trying: a service or a router may take minutes to start anew. */
+const LONGEST_OUTAGE = 10 * 60_000;
+
 let taskCount = 0;
 
 /** An id for this run of the window; the engines know a task by it. */
@@ -290,7 +293,8 @@ export abstract class zvTask extends Task {
       this.isCutOff_ = isCutOff;
       this.reportProgress_();
     };
-    return outlastOutage(request, isWanted, () => show(true)).finally(() => show(false));
+    const outlasting = outlastOutage(request, isWanted, () => show(true), LONGEST_OUTAGE);
+    return outlasting.finally(() => show(false));
   }
 
   protected fail_(failure: unknown): void {
