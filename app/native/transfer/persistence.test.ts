@@ -9,7 +9,8 @@ it.each([
   ['ten minutes while the service is being started', { code: 'ECONNREFUSED' }, 0, 10],
   ['ten minutes while there is no network', { code: 'ENETUNREACH' }, 0, 10],
   ['ten minutes while no name can be looked up', { code: 'EAI_AGAIN' }, 0, 10],
-])('goes on for %s', async (_name, failure, takes, minutes) => {
+  ['two minutes more once somebody answers', { code: 'ECONNREFUSED' }, 0, 7, new Error('Refused')],
+])('goes on for %s', async (_name, failure, takes, minutes, later: unknown = failure) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());
   const persistence = new Persistence(new AbortController().signal);
@@ -17,23 +18,12 @@ it.each([
   const tryOn = async () => {
     for (;;) {
       await new Promise((resolve) => setTimeout(resolve, takes));
-      await persistence.failed(failure);
+      const isEarly = performance.now() - start < 5 * 60_000;
+      await persistence.failed(isEarly ? failure : later);
     }
   };
   let end = 0;
   tryOn().catch(() => (end = performance.now()));
   await vi.advanceTimersByTimeAsync(20 * 60_000);
   expect((end - start) / 60_000).toBeCloseTo(minutes, 0);
-});
-
-it('goes on when the line breaks once more after minutes of silence', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
-  onTestFinished(() => void vi.useRealTimers());
-  const persistence = new Persistence(new AbortController().signal);
-  const failures = [...Array<object>(12).fill({ code: 'ECONNREFUSED' }), new Error('Cut')];
-  for (const failure of failures) {
-    const goesOn = persistence.failed(failure);
-    await vi.advanceTimersByTimeAsync(15_000);
-    await goesOn;
-  }
 });

@@ -15,7 +15,7 @@ const LONGEST_SILENCE = 10 * 60_000;
  */
 export class Persistence {
   private failures = 0;
-  /** Those that tell of somebody who is there. */
+  /** Those of them that weren't silent. */
   private refusals = 0;
   private firstFailure = 0;
 
@@ -36,13 +36,13 @@ export class Persistence {
     if (this.failures === 0) this.firstFailure = performance.now();
     const { code = '' } = error as NodeJS.ErrnoException;
     const isSilent = error instanceof Silence || silences.includes(code);
-    if (!isSilent) this.refusals += 1;
-    const mayPass = isSilent
-      ? performance.now() - this.firstFailure < LONGEST_SILENCE
-      : this.refusals <= pauses.length;
-    if (this.failures >= pauses.length && !mayPass) throw connectionLost();
+    const mayWake = isSilent && performance.now() - this.firstFailure < LONGEST_SILENCE;
+    // Who answers again after a long silence may still be starting.
+    const count = isSilent ? this.failures : this.refusals;
+    if (count >= pauses.length && !mayWake) throw connectionLost();
     const pause = pauses[this.failures] ?? pauses.at(-1)!;
     this.failures += 1;
+    if (!isSilent) this.refusals += 1;
     if (pause > 0) await this.wait(pause);
     this.signal.throwIfAborted();
   }

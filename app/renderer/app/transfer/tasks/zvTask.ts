@@ -293,7 +293,9 @@ export abstract class zvTask extends Task {
       this.isCutOff_ = isCutOff;
       this.reportProgress_();
     };
-    const outlasting = outlastOutage(request, isWanted, () => show(true), LONGEST_OUTAGE);
+    // Outside a queue its owner tries again, and saves the file from deletion before that.
+    const longest = this.holder && LONGEST_OUTAGE;
+    const outlasting = outlastOutage(request, isWanted, () => show(true), longest);
     return outlasting.finally(() => show(false));
   }
 
