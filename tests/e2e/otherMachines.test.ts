@@ -133,14 +133,14 @@ it('deletes of an upload that goes on elsewhere only what its row has counted', 
       service.store.activity.add(Number(user.tickets.uin), ActivityAction.uploaded, { file });
     }
   };
-  upload('a.jpg', 'b.jpg', 'c.jpg');
+  upload('plan.txt', 'a.jpg', 'b.jpg', 'c.jpg');
   await goTo(page, '最近');
   await itemNamed(page, '3张图片').click(beside);
   upload('d.jpg', 'e.jpg');
   await button(page, '删除').click();
   await button(page, '确定').click();
   await itemNamed(page, '2张图片').waitFor();
-  expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual(['d.jpg', 'e.jpg']);
+  expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual(['plan.txt', 'd.jpg', 'e.jpg']);
 
   // Who has seen one more in the pop means that one, too.
   upload('f.jpg');
@@ -162,7 +162,11 @@ it('deletes of an upload that goes on elsewhere only what its row has counted', 
   await button(pop, '删除').click();
   await button(page, '确定').click();
   await itemNamed(page, 'g.jpg').waitFor();
-  expect(Object.keys(cloudTree(service, user.mainFolder)).sort()).toEqual(['film.mp4', 'g.jpg']);
+  expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual([
+    'plan.txt',
+    'film.mp4',
+    'g.jpg',
+  ]);
 });
 
 it('drags the file that was pressed into the folder under the pointer, whatever another machine adds above them', async () => {
