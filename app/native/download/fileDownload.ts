@@ -188,6 +188,8 @@ export class FileDownload {
     const stop = () => connection.close();
     this.stopped.signal.addEventListener('abort', stop);
     try {
+      // While it was being connected.
+      this.stopped.signal.throwIfAborted();
       const isWhole = span.from === 0 && span.to === this.order.size;
       const request = {
         method: 'GET' as const,

@@ -9,7 +9,8 @@ it.each([
   ['ten minutes while the service is being started', { code: 'ECONNREFUSED' }, 0, 10],
   ['ten minutes while there is no network', { code: 'ENETUNREACH' }, 0, 10],
   ['ten minutes while no name can be looked up', { code: 'EAI_AGAIN' }, 0, 10],
-])('goes on for %s', async (_name, failure, takes, minutes) => {
+  ['two minutes more once somebody answers', { code: 'ECONNREFUSED' }, 0, 7, new Error('Refused')],
+])('goes on for %s', async (_name, failure, takes, minutes, later: unknown = failure) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   onTestFinished(() => void vi.useRealTimers());
   const persistence = new Persistence(new AbortController().signal);
@@ -17,7 +18,8 @@ it.each([
   const tryOn = async () => {
     for (;;) {
       await new Promise((resolve) => setTimeout(resolve, takes));
-      await persistence.failed(failure);
+      const isEarly = performance.now() - start < 5 * 60_000;
+      await persistence.failed(isEarly ? failure : later);
     }
   };
   let end = 0;

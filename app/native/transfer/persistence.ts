@@ -15,6 +15,8 @@ const LONGEST_SILENCE = 10 * 60_000;
  */
 export class Persistence {
   private failures = 0;
+  /** Those of them that weren't silent. */
+  private refusals = 0;
   private firstFailure = 0;
 
   /** The first failure may be a stale connection's; a second one in a row is an outage. */
@@ -25,7 +27,7 @@ export class Persistence {
   constructor(private readonly signal: AbortSignal) {}
 
   wentOn(): void {
-    this.failures = 0;
+    this.failures = this.refusals = 0;
   }
 
   /** Waits for the next try, or throws when there is none. */
@@ -35,9 +37,12 @@ export class Persistence {
     const { code = '' } = error as NodeJS.ErrnoException;
     const isSilent = error instanceof Silence || silences.includes(code);
     const mayWake = isSilent && performance.now() - this.firstFailure < LONGEST_SILENCE;
-    if (this.failures >= pauses.length && !mayWake) throw connectionLost();
+    // Who answers again after a long silence may still be starting.
+    const count = isSilent ? this.failures : this.refusals;
+    if (count >= pauses.length && !mayWake) throw connectionLost();
     const pause = pauses[this.failures] ?? pauses.at(-1)!;
     this.failures += 1;
+    if (!isSilent) this.refusals += 1;
     if (pause > 0) await this.wait(pause);
     this.signal.throwIfAborted();
   }

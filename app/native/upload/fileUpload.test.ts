@@ -55,8 +55,7 @@ function lineTo(size: number, missing: number, { rate, pause = 0, isLost = () =>
   return { pool: pool as unknown as ConnectionPool, cuts: () => cuts };
 }
 
-/** Sends a file of which so much is missing, and answers the milliseconds that it took. */
-async function sendOver(line: ReturnType<typeof lineTo>, size: number, portions: Portions) {
+function uploadOver(pool: ConnectionPool, size: number, portions = new Portions()): FileUpload {
   const folder = mkdtempSync(join(tmpdir(), 'upload-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const path = join(folder, 'file');
@@ -64,7 +63,12 @@ async function sendOver(line: ReturnType<typeof lineTo>, size: number, portions:
   truncateSync(path, size);
   const server = { isSecure: false, host: 'drive', port: 80 };
   const order = { uin: 1, path, checkKey: 'key', server, channels: 1, extraChannels: 0 };
-  const upload = new FileUpload({ ...order, blockSize: MIB }, line.pool, portions);
+  return new FileUpload({ ...order, blockSize: MIB }, pool, portions);
+}
+
+/** Sends a file of which so much is missing, and answers the milliseconds that it took. */
+async function sendOver(line: ReturnType<typeof lineTo>, size: number, portions: Portions) {
+  const upload = uploadOver(line.pool, size, portions);
   const start = performance.now();
   let end = Infinity;
   void upload.run().then(() => (end = performance.now()));
@@ -96,4 +100,12 @@ it.each([
   const line = lineTo(size * MIB, size * MIB, { rate, pause });
   expect(await sendOver(line, size * MIB, portions)).toBeLessThan(requests * pause);
   expect(line.cuts()).toBe(0);
+});
+
+it('sends nothing any more when it was stopped while its connection came about', async () => {
+  const connection = { send: vi.fn(), close: vi.fn() };
+  const take = async () => (upload.stop(), connection);
+  const upload = uploadOver({ take } as unknown as ConnectionPool, 10);
+  await expect(upload.run()).rejects.toThrow();
+  expect([connection.send.mock.calls.length, connection.close.mock.calls.length]).toEqual([0, 1]);
 });

@@ -162,6 +162,8 @@ export class FileUpload {
     const stop = () => connection.close();
     this.stopped.signal.addEventListener('abort', stop);
     try {
+      // While it was being connected.
+      this.stopped.signal.throwIfAborted();
       const answer: Buffer[] = [];
       const { status } = await connection.send(
         {

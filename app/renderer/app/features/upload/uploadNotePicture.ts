@@ -35,12 +35,12 @@ export async function uploadNotePicture(picture: File, kept = () => picture): Pr
     }
     await pause(TRIED_AGAIN_AFTER);
     task.restart();
-    task.start();
   };
   await zvUploader.ready;
   await new Promise<void>((resolve) => {
     task.$on('statechange', (state) => {
-      if (state === TaskState.READY) task.changeState(TaskState.RUNNING);
+      if (state === TaskState.IDLE) task.start();
+      else if (state === TaskState.READY) task.changeState(TaskState.RUNNING);
       else if (state === TaskState.FAIL && isOutage(task.getErrorInfo())) {
         void tryAgain();
       } else if (!task.isAlive()) resolve();

@@ -58,7 +58,8 @@ export function cleanMarkup(html: string): string {
     ALLOWED_ATTR: [...addresses, ...plainAttributes],
     ADD_URI_SAFE_ATTR: plainAttributes,
     ALLOW_DATA_ATTR: false,
-    ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|blob:|data:image\/(?:png|jpeg|gif|webp|bmp);)/i,
+    ALLOWED_URI_REGEXP:
+      /^(?:\/\/|https?:|mailto:|tel:|sms:|blob:|data:image\/(?:png|jpeg|gif|webp|bmp);)/i,
   });
 }
 
@@ -67,7 +68,8 @@ function createPurifier(): DOMPurify {
   created.addHook('afterSanitizeAttributes', (element) => {
     if (element instanceof HTMLElement && element.hasAttribute('style')) keepStyles(element);
     keepClasses(element);
-    const picture = element.tagName === 'IMG' ? element.getAttribute('src') : undefined;
+    const isPicture = element.tagName === 'IMG';
+    const picture = isPicture && element.getAttribute('src')?.replace(/^\/\//, 'https://');
     if (picture && WEB_ADDRESS.test(picture)) {
       element.setAttribute('src', translateNotepicUrl(picture));
     }

@@ -103,6 +103,15 @@ it.each([-403, -404])(
   },
 );
 
+it('asks for a fresh address as often as it has waited for hours with the one before', async () => {
+  const task = await run(create(file));
+  for (const asked of [2, 3, 4]) {
+    vi.setSystemTime(Date.now() + 2 * 60 * 60 * 1000);
+    await report('a.txt', failure(-403));
+    expect([task.getState(), callsOf('checkDownloadFile').length]).toEqual(['readying', asked]);
+  }
+});
+
 it.each([
   [0, 0],
   [undefined, 5],

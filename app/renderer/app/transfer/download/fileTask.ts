@@ -13,6 +13,8 @@ import { fetchDownloadInfo } from './downloadRequests';
 import type { TreeTask } from './treeTask';
 
 const ADDRESS_EXPIRED = -403;
+/** Milliseconds. An address holds for an hour. */
+const SURELY_HOLDS = 30 * 60 * 1000;
 /** The address names a content that the file no longer has. */
 const CONTENT_GONE = -404;
 /** Something has come to the file's place since it had its name. */
@@ -29,6 +31,7 @@ const failureTexts = new Map<number | undefined, string>([
 /** Brings one cloud file into a local folder. */
 export class FileTask extends zvTask {
   private downloadInfo_: DownloadInfo | null = null;
+  private addressedAt_ = 0;
   /** The request for an address that the task is waiting for. */
   private request_: (() => Promise<DownloadInfo>) | undefined;
   /** The engine's task, while there is one. Reports of an earlier one are not heard. */
@@ -104,6 +107,7 @@ export class FileTask extends zvTask {
     const request = (this.request_ = () => fetchDownloadInfo(this.options_, folder?.addresses));
     this.setErrorInfo({});
     try {
+      if (!this.downloadInfo_) this.addressedAt_ = Date.now();
       this.downloadInfo_ ??= await this.outlast_(request, isWanted);
       this.size_ = this.downloadInfo_.fileSize;
       if (!isWanted()) return;
@@ -159,6 +163,8 @@ export class FileTask extends zvTask {
   private handleFail_({ ret, msg }: ErrorInfo): void {
     const hasExpired = ret === ADDRESS_EXPIRED || ret === CONTENT_GONE;
     if (hasExpired) this.downloadInfo_ = null;
+    // It may have waited for its turn for longer than its address holds, and may do so again.
+    if (Date.now() - this.addressedAt_ > SURELY_HOLDS) this.isBegunAnew_ = false;
     if (ret === NAME_TAKEN) {
       // Under another name, its data would be nobody's.
       this.deleteTempFile();

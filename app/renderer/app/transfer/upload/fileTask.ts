@@ -12,6 +12,7 @@ import {
   FILE_GRAPH,
   FolderTask,
   isOutage,
+  TaskAction,
   TaskState,
   toErrorInfo,
   zvTask,
@@ -34,6 +35,8 @@ const KEEP_BOTH = 6;
 const FILE_CHANGED = [-8006, -89004];
 /** The service goes by the SHA-1. The MD5 takes three times as long, and a larger file goes without. */
 const LARGEST_WITH_MD5 = 64 << 20;
+/** Milliseconds. The service forgets in a day what was announced and doesn't come. */
+const SURELY_KEPT = 60 * 60 * 1000;
 /** So many of the next tasks are looked at for small files. */
 const TASKS_AHEAD = 64;
 
@@ -384,11 +387,23 @@ export class FileTask extends zvTask {
     this.upload_ = undefined;
     if (event.type === 'done') return this.resolve();
     const { ret, msg } = event.error;
+    if (ret === resultCodes.uploadGone && this.isAnnouncedLongAgo_()) return this.waitAgain_();
     const isOther = hasChanged(event.error);
     if (isOther || ret === resultCodes.uploadMismatch) this.forgetContent_();
     // Made again, the folder is another one, and the part would keep its space taken.
     else if (ret === resultCodes.folderGone) this.deleteTempFile_();
     this.fail_({ ret, msg: isOther ? '本地文件已变更' : msg });
+  }
+
+  /** Others were on their way for days before it had its turn, or the computer has slept as long. */
+  private isAnnouncedLongAgo_(): boolean {
+    return Date.now() - (this.uploadInfo_?.answered ?? 0) > SURELY_KEPT;
+  }
+
+  /** To be announced anew. The way back to the beginning leads through a pause that nobody sees. */
+  private waitAgain_(): void {
+    this.pauseSilent();
+    this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
   }
 
   /** Only at the end is it sure which file it has become. */

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it, onTestFinished, vi } from 'vitest';
 import type { LocalFileRecord, TransferCallback } from '@bridge';
 import type { UploadRsp } from '@protocol';
 import { inSteps } from '@shared/base/inSteps';
@@ -292,6 +292,24 @@ describe('a file', () => {
     task.restart();
     await reaches(task, 'process');
     expect(asked[1]).toMatchObject({ file_sha: 'one more', file_size: 8 });
+  });
+
+  it('is announced anew when the service has forgotten it before its turn, but not for ever', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const { file, asked, sending } = world({ '/a': 'one' });
+    const task = run(await file());
+    const states: TaskState[] = [];
+    task.$on('statechange', (state) => states.push(state));
+    await reaches(task, 'process');
+    vi.setSystemTime(Date.now() + 25 * 60 * 60 * 1000);
+    const forgotten = { type: 'fail', error: { ret: 400501, msg: '' } } as const;
+    sending[0]!(forgotten);
+    await vi.waitFor(() => expect(sending).toHaveLength(2), 10_000);
+    expect(states).not.toContain('error');
+    expect(asked).toMatchObject([{}, { file_id: 'temp', file_sha: 'one' }]);
+    sending[1]!(forgotten);
+    await reaches(task, 'error');
   });
 
   it.each([

@@ -15,6 +15,8 @@ export interface FileUploadInfo extends UploadInfo {
   folderKey?: string;
   /** The service holds the content already. */
   fileExist: boolean;
+  /** When the service gave this answer. */
+  answered: number;
 }
 
 export function toUploadInfo(
@@ -26,6 +28,7 @@ export function toUploadInfo(
   return {
     ...fileFacts(answer),
     fileExist: Boolean(answer.file_exist),
+    answered: Date.now(),
     fileSha1,
     checkKey: answer.check_key ?? '',
     serverName: answer.server_name,
