@@ -24,7 +24,8 @@ export class NativeWindows {
   private readonly windows = new Map<number, NativeWindow>();
   /** Only this process's windows are looked at. */
   browserProcess = 0;
-  private awaited?: (window: NativeWindow | undefined) => void;
+  /** In the order in which the browser was asked for them: it may open the next before this one is known. */
+  private readonly awaited = new Set<(window: NativeWindow | undefined) => void>();
   private displayChanged: () => void = () => {};
   private activated?: NodeJS.Timeout;
 
@@ -57,10 +58,10 @@ export class NativeWindows {
       timer.unref();
       const finish = (window: NativeWindow | undefined): void => {
         clearTimeout(timer);
-        if (this.awaited === finish) this.awaited = undefined;
+        this.awaited.delete(finish);
         resolve(window);
       };
-      this.awaited = finish;
+      this.awaited.add(finish);
     });
   }
 
@@ -121,7 +122,8 @@ export class NativeWindows {
       this.windows.delete(window),
     );
     this.windows.set(window, native);
-    this.awaited?.(native);
+    const [first] = this.awaited;
+    first?.(native);
   }
 
   /** In full screen the browser would name the page's address and the way out, in its own language. */
