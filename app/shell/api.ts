@@ -329,8 +329,11 @@ export interface Display {
 
 export interface System {
   primaryDisplay(): Display;
-  /** Opens an http or https address in the system's browser; anything else is refused. */
-  openExternal(address: string): Promise<void>;
+  /**
+   * Opens an http or https address in the system's browser; anything else is refused. Other users of the
+   * machine don't come to know one that `isPrivate`.
+   */
+  openExternal(address: string, isPrivate?: boolean): Promise<void>;
   /** Opens a file or folder with the system's default program. Answers an error text, empty when it worked. */
   openPath(path: string): Promise<string>;
   showItemInFolder(path: string): void;

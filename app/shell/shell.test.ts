@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { chromium, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { ChromiumWindow } from './chromium/window';
 import { shareLive, type Shell, type ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
 
@@ -315,6 +316,34 @@ test('a crashed page is gone before it comes up anew', async () => {
   session.send('Page.crash').catch(() => {});
   expect(await timesGone).toBe(1);
   await vi.waitFor(() => expect(gone).toHaveBeenCalledTimes(2), { timeout: 5000 });
+  crashing.destroy();
+});
+
+test('a page that crashes again and again gives way to a notice, until it is asked for again', async () => {
+  const crashing = shell.createWindow({ preload: '' });
+  const hidden = shell.createWindow({ preload: '', hidden: true });
+  /** Answers what the window shows then. */
+  const crash = async (crashed: ShellWindow) => {
+    const goesOn = new Promise<void>((resolve) => {
+      crashed.once('did-finish-load', resolve);
+      crashed.once('closed', resolve);
+    });
+    (crashed as ChromiumWindow)['page']!.session.post('Page.crash');
+    await goesOn;
+    return crashed.isDestroyed ? 'nothing' : crashed.evaluate('document.title');
+  };
+  for (const [crashed, end] of [
+    [hidden, 'nothing'],
+    [crashing, '页面已停止运行'],
+  ] as const) {
+    await crashed.loadPage('plain/index.html');
+    for (let times = 0; times < 3; times++) expect(await crash(crashed)).toBe('Plain page');
+    expect(await crash(crashed)).toBe(end);
+  }
+  const loaded = new Promise<void>((resolve) => void crashing.once('did-finish-load', resolve));
+  await crashing.evaluate(`void setTimeout(() => document.querySelector('a').click())`);
+  await loaded;
+  expect(await crashing.evaluate('document.title')).toBe('Plain page');
   crashing.destroy();
 });
 

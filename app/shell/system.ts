@@ -3,6 +3,7 @@ import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { othersEnvironment } from '@base/client/othersEnvironment';
 import type { Display, System } from './api';
+import { handOver } from './handOver';
 
 const START_TAKES_AT_MOST = 5000;
 
@@ -18,12 +19,12 @@ export class DesktopSystem implements System {
     return this.display;
   }
 
-  async openExternal(address: string): Promise<void> {
+  async openExternal(address: string, isPrivate = false): Promise<void> {
     const { protocol, href } = new URL(address);
     if (protocol !== 'http:' && protocol !== 'https:') {
       throw new Error(`Only web addresses can be opened, not "${protocol}"`);
     }
-    const problem = await open(href);
+    const problem = await open(isPrivate ? await handOver(href) : href);
     if (problem) throw new Error(problem);
   }
 

@@ -226,6 +226,8 @@ it('leaves the drive to who is just signing in when the service comes back', asy
   const { rsp } = await conversation.login();
   expect(rsp.data.uin).toBe(hers.uin);
   expect(new Memory(memoryPath).session?.account).toBe('lin');
+  // Nor does the other one stay signed in in the browser.
+  await vi.waitFor(() => expect(accounts().refresh(remembered)).rejects.toThrow('登录已过期'));
 });
 
 it('needs no screen for the account of the settings, however often the service was out of reach', async () => {

@@ -157,6 +157,7 @@ export class LoginProgram {
       ? this.askOrGoOn(notice, waiting)
       : screen.ask(notice, () => {}));
     this.staysSignedIn = staySignedIn;
+    if (remembered && remembered.uin !== session.uin) memory.leave(remembered);
     memory.remember(session, staySignedIn);
     return session;
   }

@@ -97,8 +97,15 @@ it('signs a browser in once with a ticket that others may have seen', async () =
   const { ticket } = await user.command('TlLoginTicketGet', { openid });
   const s_url = `${service.address}/disk`;
   const query = new URLSearchParams({ clientuin: String(uin), clientkey: ticket!, s_url });
-  const jump = () => fetch(`${service.address}/zvclient_jump?${query}`, { redirect: 'manual' });
-  expect([(await jump()).status, (await jump()).status]).toEqual([302, 403]);
+  const jump = (cookie = '') =>
+    fetch(`${service.address}/zvclient_jump?${query}`, { redirect: 'manual', headers: { cookie } });
+  const first = await jump();
+  expect([first.status, (await jump()).status]).toEqual([302, 403]);
+  // The same browser loads the page anew.
+  const [cookie] = first.headers.get('set-cookie')!.split(';');
+  expect((await jump(cookie)).headers.get('location')).toBe(s_url);
+  query.set('clientuin', '1');
+  expect((await jump(cookie)).status).toBe(403);
 });
 
 it('signs the browser out with the client that signed it in', async () => {

@@ -76,30 +76,34 @@ export class WebSignIn {
     const { tickets } = this.core.store;
     const key = searchParams.get('clientkey') ?? '';
     const ticket = tickets.find('web', key) ?? tickets.take('web sign-in', key);
-    const isOwn = ticket?.uin === Number(searchParams.get('clientuin'));
-    this.jump(response, searchParams, isOwn ? ticket : undefined);
+    const isMeant = (uin: number) => uin === Number(searchParams.get('clientuin'));
+    this.jump(response, searchParams, ticket, isMeant);
   }
 
   /** With a ticket of the command `TlLoginTicketGet`, which counts once. */
   jumpTolli(_request: IncomingMessage, response: ServerResponse, { searchParams }: URL): void {
     const { tickets, accounts } = this.core.store;
     const ticket = tickets.take('web sign-in', searchParams.get('tl_login_ticket') ?? '');
-    const isOwn = ticket && accounts.byUin(ticket.uin)?.openid === searchParams.get('openid');
-    this.jump(response, searchParams, isOwn ? ticket : undefined);
+    const isMeant = (uin: number) => accounts.byUin(uin)?.openid === searchParams.get('openid');
+    this.jump(response, searchParams, ticket, isMeant);
   }
 
   private jump(
     response: ServerResponse,
     parameters: URLSearchParams,
-    ticket: { uin: number; session: string } | undefined,
+    given: Ticket | undefined,
+    isMeant: (uin: number) => boolean,
   ): void {
     const target = trustedAddress(this.core, parameters.get('s_url') ?? parameters.get('u1'));
+    // Who loads the page anew while it is on its way sends the spent ticket again.
+    const candidates = [given, browserTicket(this.core, response.req)];
+    const ticket = candidates.find((each) => each && isMeant(each.uin));
     if (!ticket || !target) {
       const text = ticket ? '无法打开该地址' : '登录已失效，请在客户端中重新打开';
       answerNotice(response, 403, text);
       return;
     }
-    signInBrowser(this.core, response, ticket);
+    if (ticket === given) signInBrowser(this.core, response, ticket);
     response.writeHead(302, {
       location: target,
       'referrer-policy': 'no-referrer',

@@ -67,7 +67,8 @@ function paste(
 it('keeps every format of rich text, takes Chinese whole, and lets no attack through', async () => {
   const { page, user, service } = await openDrive();
   const original = everyFormat(`${service.address}/notepic/none`);
-  const hostile = await addNote(user, '来历不明', `<p>来历不明</p>${ATTACKS.join('')}`);
+  const picture = '<img src="//pictures.invalid/a.png">';
+  const hostile = await addNote(user, '来历不明', `<p>来历不明</p>${picture}${ATTACKS.join('')}`);
   await addNote(user, '收藏的文章', '<p>只读</p>', NoteType.article);
   const stored = await addNote(user, '季度计划', original);
   await showNotes(page);
@@ -113,6 +114,7 @@ it('keeps every format of rich text, takes Chinese whole, and lets no attack thr
   for (const html of ATTACKS) await paste(page, { html });
   await save(page);
   expect(await hostile()).toContain('样式');
+  expect(await hostile()).toContain('"https://pictures.invalid/a.png"');
   expect((await hostile()) + (await richText(page).innerHTML())).not.toMatch(
     /attacked|fixed|iframe/,
   );

@@ -16,6 +16,7 @@ import {
   desktopForTest,
   itemNamed,
   namesOnScreen,
+  namedService,
   openDrive,
   recordingBrowser,
   switchTo,
@@ -268,7 +269,7 @@ it('finishes what it does to many items before it quits', async () => {
 });
 
 it('makes documents by the browser, also in a team, where an appeal can be sent too', async () => {
-  const desktop = await desktopForTest();
+  const desktop = await desktopForTest(await namedService());
   const { service, user } = desktop;
   const plans = addTeam(service, 'design', user).addFolder('plans');
   const { environment, nextAddress } = await recordingBrowser(desktop);
@@ -278,8 +279,7 @@ it('makes documents by the browser, also in a team, where an appeal can be sent 
   const make = async (kind: string) => {
     await button(page, '新建').click();
     await page.getByRole('menuitem', { name: kind }).click();
-    // The service of this test goes by its number.
-    await browser.open((await nextAddress()).replaceAll('zyvo.localhost', '127.0.0.1'));
+    await browser.open(await nextAddress());
   };
   await page.getByText('暂无文件').waitFor();
   await make('在线表格');

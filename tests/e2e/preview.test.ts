@@ -150,7 +150,8 @@ it('shows a PDF and a text, plays a film, and offers the download of the rest', 
   await frame.locator('body').evaluate(() => void window.open('https://zyvo.example/popup'));
   expect(await browser.nextAddress()).toBe('https://zyvo.example/popup');
   await frame.locator('body').evaluate(() => (location.search += '&content'));
-  expect(await browser.nextAddress()).toContain('content');
+  const handedOver = await fetch(await browser.nextAddress(), { redirect: 'manual' });
+  expect(handedOver.headers.get('location')).toContain('content');
   await page.keyboard.press('Escape');
   await page.getByRole('dialog').waitFor({ state: 'detached' });
 

@@ -87,6 +87,14 @@ describe('quit', () => {
     expect(mainWindow().visible).toBe(false);
   });
 
+  it('starts again for a user who opens the client while it still quits', async () => {
+    const quit = app.quit();
+    app.startedAgain();
+    renderFinished();
+    await quit;
+    expect(steps().join()).toMatch(/relaunch.*exit 0$/);
+  });
+
   it('does not wait for ever for a main window that hangs', async () => {
     void app.quit(true);
     await vi.advanceTimersByTimeAsync(10_000);
@@ -180,6 +188,17 @@ describe('switching account and resetting', () => {
     await vi.advanceTimersByTimeAsync(1900);
     expect(steps()).toEqual([]);
     await vi.advanceTimersByTimeAsync(200);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+
+  it('asks nobody to stay whose account is gone', async () => {
+    let forgotten = () => {};
+    account.logout = () => new Promise<void>((resolve) => (forgotten = resolve));
+    renderFinished();
+    desktop.send(mainWindow(), 'zv:logout');
+    desktop.send(mainWindow(), 'zv:unsavedWork', true);
+    forgotten();
+    await vi.advanceTimersByTimeAsync(100);
     expect(steps().at(-1)).toBe('exit 0');
   });
 

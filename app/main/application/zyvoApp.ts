@@ -2,7 +2,7 @@ import type { JsApiCall, ModalOptions } from '@bridge';
 import type { EventMonitor } from '@native/sdk/monitor';
 import type { Menu, Shell, ShellWindow, Tray } from '@shell/api';
 import type { ShellUpload } from '../companions';
-import { Disposable, enviroment, logger, toDisposable, within } from '../common';
+import { Disposable, enviroment, logger, relaunchOptions, toDisposable, within } from '../common';
 import { isWebAddress, type ExternalService } from '../links';
 import type { UpgradeService } from '../updater';
 import {
@@ -123,6 +123,12 @@ export class ZyvoApp extends Disposable {
     else this.open();
   }
 
+  /** For another start of the client. One that comes too late for this client opens the next. */
+  startedAgain(): void {
+    if (this.isQuitting) this.parts_.shell.application.relaunch({ args: relaunchOptions() });
+    else this.focusOrReOpen();
+  }
+
   /** Opens a page of the web over the main window; one at a time, further ones are ignored. */
   showModal(
     address: string,
@@ -232,7 +238,7 @@ export class ZyvoApp extends Disposable {
     });
     this.hideWindow_();
     await within(answered, LONGEST_LOGOUT, () => undefined);
-    await this.quit(true);
+    await this.startAnew_();
   }
 
   /** Resets the local database when the user agrees, then starts the client again. */
@@ -260,12 +266,17 @@ export class ZyvoApp extends Disposable {
       application.quit();
       return;
     }
-    await this.quit(true);
+    await this.startAnew_();
   }
 
   /** Offers to remove an older client that is installed beside this one. */
   checkOutdatedVersion(): Promise<void> {
     return checkOutdatedVersion(this.parts_.shell.dialogs, this.parts_.skipOutdatedCheck);
+  }
+
+  /** Without its account or its database the client can't go on, so nobody is asked again. */
+  private startAnew_(): Promise<boolean> {
+    return this.quitSequence_.run(true, false);
   }
 
   /** One question at a time: whoever asks meanwhile gets a no. */

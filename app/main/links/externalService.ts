@@ -6,8 +6,8 @@ import type { RelqRequest } from '../sdk/relqRequest';
 import { isOnHost, isWebAddress, withQuery } from '@base/webAddresses';
 
 /**
- * Opens addresses of the web outside the client's windows. Everybody on the machine can read the
- * command line of the browser, so an address signs in by a ticket that counts once.
+ * Opens addresses of the web outside the client's windows. One that signs in does so by a ticket that
+ * counts once, and is kept from the other users of the machine.
  */
 export interface ExternalService {
   /**
@@ -71,7 +71,7 @@ export function createExternalService(parts: ExternalServiceParts): ExternalServ
       } catch (error) {
         logger.error(`[external service] open url: ${textOf(error)}`);
       }
-      await system.openExternal(built).catch(() => {
+      await system.openExternal(built, built !== address).catch(() => {
         logger.error("[external service] the system's browser can't be opened");
       });
     },

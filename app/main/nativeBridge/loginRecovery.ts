@@ -27,6 +27,11 @@ export class LoginRecovery {
     if (this.state_ !== 'lost') this.state_ = 'valid';
   }
 
+  /** The user leaves the account. */
+  stop(): void {
+    this.state_ = 'lost';
+  }
+
   private async refresh_(): Promise<void> {
     this.state_ = 'refreshing';
     while (this.state_ === 'refreshing') {
@@ -42,6 +47,7 @@ export class LoginRecovery {
   }
 
   private giveUp_(): void {
+    if (this.state_ === 'lost') return;
     this.state_ = 'lost';
     this.parts_.giveUp();
   }

@@ -155,6 +155,20 @@ it('tells the user once that the login has run out, then starts the client again
   expect(loggedOut).toHaveBeenCalledTimes(1);
 });
 
+it('does not tell a user who leaves the account that its login has run out', async () => {
+  const asked = vi.spyOn(desktop.shell.dialogs, 'showMessageBox');
+  let refuse = () => {};
+  const refusal = new Promise<never>((_, reject) => (refuse = () => reject(new SessionRefused())));
+  const bridge = createBridge();
+  vi.spyOn(bridge, 'refresh').mockReturnValue(refusal);
+  sdk.emit('relogin');
+  await bridge.logout();
+  refuse();
+  sdk.emit('relogin');
+  await new Promise(setImmediate);
+  expect(asked).not.toHaveBeenCalled();
+});
+
 it('ends the engines before it empties their cache, and asks the login program once', async () => {
   const bridge = createBridge();
   const leftover = join(enviroment.cachePath, 'leftover');

@@ -89,16 +89,16 @@ export class NativeBridge {
   private logOutCallback_: ((relaunch: boolean, update: boolean) => void) | undefined;
   private proxy_: HttpProxy | null = null;
   private readonly platform_: NodeJS.Platform;
+  private readonly recovery_ = new LoginRecovery({
+    refresh: () => this.refresh(),
+    giveUp: () => void this.relogin_(),
+  });
 
   constructor(private readonly parts_: NativeBridgeParts) {
     this.platform_ = parts_.platform ?? process.platform;
-    const recovery = new LoginRecovery({
-      refresh: () => this.refresh(),
-      giveUp: () => void this.relogin_(),
-    });
-    parts_.sdk.on('relogin', () => recovery.ticketsEnded());
+    parts_.sdk.on('relogin', () => this.recovery_.ticketsEnded());
     parts_.sdk.on('updated', (token: string, expires: string) => {
-      recovery.sessionOpened();
+      this.recovery_.sessionOpened();
       if (!this.loginInfo_) return;
       this.loginInfo_.accessToken = token;
       this.loginInfo_.accessTokenExpDate = expires;
@@ -128,8 +128,9 @@ export class NativeBridge {
     return answer;
   }
 
-  /** Asks the login program to forget the account. */
+  /** Asks the login program to forget the account. That its tickets end is no news then. */
   logout(): Promise<unknown> {
+    this.recovery_.stop();
     return this.parts_.ipc.logout();
   }
 

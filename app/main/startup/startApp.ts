@@ -77,7 +77,7 @@ async function checkSingletonAndLaunch(
     logger.error(`[global] second-instance:${withoutSecrets(argv).join()} ${workingFolder}`);
     // Paths that come while the user signs in wait there until the window can take them.
     shellUpload.emitUpload(argv);
-    mainGlobals.zyvoApp?.focusOrReOpen();
+    mainGlobals.zyvoApp?.startedAgain();
   });
   quitOnSignals(application);
   application.on('browser-crashed', () => {

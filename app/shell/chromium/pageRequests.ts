@@ -1,8 +1,8 @@
 import type { BrowserPage } from './browser';
 import type { Session } from './connection';
 import { withContentPolicy } from './contentPolicy';
+import { crashedPage, unreachablePage } from './noticePages';
 import type { PageFile } from './pageFiles';
-import { unreachablePage } from './unreachablePage';
 
 export interface PageRequestHandlers {
   /** No request is answered before, so that no page comes up without what it needs. */
@@ -14,6 +14,8 @@ export interface PageRequestHandlers {
   answer: (body: string) => string;
   /** Whether the top frame may go to another address. */
   mayNavigate: (address: string) => boolean;
+  /** Whether the top frame gets a notice in place of the page, which has crashed too often. */
+  takeNotice: () => boolean;
   /** A server of that origin sent the top frame on to an address that is not of the web. */
   redirected: (address: string, from: string) => void;
 }
@@ -57,6 +59,7 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
   function answer(paused: PausedRequest): void {
     const { requestId, frameId, request, resourceType } = paused;
     const isTopFrame = frameId === targetId;
+    const isTopPage = isTopFrame && resourceType === 'Document';
     if (paused.responseErrorReason) {
       session.post('Fetch.continueRequest', { requestId });
     } else if (paused.responseStatusCode !== undefined) {
@@ -64,8 +67,10 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
       if (!target) return session.post('Fetch.continueRequest', { requestId });
       handlers.redirected(target, new URL(request.url).origin);
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-    } else if (isTopFrame && resourceType === 'Document' && !handlers.mayNavigate(request.url)) {
+    } else if (isTopPage && !handlers.mayNavigate(request.url)) {
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    } else if (isTopPage && handlers.takeNotice()) {
+      respond(requestId, withContentPolicy(crashedPage));
     } else if (!request.url.startsWith(`${origin}/`)) {
       session.post('Fetch.continueRequest', { requestId });
     } else if (request.url === origin + QUESTION_PATH) {

@@ -19,6 +19,7 @@ import { limitWebPage, watchWebPage } from '../page/watchWebPage';
 import type { Roots } from '../remote/objectHost';
 import { askBeforeClosing } from './askBeforeClosing';
 import type { Browser, BrowserPage } from './browser';
+import { CrashLimit } from './crashLimit';
 import { followFrames } from './followFrames';
 import { goOnLoading } from './goOnLoading';
 import { localPaths } from './localPaths';
@@ -75,6 +76,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
   private openHandler: (address: string, frameName: string) => void = () => {};
   private menuChoice: (choice: number) => void = () => {};
   private readonly road: PageRoad;
+  private readonly crashLimit = new CrashLimit();
 
   constructor(
     private readonly options: WindowOptions,
@@ -351,11 +353,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       source: callInPage(silenceBrowserKeys),
       worldName: 'keys',
     });
-    session.on('Inspector.targetCrashed', () => {
-      this.emit('page-gone');
-      this.surroundings.crashed();
-      this.reload();
-    });
+    session.on('Inspector.targetCrashed', () => this.pageCrashed());
     this.applyLook(page);
     if (!this.options.hidden) this.place.opened(page);
     // Answered in order: when this one is, all before it hold.
@@ -366,9 +364,19 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       readFile: this.surroundings.readFile,
       answer: (body) => this.road.answer(body),
       mayNavigate: (address) => this.mayNavigate(address),
+      takeNotice: () => this.crashLimit.takeNotice(),
       redirected: (address, from) => this.emitPreventable('will-navigate', address, from),
     });
     return prepared;
+  }
+
+  /** Nobody would see a notice on a hidden page, so that one ends, and who asks it hears of it. */
+  private pageCrashed(): void {
+    this.emit('page-gone');
+    this.surroundings.crashed();
+    const next = this.crashLimit.afterCrash();
+    if (next === 'notice' && this.options.hidden) this.destroy();
+    else if (next !== 'nothing') this.reload();
   }
 
   private openRoad({ session }: BrowserPage, preload: string): void {

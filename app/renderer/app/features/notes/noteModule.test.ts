@@ -261,6 +261,33 @@ it('deletes a note whose text is still on its way to its editor', async () => {
   expect([service.liveTexts(), listed()]).toEqual([['b'], ['b']]);
 });
 
+it('deletes a note in which first the user and then somebody else has written', async () => {
+  await start(['a', 'b']);
+  const note = open();
+  type('b of mine');
+  void store.dispatch('zvnote/openNote', state().noteList[1]!);
+  await settle();
+  service.change(service.notes.get('2')!, 'b of theirs');
+  service.delays = [500, 1000];
+  void store.dispatch('zvnote/openNote', note);
+  void store.dispatch('zvnote/removeNote', note);
+  await settle();
+  expect([service.liveTexts(), listed()]).toEqual([['a'], ['a']]);
+});
+
+it('leaves a note empty that was emptied after a failed save', async () => {
+  await start(['a', 'b']);
+  service.failureRate = 1;
+  type('b, unsaved');
+  void store.dispatch('zvnote/autoSave');
+  await settle();
+  type('');
+  service.failureRate = 0;
+  void store.dispatch('zvnote/catchUp');
+  await settle();
+  expect(open().getContent()).toBe('');
+});
+
 it('makes a new note of text for one that was deleted elsewhere', async () => {
   await start(['a']);
   type('a and more');

@@ -19,7 +19,7 @@ export async function openNote(state: NoteState, note: NoteNode | undefined): Pr
     try {
       const request = { noteId: note.getId(), isFromRecycle: note.hasDeleted() };
       const { item } = await noteService.fetchNoteDetail(request);
-      if (isLatest()) takeContent(note, new NoteNode(item));
+      if (isLatest()) takeContent(state, note, new NoteNode(item));
     } catch (failure) {
       if (!isLatest()) return;
       state.opening = null;
@@ -119,8 +119,11 @@ export function isAheadOfService(note: NoteNode): boolean {
   return !isSaved || awaitsPicture(note);
 }
 
-function takeContent(note: NoteNode, stored: NoteNode): void {
-  if (isAheadOfService(note) || stored.getDiffVersion() < note.getDiffVersion()) return;
+/** An emptied note stays empty, also when its last text was never saved and it counts as unchanged. */
+function takeContent({ edited, emptied }: NoteState, note: NoteNode, stored: NoteNode): void {
+  if (isAheadOfService(note) || emptied.has(note)) return;
+  if (stored.getDiffVersion() < note.getDiffVersion()) return;
+  if (stored.getContent() !== note.getContent()) edited.delete(note);
   takeHead(note, stored);
   note.setDiffVersion(stored.getDiffVersion());
   note.setContent(stored.getContent());

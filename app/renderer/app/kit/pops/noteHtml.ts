@@ -5,6 +5,8 @@ const ALLOWED_TAGS =
   'a b blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s span ' +
   'strike strong sub sup table tbody td th thead tr u ul';
 const WEB_ADDRESS = /^https?:\/\//i;
+/** Such as "www.example.com/a". */
+const BARE_ADDRESS = /^[^\s/:?#.]+(\.[^\s/:?#.]+)+(:\d|[/?#]|$)/;
 const addresses = ['href', 'src'];
 const plainAttributes =
   'align alt checked class color colspan data-checked height rel rowspan size style target title width'.split(
@@ -58,16 +60,22 @@ export function cleanMarkup(html: string): string {
     ALLOWED_ATTR: [...addresses, ...plainAttributes],
     ADD_URI_SAFE_ATTR: plainAttributes,
     ALLOW_DATA_ATTR: false,
-    ALLOWED_URI_REGEXP: /^(?:https?:|mailto:|blob:|data:image\/(?:png|jpeg|gif|webp|bmp);)/i,
+    ALLOWED_URI_REGEXP:
+      /^(?:\/\/|https?:|mailto:|tel:|sms:|blob:|data:image\/(?:png|jpeg|gif|webp|bmp);)/i,
   });
 }
 
 function createPurifier(): DOMPurify {
   const created = createDOMPurify(window);
+  created.addHook('uponSanitizeAttribute', (_element, attribute) => {
+    const isBare = attribute.attrName === 'href' && BARE_ADDRESS.test(attribute.attrValue);
+    if (isBare) attribute.attrValue = `http://${attribute.attrValue}`;
+  });
   created.addHook('afterSanitizeAttributes', (element) => {
     if (element instanceof HTMLElement && element.hasAttribute('style')) keepStyles(element);
     keepClasses(element);
-    const picture = element.tagName === 'IMG' ? element.getAttribute('src') : undefined;
+    const isPicture = element.tagName === 'IMG';
+    const picture = isPicture && element.getAttribute('src')?.replace(/^\/\//, 'https://');
     if (picture && WEB_ADDRESS.test(picture)) {
       element.setAttribute('src', translateNotepicUrl(picture));
     }

@@ -1,4 +1,5 @@
 import { nextTick, onBeforeUnmount, onMounted, type Ref } from 'vue';
+import { topLayer } from './topLayer';
 
 /**
  * Takes the keyboard for something that opens over the page, unless a field in it already has it,
@@ -17,7 +18,10 @@ export function useBorrowedKeyboard(box: Readonly<Ref<HTMLElement | null>>, firs
     const receiver = first && box.value.querySelector<HTMLElement>(first);
     (receiver || box.value).focus({ preventScroll: true });
   });
-  onBeforeUnmount(() => {
+  onBeforeUnmount(async () => {
     if (focusedBefore instanceof HTMLElement) focusedBefore.focus({ preventScroll: true });
+    await nextTick();
+    // What had it is gone from the dialog below, and the page behind that one is not to get it.
+    if (document.activeElement === document.body) topLayer()?.focus({ preventScroll: true });
   });
 }

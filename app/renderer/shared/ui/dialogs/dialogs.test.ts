@@ -157,6 +157,17 @@ describe('questions', () => {
     place.remove();
   });
 
+  it('give the keyboard to the dialog below when what had it there is gone', async () => {
+    zvConfirm.info({ title: '权限', cancelBtnText: '移除' });
+    const [below] = all('.zv-dialog');
+    button('移除').focus();
+    zvConfirm.alert({ title: '移除成员', okBtnText: '移除成员' });
+    button('移除').remove();
+    button('移除成员').click();
+    await vi.waitFor(() => expect(document.activeElement).toBe(below));
+    button('确定').click();
+  });
+
   it.each([
     ['the main button', false, 'BUTTON'],
     ['their box, when the user has gone on to something else', true, 'SECTION'],

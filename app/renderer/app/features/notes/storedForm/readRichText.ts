@@ -16,7 +16,7 @@ export function preprocessInputHtml(
   body.querySelectorAll('pre').forEach(readCode);
   for (const picture of body.querySelectorAll('img')) {
     const address = picture.getAttribute('src') ?? '';
-    const isKept = /^https?:\/\//i.test(address) || isPreview(address);
+    const isKept = /^(https?:)?\/\//i.test(address) || isPreview(address);
     if (!isKept) (picture.closest(`.${PICTURE_BLOCK}`) ?? picture).remove();
   }
   return cleanMarkup(body.innerHTML);

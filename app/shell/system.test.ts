@@ -1,0 +1,28 @@
+import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { isOfAnotherUser } from './chromium/socketOwner';
+import { DesktopSystem } from './system';
+
+vi.mock('./chromium/socketOwner', () => ({ isOfAnotherUser: vi.fn(() => false) }));
+
+it("tells a private address to the user's browser alone", async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'opener-'));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await writeFile(join(folder, 'xdg-open'), '#!/bin/sh\necho "$1" > "$0.asked"\n', { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+
+  const address = 'http://service.example/jump?key=secret';
+  await new DesktopSystem().openExternal(address, true);
+  const asked = (await readFile(join(folder, 'xdg-open.asked'), 'utf8')).trim();
+  expect(asked).not.toContain('secret');
+  const follow = () =>
+    fetch(asked, { redirect: 'manual' }).then(
+      ({ headers }) => headers.get('location'),
+      () => 'cut off',
+    );
+  vi.mocked(isOfAnotherUser).mockReturnValueOnce(true);
+  expect([await follow(), await follow(), await follow()]).toEqual(['cut off', address, address]);
+});
