@@ -112,6 +112,17 @@ it('asks for a fresh address as often as it has waited for hours with the one be
   }
 });
 
+it('keeps its turn when its address ends in the middle of a long download', async () => {
+  const queue = new zvTaskQueue();
+  for (const filename of ['a', 'b', 'c']) {
+    queue.addTask(create({ ...file, filename, file_size: 2 << 20 }));
+  }
+  await settle();
+  await report('a', failure(-403));
+  const created = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename);
+  expect(created).toEqual(['a', 'b', 'a']);
+});
+
 it.each([
   [0, 0],
   [undefined, 5],

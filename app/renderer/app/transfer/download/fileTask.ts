@@ -101,7 +101,7 @@ export class FileTask extends zvTask {
   }
 
   /** The task can be paused or cancelled while it waits for the answer. */
-  private async handlePending_(): Promise<void> {
+  private async handlePending_(hasItsTurn = false): Promise<void> {
     const isWanted = () => this.request_ === request;
     const folder = this.getParent() as TreeTask | undefined;
     const request = (this.request_ = () => fetchDownloadInfo(this.options_, folder?.addresses));
@@ -111,7 +111,7 @@ export class FileTask extends zvTask {
       this.downloadInfo_ ??= await this.outlast_(request, isWanted);
       this.size_ = this.downloadInfo_.fileSize;
       if (!isWanted()) return;
-      if (this.size_ <= SMALL_FILE) void this.fetch_();
+      if (hasItsTurn || this.size_ <= SMALL_FILE) void this.fetch_();
       else this.resolve();
     } catch (failure) {
       if (isWanted()) this.fail_(failure);
@@ -163,7 +163,7 @@ export class FileTask extends zvTask {
   private handleFail_({ ret, msg }: ErrorInfo): void {
     const hasExpired = ret === ADDRESS_EXPIRED || ret === CONTENT_GONE;
     if (hasExpired) this.downloadInfo_ = null;
-    // It may have waited for its turn for longer than its address holds, and may do so again.
+    // No refusal: its time has ended before the download had its turn, or while the computer slept.
     if (Date.now() - this.addressedAt_ > SURELY_HOLDS) this.isBegunAnew_ = false;
     if (ret === NAME_TAKEN) {
       // Under another name, its data would be nobody's.
@@ -172,6 +172,8 @@ export class FileTask extends zvTask {
     }
     this.isBegunAnew_ = (hasExpired || ret === NAME_TAKEN) && !this.isBegunAnew_;
     if (!this.isBegunAnew_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });
+    // It keeps its turn, or of many long downloads none would end before all have had an hour each.
+    if (hasExpired) return void this.handlePending_(true);
     // The way back to the beginning leads through a pause that nobody sees.
     this.pauseSilent();
     this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
