@@ -5,6 +5,8 @@ import { toErrorInfo } from './vocabulary';
 const OUTAGE_CODES: unknown[] = [-101, -102, -8001];
 /** Before the next try, in milliseconds. */
 const PAUSES = [250, 500, 1000, 2000, 4000, 8000, 15_000];
+/** Between two looks whether the next try is still wanted. */
+const LOOK = 250;
 
 /** The request may or may not have been carried out. */
 export function isOutage(failure: unknown): boolean {
@@ -29,8 +31,13 @@ export async function outlastOutage<Answer>(
       const mayComeBack = tries < PAUSES.length || performance.now() - start < longest;
       if (!isOutage(failure) || !mayComeBack) throw failure;
       tellOfOutage();
-      await pause(PAUSES[tries] ?? PAUSES.at(-1)!);
+      await pauseWhile(isWanted, PAUSES[tries] ?? PAUSES.at(-1)!);
       if (!isWanted()) throw failure;
     }
   }
+}
+
+/** Ends early when the request is not wanted any more: a task that is resumed waits for that. */
+async function pauseWhile(isWanted: () => boolean, milliseconds: number): Promise<void> {
+  for (let left = milliseconds; left > 0 && isWanted(); left -= LOOK) await pause(LOOK);
 }

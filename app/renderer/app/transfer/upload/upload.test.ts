@@ -261,6 +261,20 @@ describe('a file', () => {
     expect(dropped).toEqual(['temp']);
   });
 
+  it('is announced at once when it is resumed, though it waits longer for a service that is away', async () => {
+    const { file, service, knowsAll } = world({ '/a': 'a' });
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+    onTestFinished(() => void vi.useRealTimers());
+    service.answer.mockRejectedValue(refusal(-101));
+    const task = run(await file());
+    await vi.advanceTimersByTimeAsync(20_000);
+    knowsAll();
+    task.pause();
+    task.start();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect(task.getState()).toBe('done');
+  });
+
   it('asks for no second file of its name once an answer was lost', async () => {
     const { file, asked, knowsAll, service } = world({ '/a': '' });
     knowsAll();
