@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, it } from 'vitest';
+import { Faults } from '@service/faults';
 import { ActivityAction } from '@service/store/activity';
 import { TeamLevel } from '@service/store/teams';
 import { addTeam } from '@service/teams/testing';
@@ -126,7 +127,8 @@ it('shows what another member does in the open folder and in its recent records,
 });
 
 it('deletes of an upload that goes on elsewhere only what its row has counted', async () => {
-  const { page, service, user } = await openDrive();
+  const faults = new Faults();
+  const { page, service, user } = await openDrive({ intercept: faults.intercept });
   const upload = (...names: string[]) => {
     for (const name of names) {
       const file = service.addFile(user.mainFolder, name).id;
@@ -167,6 +169,20 @@ it('deletes of an upload that goes on elsewhere only what its row has counted', 
     'film.mp4',
     'g.jpg',
   ]);
+
+  // A row that comes anew during a deletion counts in the end what is left.
+  upload(...Array.from({ length: 12 }, (_, number) => `h${number}.jpg`));
+  await comeBack(page);
+  await itemNamed(page, '13张图片').dblclick(beside);
+  await page.getByRole('checkbox', { name: '选择 h11.jpg' }).click();
+  const letGo = faults.hold('DiskDirFileBatchDelete');
+  await button(pop, '删除').click();
+  await button(page, '确定').click();
+  upload('i.jpg');
+  await button(page, '收起').click();
+  await itemNamed(page, '14张图片').waitFor();
+  letGo();
+  await itemNamed(page, '13张图片').waitFor();
 });
 
 it('drags the file that was pressed into the folder under the pointer, whatever another machine adds above them', async () => {

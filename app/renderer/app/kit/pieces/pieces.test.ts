@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { mount } from '@vue/test-utils';
-import { beforeEach, describe, expect, it } from 'vitest';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { nextTick } from 'vue';
 import { startTestWindow } from '@core/testWindow';
 import { FileNode } from '@shared/model/fileNode';
 import { keywordHighlighter } from './keywordHighlighter';
@@ -52,6 +53,18 @@ it.each([
   expect(path.findAll('button, span.zv-breadcrumb-collapsed').map((each) => each.text())).toEqual(
     entries,
   );
+});
+
+it('keeps the path in its place while something is dragged', async () => {
+  const curNode = new FileNode({ dir_key: 'a', dir_name: 'a' });
+  new FileNode({ dir_key: 'root', dir_name: 'root' }).addNode(curNode);
+  const path = mount(ZvBreadcrumb, { props: { rootName: '全部', curNode } });
+  window.dispatchEvent(new Event('dragenter'));
+  curNode.setName('longer');
+  await nextTick();
+  expect(path.text()).toBe('全部a');
+  window.dispatchEvent(new Event('drop'));
+  await vi.waitFor(() => expect(path.text()).toBe('全部longer'));
 });
 
 describe('search history', () => {
