@@ -59,7 +59,8 @@ export class EncodedAnswer {
 
 /**
  * Commands by name. A `Refusal` (or any other error) takes back all that one changed. One that may
- * take long answers `Steps`; it refuses as a whole only before its first change.
+ * take long answers `Steps`; it refuses as a whole only before its first change, or once somebody has
+ * undone its changes.
  */
 export type Commands = { [Name in CommandName]?: Handler<Name> };
 

@@ -60,7 +60,10 @@ export const libraryCommands: Commands = {
     const moved = yield* mapInSteps(keys, (key) => {
       const file = findFile(context, 'change', key);
       if (file?.library !== Library.pictures) return undefined;
-      if (!libraries.hasPictureGroup(file.space, group.number)) return undefined;
+      // Those before this one went to the first group with it.
+      if (!libraries.hasPictureGroup(file.space, group.number)) {
+        throw new Refusal(resultCodes.pictureGroupGone);
+      }
       libraries.movePicture(file, group.number);
       return key;
     });

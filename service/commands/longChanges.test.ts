@@ -4,8 +4,9 @@ import type { ServiceCore } from '../part';
 import type { Steps } from '../store/commits';
 import { ITEMS_OF_STEP, type Folder } from '../store/folders';
 import { startTestService, type TestService, type TestUser } from '../testing';
-import type { Actor } from './command';
+import type { Actor, CommandContext } from './command';
 import { copyItems } from './copyItems';
+import { libraryCommands } from './libraries';
 import { MOST_ITEMS_IN_SPACE } from './limits';
 import { moveItems } from './moveItems';
 
@@ -247,6 +248,18 @@ it('restores no folder into its own content while that follows it into the bin',
   await expect(restoring).rejects.toMatchObject({ ret: resultCodes.folderGone });
   await finish(deletion);
   expect(await whatShows()).toEqual({ files: 0, bytes: filesOfTree, entries: 1 });
+});
+
+it('tells who moves pictures into a group that it is deleted meanwhile', async () => {
+  const { group_id } = await user.command('LibCreatePicGroup', { group_name: 'sea' });
+  const account = service.store.accounts.byUin(user.tickets.uin)!;
+  const context = { ...actor, account, head: {} } as CommandContext;
+  const items = ['a.jpg', 'b.jpg'].map((name) => ({ file_id: service.addFile(top.key, name).key }));
+  const request = { dst_group_id: group_id, items };
+  const move = libraryCommands.LibBatchMovePicToGroup!(context, request) as Steps;
+  advance(move, items.length + 1);
+  await user.command('LibDeletePicGroup', { group_id });
+  await expect(finish(move)).rejects.toMatchObject({ code: resultCodes.pictureGroupGone });
 });
 
 it('leaves no trace of a tree in the drive that it left, and takes it back', async () => {

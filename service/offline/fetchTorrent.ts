@@ -39,7 +39,9 @@ export async function fetchTorrent(
     folderKey ? requireFolder(task, 'add', folderKey) : defaultFolder(task),
   );
   await placeEntries(core, task, { folderKey: key, batch }, entries);
-  const result = { folderKey: task.state?.top?.key ?? key };
+  const { top, latest } = task.state!;
+  // Only a single file comes without a folder of its own.
+  const result = top ? { folderKey: top.key } : { folderKey: key, fileKey: latest };
   await task.store.commits.run(() => task.note({ ...task.state!, result }));
   task.progress = size;
 }

@@ -12,7 +12,11 @@ import { bencoded, torrentOf } from '@tests/samples/torrents';
 import { startWebHost, type WebHost } from '@tests/samples/webHost';
 import type { ServiceOptions } from '../service';
 import { startTestService, type TestService, type TestUser } from '../testing';
+import { readTorrent, type Torrent } from './readTorrent';
+import { resolveMagnet } from './resolveMagnet';
 import { TorrentShelf } from './torrentShelf';
+
+vi.mock('./resolveMagnet', { spy: true });
 
 const files = {
   'a.bin': randomBytes(50_000),
@@ -274,6 +278,17 @@ it.each(['http', 'udp'])(
     expect(intrusions).toBe(0);
   },
 );
+
+it('fetches the only file of a magnet link at once, and names it', async () => {
+  await start();
+  const onlyFile = { 'a.bin': files['a.bin'] };
+  const torrent = torrentOf('stuff', onlyFile, { webSeeds: [`${web.address}/`] });
+  vi.mocked(resolveMagnet).mockResolvedValueOnce((await readTorrent(torrent)) as Torrent);
+  await user.command('OdAddUrlTask', { url: 'magnet:?xt=urn:btih:any' });
+  const { dir_path, file_id } = await taskThat(isOver);
+  expect(dir_path).toBe('全部/离线下载');
+  expect(service.store.files.byKey(file_id ?? '')).toMatchObject({ name: 'a.bin' });
+});
 
 it('says in the list why a link brought nothing, and tries it again when asked', async () => {
   await start();

@@ -1,6 +1,7 @@
 import { hash } from 'node:crypto';
 import type { Actor } from '../commands/command';
 import { checkPassword } from '../commands/independentPassword';
+import { HttpError } from '../http/bodies';
 import { html } from '../pages/html';
 import { browserTicket, setCookie } from '../pages/webSignIn';
 import { Refusal } from '../refusal';
@@ -25,6 +26,8 @@ export function forMembers(page: MemberPage) {
     const ticket = browserTicket(visit.core, visit.request);
     const account = ticket && store.accounts.byUin(ticket.uin);
     if (!ticket || !account || account.blocked) {
+      // Browsers would take the sign-in page for the rest of a download that they resume.
+      if (visit.request.headers.range) throw new HttpError(428, 'Please sign in first');
       return sendOn(visit, `/login?${new URLSearchParams({ s_url: visit.url.href })}`);
     }
     const caller = { uin: ticket.uin, session: ticket.session, proof: {} };
@@ -50,7 +53,8 @@ export function forDriveOwners(page: MemberPage) {
       </div>
       <button class="primary">确定</button>
     </form>`;
-    showPage(visit, '输入独立密码', form, { status: problem ? 403 : 200 });
+    const status = visit.request.headers.range ? 428 : 200;
+    showPage(visit, '输入独立密码', form, { status: problem ? 403 : status });
   });
 }
 

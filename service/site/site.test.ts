@@ -36,6 +36,7 @@ it('shows and deletes files only for their owner, and only from its own pages', 
     expect((await visit(path, undefined, { cookie: '' })).headers.get('location')).toMatch(
       /^\/login\?/,
     );
+    expect((await visit(path, undefined, { cookie: '', range: 'bytes=5-' })).status).toBe(428);
   }
   await visit('/disk/cleardir', { file: key }, stranger);
   await visit('/disk/cleardir', { file: key }, { origin: 'https://elsewhere.test' });

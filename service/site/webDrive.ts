@@ -1,7 +1,7 @@
 import { findFile, findFolder, knownPath, may } from '../commands/access';
 import { html, join, shownName, type Markup } from '../pages/html';
 import type { Folder } from '../store/folders';
-import { sendContent } from '../transfer/sendContent';
+import { checkVersion, sendContent } from '../transfer/sendContent';
 import { fileIcon, fileRow, fileTable, folderIcon } from './fileTable';
 import { showMessage, showPage } from './layout';
 import { forDriveOwners, type Member } from './member';
@@ -38,6 +38,7 @@ const sendFile = forDriveOwners((visit, member) => {
   const file = findFile(member, 'read', visit.key);
   if (!file) return showMessage(visit, 410, '文件不存在或已被删除');
   const { name, sha } = file;
+  checkVersion(visit.request, visit.url, file);
   const path = visit.core.blobs.path(sha);
   return sendContent(visit.request, visit.response, { path, name, sha, isShown: false });
 });
@@ -70,7 +71,9 @@ function content({ url }: Visit, member: Member, folder: Folder): Markup {
       .map((folder) =>
         fileRow(folder, link(`/disk/folder/${folder.key}`, folderIcon, folder.name)),
       ),
-    ...ownFiles.map((file) => fileRow(file, link(`/disk/file/${file.key}`, fileIcon, file.name))),
+    ...ownFiles.map((file) =>
+      fileRow(file, link(`/disk/file/${file.key}?version=${file.version}`, fileIcon, file.name)),
+    ),
   ];
   const turn = (to: number, text: string) =>
     to >= 1 && to <= pages ? html`<a class="button" href="?page=${String(to)}">${text}</a>` : '';

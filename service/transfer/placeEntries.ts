@@ -38,7 +38,8 @@ export async function placeEntries(
       folderKey: folder.key,
       name: names.at(-1)!,
       batch,
-      alongside: () => task.note({ ...task.state!, ahead: [...task.state!.ahead, index] }),
+      alongside: ({ key: latest }) =>
+        task.note({ ...task.state!, latest, ahead: [...task.state!.ahead, index] }),
     });
   };
   for (let start = task.state?.count ?? 0; start < entries.length;) {

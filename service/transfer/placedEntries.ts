@@ -15,6 +15,8 @@ export interface Placed {
   ahead: number[];
   /** The folder of the top that is being filled; its name in the drive may have got a number. */
   top?: { name: string; key: string };
+  /** The key of the file that came last. */
+  latest?: string;
 }
 
 export function isPlaced(placed: Placed | undefined, index: number): boolean {

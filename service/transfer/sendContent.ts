@@ -52,6 +52,21 @@ export async function sendContent(
   }
 }
 
+/**
+ * Plain download programs resume without saying with what they began, and put whatever comes behind it.
+ * So the address of a file says for which of its contents it was made.
+ */
+export function checkVersion(
+  { headers }: IncomingMessage,
+  address: URL,
+  { version }: { version: number },
+): void {
+  const isBlind = /^bytes=[1-9]/.test(headers.range ?? '') && !headers['if-range'];
+  if (isBlind && address.searchParams.get('version') !== String(version)) {
+    throw new HttpError(412, 'The file has been replaced; download it anew');
+  }
+}
+
 function openContent(path: string): number {
   try {
     return openSync(path, 'r');

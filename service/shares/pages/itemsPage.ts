@@ -13,6 +13,7 @@ import { sharedItems } from '../sharedItems';
 import { linkAllows } from '../linkLevels';
 import { ADMITTED_FOR } from '../shareGate';
 import { sharePath } from '../shareItem';
+import { downloadAddress } from './linkDownloads';
 import { avatar } from './linkNotices';
 import { linkStyle } from './linkStyle';
 import { folderChoice, uploadArea } from './linkUploads';
@@ -52,7 +53,8 @@ export function showItems(visit: LinkVisit, folder?: Folder): void | Promise<voi
   const list = html`<ul class="items">
     ${join(rows)}
   </ul>`;
-  const body = html`${head(visit, fileActions(visit, hasNotes))}
+  const only = !folder && total === 1 ? files[0] : undefined;
+  const body = html`${head(visit, fileActions(visit, hasNotes, only))}
     ${folder ? path(visit, folder) : ''} ${upload}
     ${takesBelow ? html`<p class="quiet choice">打开文件夹，即可上传文件到其中</p>` : ''}
     ${rows.length > 0 ? list : html`<p class="empty">暂无文件</p>`}
@@ -84,11 +86,11 @@ function saveButton({ share, guest }: LinkVisit): Markup {
 }
 
 /** Notes can be saved, but not downloaded. */
-function fileActions(visit: LinkVisit, hasNotes: boolean): Markup {
+function fileActions(visit: LinkVisit, hasNotes: boolean, only?: DriveFile): Markup {
   const { share } = visit;
   return html`<a class="button" href="${sharePath(share, { client: '' })}">用客户端下载</a>
     ${saveButton(visit)}
-    <a class="button primary" href="${sharePath(share, { download: '' })}"
+    <a class="button primary" href="${downloadAddress(share, only)}"
       >${hasNotes ? '下载全部文件' : '下载全部'}</a
     >`;
 }
@@ -112,7 +114,7 @@ function step(address: string, name: string): Markup {
 
 function itemRow(visit: LinkVisit, item: Item): Markup {
   const { share } = visit;
-  const download = sharePath(share, { download: item.key });
+  const download = downloadAddress(share, item);
   const isTaken = linkAllows(share, 'download');
   const face = isFile(item)
     ? fileFace(visit, item, isTaken ? download : undefined)

@@ -32,7 +32,10 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   const password = form.get('pwd') ?? url.searchParams.get('pwd');
 
   if (!isBack && !gate.knows(share, uin)) {
-    if (!password) return void showPasswordForm(visit, share);
+    // A page in the place of a file would count as the whole download. With 428, browsers keep what they
+    // have of it, and go on once the password is given.
+    const status = url.searchParams.has('download') ? 428 : 200;
+    if (!password) return void showPasswordForm(visit, share, { status, text: '' });
     try {
       gate.checkPassword(share, { uin, network: networkOf(request) }, password.trim());
     } catch (error) {

@@ -29,7 +29,13 @@ beforeEach(() => {
       sent.push('remove');
     },
   };
-  startTestWindow({ 'sdk.inSpace': () => ({ disk }) });
+  startTestWindow({
+    'sdk.inSpace': () => ({ disk }),
+    'relq.invoke': async ({ data }: { data: { content?: string } }) => {
+      if (data.content) sent.push(data.content);
+      return {};
+    },
+  });
   for (const kind of ['ok', 'error'] as const) {
     vi.spyOn(zvToast, kind).mockImplementation((text) => void said.push(text));
   }
@@ -99,6 +105,29 @@ it('copies the link with its password, also when the dialog is closed before the
   dialog.unmount();
   await flushPromises();
   expect(copied.mock.calls).toEqual([[expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]]);
+});
+
+it('mails the link with the password that is on its way, in the words of the user', async () => {
+  const fileNodes = [new FileNode({ file_id: 'a', filename: 'a.txt' })];
+  const shareInfo = { share_key: 'key', raw_url: 'http://link' };
+  const dialog = mount(ZvShareDialog, { props: { fileNodes, shareInfo } });
+  async function press(...names: string[]) {
+    for (const name of names) {
+      dialog
+        .findAll('button')
+        .find((each) => each.text() === name)!
+        .element.click();
+    }
+    await flushPromises();
+  }
+  await dialog.get('[aria-label="收件人"]').setValue('a@b.org');
+  await press('添加访问密码', '发送');
+  expect(sent).toEqual(['add', expect.stringMatching(/http:\/\/link.*密码：\w{6}$/)]);
+
+  await dialog.get('textarea').setValue(`For you: ${dialog.get('a').text()}`);
+  await dialog.get('[aria-label="访问密码"]').setValue('abc123');
+  await press('发送');
+  expect(sent.slice(2)).toEqual(['abc123', 'For you: 链接：http://link 密码：abc123']);
 });
 
 it('shows the password again when it could not be removed', async () => {

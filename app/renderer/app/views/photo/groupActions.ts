@@ -82,6 +82,10 @@ async function loadGroups({ state }: Context, isAsked = true): Promise<void> {
       editing: group.group_id === edited,
     }));
     state.groupListStatus = 'loaded';
+    const open = state.groupList.find(({ group_id }) => group_id === state.curGroup?.group_id);
+    if (open) state.curGroup = open;
+    // Deleted elsewhere; the fixed group has taken its pictures.
+    else if (state.cate === 'group') state.cate = 'groupList';
   } catch (error) {
     if (listing !== latestListing) return;
     // The tiles that are there stay.
@@ -100,6 +104,9 @@ async function change(
     await showWhile(make());
   } catch (error) {
     zvToast.error(failureText(error));
+    // Another machine may have made, renamed or deleted groups.
+    void loadGroups({ state }, false);
+    void view.actions.catchUp({ state });
     return false;
   }
   // A listing that left before the change would undo it on the tiles.

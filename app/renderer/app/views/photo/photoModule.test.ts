@@ -16,6 +16,7 @@ beforeEach(() => {
   startTestWindow({
     'relq.invoke': ({ name }: { name: string }) =>
       new Promise((answer, refuse) => asked.push({ name, answer, refuse })),
+    'sdk.disk.fetchLibFileList': () => new Promise(() => {}),
   });
   if (store.hasModule('photo')) store.unregisterModule('photo');
   store.registerModule('photo', photoModule);
@@ -38,7 +39,7 @@ it('loses no new group to a listing that left before it was made', async () => {
   await vi.waitFor(() => expect(names()).toEqual(['Rest', 'Sea']));
 });
 
-it('leaves a group as it is when the service refuses its change', async () => {
+it('leaves a group as it is when the service refuses its change, and shows what others have done', async () => {
   const listed = store.dispatch('photo/switchTab', 'groupList');
   asked[0]!.answer(listOf('Rest', 'Sea'));
   await listed;
@@ -50,6 +51,24 @@ it('leaves a group as it is when the service refuses its change', async () => {
   for (const { refuse } of asked.slice(1)) refuse({ ret: 1, msg: '失败' });
   expect(await Promise.all(changes)).toEqual([false, false]);
   expect(names()).toEqual(['Rest', 'Sea']);
+  asked.findLast(({ name }) => name === 'LibGetPicGroup')!.answer(listOf('Rest', 'Sea', 'Hill'));
+  await vi.waitFor(() => expect(names()).toEqual(['Rest', 'Sea', 'Hill']));
+});
+
+it('follows the open group to its new name, and leaves it when another machine has deleted it', async () => {
+  const listed = store.dispatch('photo/switchTab', 'groupList');
+  asked[0]!.answer(listOf('Rest', 'Sea'));
+  await listed;
+  void store.dispatch('photo/openGroup', store.state.photo!.groupList[1]!);
+  const comeBack = async (...groupNames: string[]) => {
+    void store.dispatch('photo/catchUp');
+    asked.findLast(({ name }) => name === 'LibGetPicGroup')!.answer(listOf(...groupNames));
+    await vi.waitFor(() => expect(names()).toEqual(groupNames));
+    const { cate, curGroup } = store.state.photo!;
+    return [cate, curGroup?.group_name];
+  };
+  expect(await comeBack('Rest', 'Ocean')).toEqual(['group', 'Ocean']);
+  expect(await comeBack('Rest')).toEqual(['groupList', 'Ocean']);
 });
 
 it('keeps the groups that are there when they could not be listed anew', async () => {

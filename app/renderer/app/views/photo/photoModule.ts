@@ -49,8 +49,10 @@ export const photoModule = defineModule({
         ? groupActions.loadGroups({ state })
         : view.actions.loadFiles({ state }),
     async catchUp({ state }): Promise<void> {
+      if (state.cate !== 'all' && state.groupListStatus !== 'loading') {
+        await groupActions.loadGroups({ state }, false);
+      }
       if (state.cate !== 'groupList') await view.actions.catchUp({ state });
-      else if (state.groupListStatus !== 'loading') await groupActions.loadGroups({ state }, false);
     },
     retryLoad: ({ state }): Promise<void> =>
       state.cate === 'groupList'

@@ -1,11 +1,14 @@
 // @vitest-environment happy-dom
+import { flushPromises } from '@vue/test-utils';
 import { expect, it, vi } from 'vitest';
 import type { DiskRecycleDirFileBatchRestoreMsgReq as Restore } from '@protocol';
 import { resultCodes } from '@protocol/resultCodes';
+import type { FileNode } from '@shared/model/fileNode';
 import { RecycleNode } from '@shared/model/recycleNode';
 import { zvConfirm, zvToast } from '@shared/ui';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { confirmRealRemove } from '../recipe/confirmRealRemove';
 import { recycleModule } from './recycleModule';
 
 it.each([
@@ -111,7 +114,55 @@ it('clears the bin only up to what it has listed', async () => {
   await openBin();
   await store.dispatch('recycle/loadMoreFiles');
   void store.dispatch('recycle/clearAll');
-  expect(sent).toMatchObject([{ name: 'DiskRecycleClear', data: { latest_dtime: 1000 } }]);
+  await flushPromises();
+  expect(sent[0]).toMatchObject({ name: 'DiskRecycleClear', data: { latest_dtime: 1000 } });
+});
+
+it.each([
+  ['the bin', () => void store.dispatch('recycle/clearAll')],
+  [
+    'chosen items',
+    (nodes: FileNode[]) =>
+      confirmRealRemove(nodes, () => store.dispatch('recycle/realRemove', nodes)),
+  ],
+])('clears %s only once what is being restored is back', async (_what, ask) => {
+  const sent: string[] = [];
+  let end = (_failure?: Error) => {};
+  startTestWindow({
+    'sdk.user.fetchUserConfig': () => Promise.resolve({}),
+    'sdk.disk.fetchRecycleList': () =>
+      Promise.resolve({ file_list: [{ file_id: 'a' }, { file_id: 'b' }], finish_flag: true }),
+    'sdk.disk.restoreRecycleItem': ({ file_list }: Restore) =>
+      new Promise((resolve, reject) => {
+        end = (failure) => (failure ? reject(failure) : resolve({ file_list }));
+      }),
+    'sdk.disk.clearRecycleItem': async () => {
+      sent.push('items');
+      return {};
+    },
+    'relq.invoke': async ({ name }: { name: string }) => {
+      if (name === 'DiskRecycleClear') sent.push('the bin');
+      return {};
+    },
+  });
+  vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  let clear = (): unknown => undefined;
+  vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void (clear = ok!));
+  const rootNode = await openBin();
+  ask(rootNode.getKidNodes());
+  async function restoreAndClear(failure?: Error): Promise<unknown> {
+    const restored = store.dispatch('recycle/restore', rootNode.getKidNodes());
+    await flushPromises();
+    const isCleared = clear();
+    await flushPromises();
+    expect(sent).toEqual([]);
+    end(failure);
+    await restored;
+    return isCleared;
+  }
+  expect(await restoreAndClear(new Error('cut'))).toBe(false);
+  await restoreAndClear();
+  expect(sent).toHaveLength(1);
 });
 
 async function openBin(): Promise<RecycleNode> {

@@ -67,9 +67,8 @@ export const teamRecycleModule = defineModule({
     },
 
     /** Answers whether they are gone. */
-    async realRemove({ commit }, nodes: FileNode[]): Promise<boolean> {
-      const bin = nodes[0]!.getParent() as TeamBin;
-      const gone = await deleteForEver('teamRecycle', serviceOf(bin), nodes);
+    async realRemove({ state, commit }, nodes: FileNode[]): Promise<boolean> {
+      const gone = await deleteForEver('teamRecycle', serviceOf(state.rootNode!), nodes);
       commit('remove', gone);
       void this.root.dispatch('team/loadUsedSpace');
       return gone.length === nodes.length;
