@@ -2,12 +2,16 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { exitSurely } from '@base/exitSurely';
+import { DesktopApplication, type ApplicationSurroundings } from './application/application';
+import type { ShellOptions } from './api';
 import { isOfAnotherUser } from './chromium/socketOwner';
 import { DesktopSystem } from './system';
 
+vi.mock('@base/exitSurely', () => ({ exitSurely: vi.fn() }));
 vi.mock('./chromium/socketOwner', () => ({ isOfAnotherUser: vi.fn(() => false) }));
 
-it("tells a private address to the user's browser alone", async () => {
+it("tells a private address to the user's browser alone, and doesn't end before that has come", async () => {
   const folder = await mkdtemp(join(tmpdir(), 'opener-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   onTestFinished(() => void vi.unstubAllEnvs());
@@ -18,11 +22,16 @@ it("tells a private address to the user's browser alone", async () => {
   await new DesktopSystem().openExternal(address, true);
   const asked = (await readFile(join(folder, 'xdg-open.asked'), 'utf8')).trim();
   expect(asked).not.toContain('secret');
+  const surroundings = { closeBrowser: async () => {} } as ApplicationSurroundings;
+  new DesktopApplication({ dataFolder: folder } as ShellOptions, surroundings).exit();
   const follow = () =>
     fetch(asked, { redirect: 'manual' }).then(
       ({ headers }) => headers.get('location'),
       () => 'cut off',
     );
   vi.mocked(isOfAnotherUser).mockReturnValueOnce(true);
-  expect([await follow(), await follow(), await follow()]).toEqual(['cut off', address, address]);
+  expect(await follow()).toBe('cut off');
+  expect(exitSurely).not.toHaveBeenCalled();
+  expect([await follow(), await follow()]).toEqual([address, address]);
+  await vi.waitFor(() => expect(exitSurely).toHaveBeenCalled());
 });

@@ -3,6 +3,7 @@ import { answerNotice, answerRedirect } from '../pages/notices';
 import { requireBrowserActor } from '../pages/browserActor';
 import type { ServiceCore } from '../part';
 import { Refusal } from '../refusal';
+import type { DriveFile } from '../store/files';
 import type { DocumentEnding } from './emptyDocuments';
 import { makeDocument } from './makeDocument';
 
@@ -14,23 +15,36 @@ const kinds = new Map<string | null, [DocumentEnding, name: string]>([
   ['ppt', ['pptx', '新建演示文稿']],
 ]);
 
+/** What was made for a browser that had broken off by then: its user loads the page anew. */
+export type UnseenDocuments = Map<string, Promise<DriveFile>>;
+
+const ASKS_AGAIN_WITHIN = 10_000;
+
 /** `GET /create`: makes the document and goes on to its page, so that a reload makes no second one. */
 export async function showCreator(
   core: ServiceCore,
+  unseen: UnseenDocuments,
   request: IncomingMessage,
   response: ServerResponse,
-  { searchParams }: URL,
+  { search, searchParams }: URL,
 ): Promise<void> {
   const actor = requireBrowserActor(core, request, response);
-  if (!actor) return;
+  if (!actor || response.destroyed) return;
   const kind = kinds.get(searchParams.get('type'));
   const isFromElsewhere = request.headers['sec-fetch-site'] === 'cross-site';
   if (!kind || isFromElsewhere) return answerNotice(response, 400, '无法新建该文档');
   const [ending, name] = kind;
   const pdirKey = searchParams.get('pdirKey') ?? '';
+  const wish = `${actor.caller.uin} ${search}`;
+  const file = unseen.get(wish) ?? makeDocument(core, actor, ending, pdirKey, name);
+  unseen.delete(wish);
+  response.once('close', () => {
+    if (response.writableFinished) return;
+    unseen.set(wish, file);
+    setTimeout(() => unseen.delete(wish), ASKS_AGAIN_WITHIN).unref();
+  });
   try {
-    const file = await makeDocument(core, actor, ending, pdirKey, name);
-    const query = new URLSearchParams({ fileId: file.key, pdirKey, isNew: '1' });
+    const query = new URLSearchParams({ fileId: (await file).key, pdirKey, isNew: '1' });
     answerRedirect(response, `/trans?${query}`);
   } catch (error) {
     if (!(error instanceof Refusal)) throw error;

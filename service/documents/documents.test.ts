@@ -2,14 +2,16 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { Faults } from '../faults';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
 import { BlobStore } from '../transfer/blobStore';
 
+const faults = new Faults();
 let service: TestService;
 let user: TestUser;
 
 beforeAll(async () => {
-  service = await startTestService();
+  service = await startTestService({ intercept: faults.intercept });
   user = await service.addUser('writer');
 });
 afterAll(() => service.remove());
@@ -56,4 +58,12 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
   expect(next).toContain(`/trans?fileId=${file.key}&pdirKey=${folder}`);
   const page = await fetch(service.address + next, { headers: { cookie } });
   expect(await page.text()).toContain('请在客户端中编辑');
+
+  // The page is loaded anew before it has come.
+  faults.plan('/create', { kind: 'lose answer' });
+  await expect(create({ cookie })).rejects.toThrow();
+  await create({ cookie });
+  expect(service.store.folders.size(id).files).toBe(2);
+  await create({ cookie });
+  expect(service.store.folders.size(id).files).toBe(3);
 });

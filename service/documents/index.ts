@@ -3,12 +3,13 @@ import type { CommandContext } from '../commands/command';
 import { freshFolder } from '../freshFolder';
 import type { ServiceCore, ServicePart } from '../part';
 import type { DriveFile } from '../store/files';
-import { showCreator } from './creatorPage';
+import { showCreator, type UnseenDocuments } from './creatorPage';
 import { documentOfType, DRAFTS, makeDocument } from './makeDocument';
 
 /** Makes empty office documents, for the client's command and for the page `/create`. */
 export function startDocuments(core: ServiceCore): ServicePart {
   freshFolder(core.dataFolder, DRAFTS);
+  const unseen: UnseenDocuments = new Map();
   return {
     slowCommands: {
       async ZyvoDocNewEx(context, { type, pdir_key = '', filename = '' }) {
@@ -20,7 +21,7 @@ export function startDocuments(core: ServiceCore): ServicePart {
     },
     async handle(request, response, url) {
       if (request.method !== 'GET' || url.pathname !== '/create') return false;
-      await showCreator(core, request, response, url);
+      await showCreator(core, unseen, request, response, url);
       return true;
     },
   };

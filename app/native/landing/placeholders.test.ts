@@ -118,8 +118,12 @@ it('looks on for one that went to another disk when the next has landed nearby',
   await expect.poll(() => landed.mock.calls.flat().sort()).toEqual([far, near].sort());
 });
 
-it('takes the place of one that a crash has left behind', () => {
+it('takes the place of one that a crash has left behind, and leaves that of a client that still ends', () => {
   const { nextPath } = Placeholders.make('drag')!;
+  const folder = dirname(nextPath);
+  const [ending, crashed] = [String(process.ppid), '999999999'];
+  [ending, crashed].forEach((owner) => mkdirSync(join(folder, '..', owner)));
   const next = Placeholders.make('drag')!;
-  expect(readdirSync(dirname(nextPath))).toEqual([basename(next.nextPath)]);
+  expect(readdirSync(folder)).toEqual([basename(next.nextPath)]);
+  expect(readdirSync(dirname(folder)).sort()).toEqual([ending, basename(folder)].sort());
 });

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, rmSync, watch } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, rmSync, watch } from 'node:fs';
 import { basename, join } from 'node:path';
 import { readSettings } from '@base/settings';
 import { OPEN_FILES, Placeholder, type Landed } from './placeholder';
@@ -18,11 +18,15 @@ export class Placeholders {
 
   /** Nothing where the system doesn't tell, or lets no file be made. What a crash left behind goes. */
   static make(purpose: string): Placeholders | undefined {
-    const folder = join(readSettings().applicationData, 'Zyvo', 'placeholders', purpose);
+    const parent = join(readSettings().applicationData, 'Zyvo', 'placeholders', purpose);
+    const folder = join(parent, String(process.pid));
     try {
-      rmSync(folder, { recursive: true, force: true });
       if (!existsSync(OPEN_FILES)) return undefined;
+      rmSync(folder, { recursive: true, force: true });
       mkdirSync(folder, { recursive: true, mode: 0o700 });
+      // The client before this one may still be ending, and then removes its own.
+      const left = readdirSync(parent).filter((owner) => !existsSync(join('/proc', owner)));
+      left.forEach((owner) => rmSync(join(parent, owner), { recursive: true, force: true }));
       return new Placeholders(folder);
     } catch {
       return undefined;

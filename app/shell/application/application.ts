@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { exitSurely } from '@base/exitSurely';
 import type { Application, ApplicationEvents, PathName, ShellOptions } from '../api';
 import { Emitter } from '../emitter';
+import { browserHasCome } from '../handOver';
 import { InstanceLock } from './instanceLock';
 import { registerScheme } from './schemeHandler';
 
@@ -89,7 +90,10 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
         exitSurely(code);
       }
     };
-    void Promise.allSettled([this.surroundings.closeBrowser(), this.crashHandled]).then(end);
+    // The user's own browser may still be starting with a page of this client.
+    const handedOver = this.relaunchCommand ? undefined : browserHasCome();
+    const closed = this.surroundings.closeBrowser();
+    void Promise.allSettled([closed, this.crashHandled, handedOver]).then(end);
   }
 
   relaunch({ args, program }: { args?: string[]; program?: string } = {}): void {
