@@ -6,6 +6,7 @@ import { Refusal } from '../../refusal';
 import { sendOn, type Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
 import { isSame } from '../../transfer/accessKeys';
+import { CONTENT } from '../../viewer';
 import { ADMITTED_FOR, NOBODY, through, type ShareGate } from '../shareGate';
 import { sharePath } from '../shareItem';
 import { showPasswordForm } from './linkNotices';
@@ -34,7 +35,8 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   if (!isBack && !gate.knows(share, uin)) {
     // A page in the place of a file would count as the whole download. With 428, browsers keep what they
     // have of it, and go on once the password is given.
-    const status = url.searchParams.has('download') ? 428 : 200;
+    const isForFile = ['download', CONTENT].some((wish) => url.searchParams.has(wish));
+    const status = isForFile ? 428 : 200;
     if (!password) return void showPasswordForm(visit, share, { status, text: '' });
     try {
       gate.checkPassword(share, { uin, network: networkOf(request) }, password.trim());
