@@ -133,20 +133,40 @@ it('deletes of an upload that goes on elsewhere only what its row has counted', 
       service.store.activity.add(Number(user.tickets.uin), ActivityAction.uploaded, { file });
     }
   };
-  upload('a.jpg', 'b.jpg', 'c.jpg');
+  upload('plan.txt', 'a.jpg', 'b.jpg', 'c.jpg');
   await goTo(page, '最近');
   await itemNamed(page, '3张图片').click(beside);
   upload('d.jpg', 'e.jpg');
   await button(page, '删除').click();
   await button(page, '确定').click();
   await itemNamed(page, '2张图片').waitFor();
-  expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual(['d.jpg', 'e.jpg']);
+  expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual(['plan.txt', 'd.jpg', 'e.jpg']);
 
   // Who has seen one more in the pop means that one, too.
   upload('f.jpg');
   await itemNamed(page, '2张图片').dblclick(beside);
+  await page.getByRole('dialog', { name: '3张图片' }).waitFor();
   await button(page, '收起').click();
   await itemNamed(page, '3张图片').waitFor();
+
+  // All that is marked in the pop stays so, whatever joins it.
+  upload(...Array.from({ length: 10 }, (_, number) => `f${number}.jpg`));
+  await itemNamed(page, '3张图片').dblclick(beside);
+  const pop = page.getByRole('dialog', { name: '13张图片' });
+  await pop.waitFor();
+  await page.keyboard.press('Control+a');
+  service.addFile(user.mainFolder, 'film.mp4', 3 * 2 ** 30);
+  upload('g.jpg');
+  await comeBack(page);
+  await page.getByText(/^已用 3(\.\d+)? GB/).waitFor();
+  await button(pop, '删除').click();
+  await button(page, '确定').click();
+  await itemNamed(page, 'g.jpg').waitFor();
+  expect(Object.keys(cloudTree(service, user.mainFolder))).toEqual([
+    'plan.txt',
+    'film.mp4',
+    'g.jpg',
+  ]);
 });
 
 it('drags the file that was pressed into the folder under the pointer, whatever another machine adds above them', async () => {

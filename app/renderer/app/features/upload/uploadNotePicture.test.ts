@@ -28,13 +28,14 @@ it('uploads a picture that is pasted before the window is ready for uploads', as
   expect(settle).toHaveBeenCalledOnce();
 });
 
-it('tries it again for as long as the service is away', async () => {
+it('tries it again for as long as the service is away, from a copy before long', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   const ask = vi.fn((): Promise<object> => Promise.reject({ ret: -101 }));
+  const copy = vi.fn(() => Promise.resolve('/T/copy'));
   startTestWindow({
     ...local,
-    'fs.writeTempFile': () => Promise.resolve('/T/copy'),
+    'fs.writeTempFile': copy,
     'fs.deleteFile': () => Promise.resolve(),
     'relq.invoke': ask,
   });
@@ -46,6 +47,7 @@ it('tries it again for as long as the service is away', async () => {
     return count();
   };
   await expect.poll(after(() => ask.mock.calls.length)).toBeGreaterThan(20);
+  expect(copy).toHaveBeenCalledOnce();
   ask.mockResolvedValue(answer);
   await expect.poll(after(() => settle.mock.calls.length)).toBe(1);
 });

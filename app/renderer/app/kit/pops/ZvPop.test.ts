@@ -8,7 +8,7 @@ import ZvPop from './ZvPop.vue';
 
 it('follows a group that is no folder and changes its own list: selects, grows, closes', async () => {
   const items = reactive<object[]>([]) as FileNode[];
-  const group = { getKidNodes: () => items, getPicNum: () => items.length, getVideoNum: () => 0 };
+  const group = { getKidNodes: () => items, getPicNum: () => 1, getVideoNum: () => 0 };
   const add = (id: string) => {
     const node = new FileNode({ file_id: id, filename: `${id}.jpg` });
     node.setParent(group as unknown as FileNode);

@@ -41,3 +41,12 @@ it('keeps what a note looks like, and opens its links outside', async () => {
   expect(html).toContain('target="_blank"');
   expect(html).toContain('rel="noopener noreferrer"');
 });
+
+it.each([
+  ['www.example.com/a?b', 'http://www.example.com/a?b'],
+  ['example.com:8080', 'http://example.com:8080'],
+  ['//example.com', '//example.com'],
+  ['tel:10086', 'tel:10086'],
+])('keeps the address of a link to %s', async (stored, kept) => {
+  expect(await noteHtml(`<a href="${stored}">x</a>`)).toContain(` href="${kept}"`);
+});

@@ -5,6 +5,8 @@ const ALLOWED_TAGS =
   'a b blockquote br code del div em font h1 h2 h3 h4 h5 h6 hr i img ins li mark ol p pre s span ' +
   'strike strong sub sup table tbody td th thead tr u ul';
 const WEB_ADDRESS = /^https?:\/\//i;
+/** Such as "www.example.com/a". */
+const BARE_ADDRESS = /^[^\s/:?#.]+(\.[^\s/:?#.]+)+(:\d|[/?#]|$)/;
 const addresses = ['href', 'src'];
 const plainAttributes =
   'align alt checked class color colspan data-checked height rel rowspan size style target title width'.split(
@@ -65,6 +67,10 @@ export function cleanMarkup(html: string): string {
 
 function createPurifier(): DOMPurify {
   const created = createDOMPurify(window);
+  created.addHook('uponSanitizeAttribute', (_element, attribute) => {
+    const isBare = attribute.attrName === 'href' && BARE_ADDRESS.test(attribute.attrValue);
+    if (isBare) attribute.attrValue = `http://${attribute.attrValue}`;
+  });
   created.addHook('afterSanitizeAttributes', (element) => {
     if (element instanceof HTMLElement && element.hasAttribute('style')) keepStyles(element);
     keepClasses(element);

@@ -135,11 +135,12 @@ it('takes another name when something has come to its place, and leaves no data 
 
 it.each([
   [3, 'readying'],
+  [20, 'readying'],
   [100, 'error'],
 ])('waits for a service that is away %i times, but not for ever', async (times, state) => {
   outages = times;
   const task = await run(create(file));
-  await vi.advanceTimersByTimeAsync(60_000);
+  await vi.advanceTimersByTimeAsync(11 * 60_000);
   expect(task.getState()).toBe(state);
 });
 

@@ -3,7 +3,7 @@ import { toErrorInfo } from './vocabulary';
 
 /** The service could not be reached, did not answer in time, or was lost in the middle of a transfer. */
 const OUTAGE_CODES: unknown[] = [-101, -102, -8001];
-/** In milliseconds; as long as the engines keep trying. */
+/** Before the next try, in milliseconds. */
 const PAUSES = [250, 500, 1000, 2000, 4000, 8000, 15_000];
 
 /** The request may or may not have been carried out. */
@@ -11,21 +11,26 @@ export function isOutage(failure: unknown): boolean {
   return OUTAGE_CODES.includes(toErrorInfo(failure).ret);
 }
 
-/** Repeats a request while the service is away, about half a minute long, and while it is wanted. */
+/**
+ * Repeats a request while the service is away, about half a minute or so many milliseconds long, and while it
+ * is wanted.
+ */
 export async function outlastOutage<Answer>(
   request: () => Promise<Answer>,
   isWanted: () => boolean,
   tellOfOutage: () => void = () => {},
+  longest = 0,
 ): Promise<Answer> {
-  for (const time of PAUSES) {
+  const start = performance.now();
+  for (let tries = 0; ; tries += 1) {
     try {
       return await request();
     } catch (failure) {
-      if (!isOutage(failure)) throw failure;
+      const mayComeBack = tries < PAUSES.length || performance.now() - start < longest;
+      if (!isOutage(failure) || !mayComeBack) throw failure;
       tellOfOutage();
-      await pause(time);
+      await pause(PAUSES[tries] ?? PAUSES.at(-1)!);
       if (!isWanted()) throw failure;
     }
   }
-  return request();
 }

@@ -37,6 +37,9 @@ export interface TaskOptions extends BatchInfo {
   completeTime?: Date;
 }
 
+/** Milliseconds, as long as the engines keep trying: a service or a router may take minutes to start anew. */
+const LONGEST_OUTAGE = 10 * 60_000;
+
 let taskCount = 0;
 
 /** An id for this run of the window; the engines know a task by it. */
@@ -290,7 +293,10 @@ export abstract class zvTask extends Task {
       this.isCutOff_ = isCutOff;
       this.reportProgress_();
     };
-    return outlastOutage(request, isWanted, () => show(true)).finally(() => show(false));
+    // Outside a queue its owner tries again, and saves the file from deletion before that.
+    const longest = this.holder && LONGEST_OUTAGE;
+    const outlasting = outlastOutage(request, isWanted, () => show(true), longest);
+    return outlasting.finally(() => show(false));
   }
 
   protected fail_(failure: unknown): void {

@@ -72,7 +72,7 @@ export class PreviewPage {
     const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href') ?? '';
     if (link || target.closest('.taskListItem')) event.preventDefault();
     if (address.startsWith('#')) this.page.getElementById(address.slice(1))?.scrollIntoView();
-    else if (/^(https?|mailto):/i.test(address)) window.open(address);
+    else if (/^(https?:|mailto:|\/\/)/i.test(address)) window.open(address);
   }
 }
 
