@@ -340,6 +340,8 @@ test('a page that crashes again and again gives way to a notice, until it is ask
     for (let times = 0; times < 3; times++) expect(await crash(crashed)).toBe('Plain page');
     expect(await crash(crashed)).toBe(end);
   }
+  // Else the browser would tell of it, in its own words.
+  expect(await crash(crashing)).toBe('页面已停止运行');
   const loaded = new Promise<void>((resolve) => void crashing.once('did-finish-load', resolve));
   await crashing.evaluate(`void setTimeout(() => document.querySelector('a').click())`);
   await loaded;

@@ -39,9 +39,13 @@ export async function fetchTorrent(
     folderKey ? requireFolder(task, 'add', folderKey) : defaultFolder(task),
   );
   await placeEntries(core, task, { folderKey: key, batch }, entries);
-  const { top, latest } = task.state!;
-  // Only a single file comes without a folder of its own.
-  const result = top ? { folderKey: top.key } : { folderKey: key, fileKey: latest };
+  const { top, latest = '' } = task.state!;
+  // Only a single file comes without a new folder, though perhaps in one of the torrent's own.
+  const file = newFolder ? undefined : task.store.files.byKey(latest);
+  const folder = file?.folder && task.store.folders.byId(file.folder);
+  const result = folder
+    ? { folderKey: folder.key, fileKey: latest }
+    : { folderKey: top?.key ?? key };
   await task.store.commits.run(() => task.note({ ...task.state!, result }));
   task.progress = size;
 }

@@ -279,16 +279,23 @@ it.each(['http', 'udp'])(
   },
 );
 
-it('fetches the only file of a magnet link at once, and names it', async () => {
-  await start();
-  const onlyFile = { 'a.bin': files['a.bin'] };
-  const torrent = torrentOf('stuff', onlyFile, { webSeeds: [`${web.address}/`] });
-  vi.mocked(resolveMagnet).mockResolvedValueOnce((await readTorrent(torrent)) as Torrent);
-  await user.command('OdAddUrlTask', { url: 'magnet:?xt=urn:btih:any' });
-  const { dir_path, file_id } = await taskThat(isOver);
-  expect(dir_path).toBe('全部/离线下载');
-  expect(service.store.files.byKey(file_id ?? '')).toMatchObject({ name: 'a.bin' });
-});
+it.each([
+  ['a.bin', '全部/离线下载', 'a.bin'],
+  ['章节/b.bin', '全部/离线下载/章节', 'b.bin'],
+] as const)(
+  'fetches the only file of a magnet link, %s, at once, and names it',
+  async (...only) => {
+    const [path, folder, name] = only;
+    await start();
+    const onlyFile = { [path]: files[path] };
+    const torrent = torrentOf('stuff', onlyFile, { webSeeds: [`${web.address}/`] });
+    vi.mocked(resolveMagnet).mockResolvedValueOnce((await readTorrent(torrent)) as Torrent);
+    await user.command('OdAddUrlTask', { url: 'magnet:?xt=urn:btih:any' });
+    const { dir_path, file_id } = await taskThat(isOver);
+    expect(dir_path).toBe(folder);
+    expect(service.store.files.byKey(file_id ?? '')).toMatchObject({ name });
+  },
+);
 
 it('says in the list why a link brought nothing, and tries it again when asked', async () => {
   await start();

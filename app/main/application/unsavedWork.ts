@@ -27,6 +27,11 @@ export class UnsavedWork {
     'zv:workSaved': (isSaved: unknown) => this.saved_(isSaved === true),
   };
 
+  /** Nothing can save it any more. What it has kept on this computer, the next page tells of. */
+  pageGone(): void {
+    this.isThere_ = false;
+  }
+
   /** Has it saved, and asks the user when that fails. Answers whether the client may end. */
   settle(): Promise<boolean> {
     return (this.settling_ ??= this.saveOrAsk_().finally(() => (this.settling_ = undefined)));

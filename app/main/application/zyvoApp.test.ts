@@ -124,6 +124,15 @@ describe('quit', () => {
     expect(steps().at(-1)).toBe('exit 0');
   });
 
+  it('asks nobody about unsaved work of a page that has crashed', async () => {
+    renderFinished();
+    desktop.send(mainWindow(), 'zv:unsavedWork', true);
+    mainWindow().raise('page-gone');
+    void app.quit();
+    await vi.advanceTimersByTimeAsync(100);
+    expect(steps().at(-1)).toBe('exit 0');
+  });
+
   it.each([
     ['goes on by itself once what the user is asked about has ended', false, 'exit 0'],
     ['stays when the user says so, whatever ends later', true, undefined],

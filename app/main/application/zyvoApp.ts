@@ -103,7 +103,10 @@ export class ZyvoApp extends Disposable {
     window.setWindowOpenHandler((address, frameName) => {
       if (isWebAddress(address)) void external.open(address, frameName);
     });
-    window.on('page-gone', () => this.parts_.shellUpload.awaitPage());
+    window.on('page-gone', () => {
+      this.parts_.shellUpload.awaitPage();
+      this.unsavedWork_.pageGone();
+    });
     window.on('move', () => this.resizeModal());
     window.on('resize', () => {
       this.resizeModal();

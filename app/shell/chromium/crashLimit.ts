@@ -1,4 +1,4 @@
-const reloads = { most: 3, within: 60_000 };
+const reloads = { most: 3, mostOfNotice: 6, within: 60_000 };
 
 /**
  * A crashed page comes up anew, but one that crashes at once would do so for ever. After some times a
@@ -9,11 +9,11 @@ export class CrashLimit {
   private isNoticeDue = false;
   private isNoticeShown = false;
 
-  /** What to load after a crash; nothing where even the notice has crashed. */
+  /** What to load after a crash; nothing where even the notice crashes again and again. */
   afterCrash(): 'page' | 'notice' | 'nothing' {
-    if (this.isNoticeShown) return 'nothing';
     const now = performance.now();
     this.crashes = [...this.crashes.filter((time) => now - time < reloads.within), now];
+    if (this.isNoticeShown && this.crashes.length > reloads.mostOfNotice) return 'nothing';
     this.isNoticeDue = this.crashes.length > reloads.most;
     return this.isNoticeDue ? 'notice' : 'page';
   }

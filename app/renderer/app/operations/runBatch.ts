@@ -11,7 +11,7 @@ import { BatchRunner, DONE, DONE_OR_GONE, type ItemResult } from './batchRunner'
 import { refreshIfOutdated, refreshView } from './refreshView';
 
 export interface Batch {
-  /** The operation's name in the log. */
+  /** Names the operation, also in the log. */
   name: string;
   texts: BatchTexts;
   nodes: readonly FileNode[];
@@ -48,14 +48,21 @@ export interface BatchOutcome {
 
 const logger = namespace('operator');
 
-/** Each answers whether all was done. */
-const underWay = shallowReactive(new Set<Promise<boolean>>());
+/** The operation's name for each; it answers whether all was done. */
+const underWay = shallowReactive(new Map<Promise<boolean>, string>());
 
 /** Who quits in the middle would never hear that the rest was left undone. */
 export const batchesUnderWay: UnsavedWork = {
   isThere: () => underWay.size > 0,
-  save: async () => (await Promise.all(underWay)).every(Boolean),
+  save: async () => (await Promise.all(underWay.keys())).every(Boolean),
 };
+
+/** Tells the user who is about to delete for ever what may not be back yet. */
+export function tellOfRestore(): boolean {
+  const isRestoring = [...underWay.values()].includes('restore');
+  if (isRestoring) zvToast.warn('文件还在还原，请稍后再删除');
+  return isRestoring;
+}
 
 const TIME_TO_READ_FAILURE = 6000;
 
@@ -82,7 +89,7 @@ export async function runBatch(batch: Batch): Promise<BatchOutcome> {
     .$on('fail', (failure) => (error = failure));
   const run = async () => {
     const running = runner.run().then(() => !error && runner.failList.length === 0);
-    underWay.add(running);
+    underWay.set(running, name);
     try {
       await running;
     } finally {

@@ -16,9 +16,13 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
   /** What the service holds. */
   const oriPwd = ref('');
   let lastWish = Promise.resolve();
+  let failures = 0;
 
   function inTurn(wish: () => Promise<void>): void {
-    lastWish = showWhile(lastWish.then(wish)).catch((error) => zvToast.error(failureText(error)));
+    lastWish = showWhile(lastWish.then(wish)).catch((error) => {
+      failures += 1;
+      zvToast.error(failureText(error));
+    });
   }
 
   function take(password: string): void {
@@ -61,11 +65,12 @@ export function useLinkPassword(shareKey: string, saved: (password: string) => v
     });
   }
 
-  /** Whether the field's password holds; one that doesn't yet is tried again. */
+  /** Whether the user's wishes hold; a password of the field that doesn't yet is tried again. */
   async function settle(): Promise<boolean> {
+    const failuresBefore = failures;
     if (pwd.value !== oriPwd.value) commit();
     await lastWish;
-    return pwd.value === oriPwd.value;
+    return failures === failuresBefore && pwd.value === oriPwd.value;
   }
 
   return { pwd, oriPwd, add, remove, commit, settle };

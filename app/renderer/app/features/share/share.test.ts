@@ -76,6 +76,14 @@ it('lets nobody copy the link while the field shows a password that does not hol
   expect([await password.settle(), sent]).toEqual([true, ['add', 'abc123']]);
 });
 
+it('passes no link on without the password that it could not be given', async () => {
+  const password = useLinkPassword('key', () => {});
+  slowness = Promise.reject({ ret: 1, msg: 'refused' });
+  password.add();
+  expect([await password.settle(), said]).toEqual([false, ['refused']]);
+  expect(await password.settle()).toBe(true);
+});
+
 it('shows that a slow service is at work on the password', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -1,6 +1,6 @@
 import type { FileNode } from '@shared/model/fileNode';
 import { zvConfirm } from '@shared/ui';
-import { batchesUnderWay } from '@operations/runBatch';
+import { tellOfRestore } from '@operations/runBatch';
 
 /** Asks before items are deleted for ever. The question stays until `realRemove` says they are gone. */
 export function confirmRealRemove(nodes: FileNode[], realRemove: () => Promise<boolean>): void {
@@ -10,7 +10,6 @@ export function confirmRealRemove(nodes: FileNode[], realRemove: () => Promise<b
     item: nodes.length === 1 ? nodes[0]!.getName() : undefined,
     desc: '文件将被彻底删除，无法恢复',
     isSevere: true,
-    // The user may have begun to restore some of them.
-    ok: async () => (await batchesUnderWay.save()) && realRemove(),
+    ok: () => !tellOfRestore() && realRemove(),
   });
 }

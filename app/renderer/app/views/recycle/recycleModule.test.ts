@@ -8,6 +8,7 @@ import { RecycleNode } from '@shared/model/recycleNode';
 import { zvConfirm, zvToast } from '@shared/ui';
 import { store } from '@core/store';
 import { startTestWindow } from '@core/testWindow';
+import { runBatch } from '@operations/runBatch';
 import { confirmRealRemove } from '../recipe/confirmRealRemove';
 import { recycleModule } from './recycleModule';
 
@@ -125,17 +126,15 @@ it.each([
     (nodes: FileNode[]) =>
       confirmRealRemove(nodes, () => store.dispatch('recycle/realRemove', nodes)),
   ],
-])('clears %s only once what is being restored is back', async (_what, ask) => {
+])('clears %s only when nothing is being restored, whatever else goes on', async (_what, ask) => {
   const sent: string[] = [];
-  let end = (_failure?: Error) => {};
+  let end = () => {};
   startTestWindow({
     'sdk.user.fetchUserConfig': () => Promise.resolve({}),
     'sdk.disk.fetchRecycleList': () =>
       Promise.resolve({ file_list: [{ file_id: 'a' }, { file_id: 'b' }], finish_flag: true }),
     'sdk.disk.restoreRecycleItem': ({ file_list }: Restore) =>
-      new Promise((resolve, reject) => {
-        end = (failure) => (failure ? reject(failure) : resolve({ file_list }));
-      }),
+      new Promise((resolve) => (end = () => resolve({ file_list }))),
     'sdk.disk.clearRecycleItem': async () => {
       sent.push('items');
       return {};
@@ -145,23 +144,27 @@ it.each([
       return {};
     },
   });
-  vi.spyOn(zvToast, 'error').mockImplementation(() => {});
+  const warn = vi
+    .spyOn(zvToast, 'warn')
+    .mockClear()
+    .mockImplementation(() => {});
   let clear = (): unknown => undefined;
   vi.spyOn(zvConfirm, 'alert').mockImplementation(({ ok }) => void (clear = ok!));
   const rootNode = await openBin();
-  ask(rootNode.getKidNodes());
-  async function restoreAndClear(failure?: Error): Promise<unknown> {
-    const restored = store.dispatch('recycle/restore', rootNode.getKidNodes());
-    await flushPromises();
-    const isCleared = clear();
-    await flushPromises();
-    expect(sent).toEqual([]);
-    end(failure);
-    await restored;
-    return isCleared;
-  }
-  expect(await restoreAndClear(new Error('cut'))).toBe(false);
-  await restoreAndClear();
+  const nodes = rootNode.getKidNodes();
+  ask(nodes);
+  const restored = store.dispatch('recycle/restore', nodes);
+  await flushPromises();
+  expect(clear()).toBe(false);
+  expect(warn).toHaveBeenCalledOnce();
+  end();
+  await restored;
+  expect(sent).toEqual([]);
+
+  const texts = { running: '', success: '', someFailed: '' };
+  void runBatch({ name: 'copy', texts, nodes, request: () => new Promise(() => {}) });
+  await flushPromises();
+  await clear();
   expect(sent).toHaveLength(1);
 });
 

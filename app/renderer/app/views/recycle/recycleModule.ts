@@ -9,7 +9,7 @@ import { zvConfirm, zvToast, type Position } from '@shared/ui';
 import { defineModule } from '@core/defineModule';
 import { catchUp } from '@core/listing';
 import { store } from '@core/store';
-import { batchesUnderWay } from '@operations/runBatch';
+import { tellOfRestore } from '@operations/runBatch';
 import { activatedAs, binListing, deleteForEver, showAreaMenu } from '../recipe';
 import { restoreNodes } from './restoreNodes';
 
@@ -84,11 +84,9 @@ export const recycleModule = defineModule({
         msg: '确定清空回收站吗',
         desc: '清空后将无法找回删除的文件',
         isSevere: true,
-        async ok() {
-          // What the user has begun to restore is not to be lost. What could not be is asked about again.
-          if (!(await batchesUnderWay.save())) return false;
-          await diskServices('PERSON').clearRecycle({ latestRemoval }).then(cleared, tellOfFailure);
-        },
+        ok: () =>
+          !tellOfRestore() &&
+          diskServices('PERSON').clearRecycle({ latestRemoval }).then(cleared, tellOfFailure),
       });
     },
 
