@@ -201,25 +201,31 @@ it.each<[string, () => Promise<unknown>]>([
   expect(await areOpen()).not.toContain(true);
 });
 
-it('resumes no download with another content, or with the form for the password', async () => {
-  const link = new RegExp(`\\?(download=${keys.plan}[^"]*)"`);
-  const address = async () =>
-    `?${link.exec(await (await page()).text())![1].replace('&#38;', '&')}`;
-  const get = async (query: string, range?: string) => {
-    const answer = await page(query, { headers: range ? { range } : {} });
-    return answer.ok ? answer.text() : answer.status;
-  };
-  const before = await address();
-  expect(await get(before, 'bytes=3-')).toBe('th');
-  const { files } = service.store;
-  const newer = service.addFile(keys.outer, 'newer.txt', Buffer.from('southward'));
-  files.replace(files.byKey(keys.plan)!.id, { ...newer, details: {} });
-  expect(await get(before, 'bytes=3-')).toBe(412);
-  expect(await get(before)).toBe('southward');
-  expect(await get(await address(), 'bytes=3-')).toBe('thward');
-  await lock();
-  expect(await get(before)).toBe(428);
-});
+it.each([
+  ['the list', () => ''],
+  ['the page of a document', () => `?view=${keys.plan}`],
+])(
+  'resumes no download of %s with another content, or the form for the password',
+  async (_, from) => {
+    const link = new RegExp(`(\\?(?:download|view)=${keys.plan}&[^"]*)"`);
+    const address = async () =>
+      link.exec(await (await page(from())).text())![1].replaceAll('&#38;', '&');
+    const get = async (query: string, range?: string) => {
+      const answer = await page(query, { headers: range ? { range } : {} });
+      return answer.ok ? answer.text() : answer.status;
+    };
+    const before = await address();
+    expect(await get(before, 'bytes=3-')).toBe('th');
+    const { files } = service.store;
+    const newer = service.addFile(keys.outer, 'newer.txt', Buffer.from('southward'));
+    files.replace(files.byKey(keys.plan)!.id, { ...newer, details: {} });
+    expect(await get(before, 'bytes=3-')).toBe(412);
+    expect(await get(before)).toBe('southward');
+    expect(await get(await address(), 'bytes=3-')).toBe('thward');
+    await lock();
+    expect(await get(before)).toBe(428);
+  },
+);
 
 it('shows names as text, and no folder above the shared one', async () => {
   const text = await (await page(`?dir=${keys.trip}`)).text();

@@ -59,7 +59,7 @@ export async function sendContent(
 export function checkVersion(
   { headers }: IncomingMessage,
   address: URL,
-  { version }: { version: number },
+  { version }: { version: number | string },
 ): void {
   const isBlind = /^bytes=[1-9]/.test(headers.range ?? '') && !headers['if-range'];
   if (isBlind && address.searchParams.get('version') !== String(version)) {

@@ -4,13 +4,14 @@ import type { ServiceCore, ServicePart } from '../part';
 import { ASSETS, sendAsset } from './assets';
 import {
   answerViewerPage,
+  CONTENT,
   showDocument,
   showNotice,
   showPicture,
   type Visit,
 } from './showDocument';
 
-export { answerViewerPage, showDocument, showNotice, showPicture, type Visit };
+export { answerViewerPage, CONTENT, showDocument, showNotice, showPicture, type Visit };
 
 /** Documents in the user's browser: `/trans` and `/office`, for those who are signed in. */
 export function startViewer(core: ServiceCore): ServicePart {

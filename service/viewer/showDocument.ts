@@ -15,7 +15,7 @@ import type { ServiceCore } from '../part';
 import { Unreadable } from '../readers';
 import type { DriveFile } from '../store/files';
 import { extensionOf } from '../store/libraries';
-import { sendContent } from '../transfer/sendContent';
+import { checkVersion, sendContent } from '../transfer/sendContent';
 import { ASSETS } from './assets';
 import type { NotShown } from './markup';
 import { watermarkLayer } from './watermark';
@@ -37,7 +37,7 @@ export interface Visit {
 type Document = Pick<DriveFile, 'name' | 'sha'>;
 
 /** With this in its query, the address of a document's page gives the file itself. */
-const CONTENT = 'content';
+export const CONTENT = 'content';
 
 const refusals = {
   'too large': '文件过大，请下载后查看',
@@ -68,6 +68,7 @@ export async function showDocument(
     // A PDF's page is drawn from the file itself, which its script fetches.
     const isDrawn = extensionOf(name) === 'pdf' && request.headers['sec-fetch-dest'] === 'empty';
     if (visit.isOnlyShown && !isDrawn) return showNotice(visit, 403, '该文件只能查看');
+    checkVersion(request, url, { version: sha });
     return sendContent(request, response, {
       path: core.blobs.path(sha),
       name,
@@ -75,26 +76,27 @@ export async function showDocument(
       isShown: false,
     });
   }
-  const content = `${url.search || '?'}&${CONTENT}`;
-  if (extensionOf(name) === 'pdf') return showFile(visit, name, pdfMarkup(content), content);
+  const content = `${url.search || '?'}&${CONTENT}&version=${sha}`;
+  // Without the attribute "download", a page that comes in its place is shown, and not saved as the file.
+  const download = html`<a href="${content}">下载</a>`;
+  if (extensionOf(name) === 'pdf') return showFile(visit, name, pdfMarkup(content), download);
   const markup = await markupOf(core, asker, file);
-  if (typeof markup === 'string') return showFile(visit, name, notice(refusals[markup]), content);
-  const { page, headers } = viewerPage(visit, name, filePage(visit, name, LATER, content));
+  if (typeof markup === 'string') return showFile(visit, name, notice(refusals[markup]), download);
+  const { page, headers } = viewerPage(visit, name, filePage(visit, name, LATER, download));
   await sendLongPage(visit.response, page, markup, headers);
 }
 
 /** The page of a picture that the browser fetches from the address. */
 export function showPicture(visit: Visit, name: string, address: string): void {
   const body = html`<img class="picture" src="${address}" alt="${name}" draggable="false" />`;
-  showFile(visit, name, body, address);
+  showFile(visit, name, body, html`<a href="${address}" download="${name}">下载</a>`);
 }
 
-function showFile(visit: Visit, name: string, body: Markup, content: string): void {
-  answerViewerPage(visit, 200, name, filePage(visit, name, body, content));
+function showFile(visit: Visit, name: string, body: Markup, download: Markup): void {
+  answerViewerPage(visit, 200, name, filePage(visit, name, body, download));
 }
 
-function filePage(visit: Visit, name: string, body: Markup, content: string): Markup {
-  const download = html`<a href="${content}" download="${name}">下载</a>`;
+function filePage(visit: Visit, name: string, body: Markup, download: Markup): Markup {
   const bar = html`<header class="bar">
     <h1>${shownName(name)}</h1>
     <span>${visit.state ?? '只读'}</span>

@@ -31,6 +31,13 @@ export function showPasswordForm(
   showPage(visit, `${nickname}的分享`, body, { status: problem.status, style: linkStyle });
 }
 
+/** Takes the place of the form, which would stay with its last complaint while the browser downloads. */
+export function showDownload(visit: Visit, address: string): void {
+  visit.response.setHeader('refresh', `0;url=${address}`);
+  const next = html`<a class="button" href="${visit.url.pathname}">返回分享</a>`;
+  showOutcome(visit, { status: 200, mark: 'done', text: '开始下载', next });
+}
+
 /** A sign, a line of text, and what can be done next. */
 export function showOutcome(
   visit: Visit,

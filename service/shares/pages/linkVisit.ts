@@ -6,9 +6,10 @@ import { Refusal } from '../../refusal';
 import { sendOn, type Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
 import { isSame } from '../../transfer/accessKeys';
+import { CONTENT } from '../../viewer';
 import { ADMITTED_FOR, NOBODY, through, type ShareGate } from '../shareGate';
 import { sharePath } from '../shareItem';
-import { showPasswordForm } from './linkNotices';
+import { showDownload, showPasswordForm } from './linkNotices';
 
 const PASS_COOKIE = 'zyvo_share';
 
@@ -30,11 +31,12 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
     new RegExp(`(?:^|; *)${PASS_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
   const isBack = isSame(shown, pass);
   const password = form.get('pwd') ?? url.searchParams.get('pwd');
+  const isForFile = ['download', CONTENT].some((wish) => url.searchParams.has(wish));
 
   if (!isBack && !gate.knows(share, uin)) {
     // A page in the place of a file would count as the whole download. With 428, browsers keep what they
     // have of it, and go on once the password is given.
-    const status = url.searchParams.has('download') ? 428 : 200;
+    const status = isForFile ? 428 : 200;
     if (!password) return void showPasswordForm(visit, share, { status, text: '' });
     try {
       gate.checkPassword(share, { uin, network: networkOf(request) }, password.trim());
@@ -54,5 +56,6 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   }
   if (password === null) return { ...visit, share, guest };
   url.searchParams.delete('pwd');
-  return void sendOn(visit, url.pathname + url.search);
+  const address = url.pathname + url.search;
+  return void (isForFile && form.has('pwd') ? showDownload : sendOn)(visit, address);
 }

@@ -121,7 +121,7 @@ function listed(state: PhotoState, group: PicGroup): PicGroup {
   return state.groupList.find(({ group_id }) => group_id === group.group_id) ?? group;
 }
 
-/** The service gives the id of a deleted group to the next new one. */
+/** A deleted one, or a new one that a listing has brought before the answer to its maker. */
 function forgetGroup(state: PhotoState, groupId: number): void {
   state.groupList = state.groupList.filter(({ group_id }) => group_id !== groupId);
   forgetPictures(state, groupId);
