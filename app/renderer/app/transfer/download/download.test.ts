@@ -118,7 +118,13 @@ it('keeps its turn when its address ends in the middle of a long download', asyn
     queue.addTask(create({ ...file, filename, file_size: 2 << 20 }));
   }
   await settle();
+  await report('a', { type: 'process', data: { processed: 5, speed: 9 } });
+  let answer = (_address: object) => {};
+  address = new Promise((resolve) => (answer = resolve));
   await report('a', failure(-403));
+  expect(queue.getSpeed()).toBe(0);
+  answer({ download_url: 'http://fresh' });
+  await settle();
   const created = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename);
   expect(created).toEqual(['a', 'b', 'a']);
 });

@@ -173,7 +173,10 @@ export class FileTask extends zvTask {
     this.isBegunAnew_ = (hasExpired || ret === NAME_TAKEN) && !this.isBegunAnew_;
     if (!this.isBegunAnew_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });
     // It keeps its turn, or of many long downloads none would end before all have had an hour each.
-    if (hasExpired) return void this.handlePending_(true);
+    if (hasExpired) {
+      this.reportProgress_();
+      return void this.handlePending_(true);
+    }
     // The way back to the beginning leads through a pause that nobody sees.
     this.pauseSilent();
     this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
