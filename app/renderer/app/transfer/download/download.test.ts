@@ -26,7 +26,7 @@ let shareRequest: (
 let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string | undefined;
-let creating: Promise<unknown>;
+let creating: Promise<string | void>;
 let makeFolder: (path: string) => Error | null;
 
 const file = { file_id: 'f', pdir_key: 'p', filename: 'a.txt', file_size: 5 };
@@ -65,7 +65,7 @@ beforeEach(() => {
       made(makeFolder(path)),
     'download.createDownload'(...call: [string, string, DownloadInfo, boolean, TransferCallback]) {
       jobs.set(call[2].filename, call[4]);
-      return creating.then(() => ({ fileId: call[0], filename: call[2].filename }));
+      return creating.then((name) => ({ fileId: call[0], filename: name ?? call[2].filename }));
     },
     'download.startDownload': () => {},
     'download.stopDownload': () => {},
@@ -148,6 +148,17 @@ it('takes another name when something has come to its place, and leaves no data 
   expect(callsOf('createDownload').length).toBe(2);
   await report('a.txt', done);
   expect(task.getState()).toBe('done');
+});
+
+it('leaves no data at its place when something has come there during a pause', async () => {
+  const task = await run(create(file));
+  task.pause();
+  await settle();
+  creating = Promise.resolve('a(1).txt');
+  task.start();
+  await settle();
+  expect(task.getName()).toBe('a(1).txt');
+  expect(callsOf('discardDownload').map((call) => call[3])).toEqual(['a.txt']);
 });
 
 it.each([
@@ -540,7 +551,7 @@ it('deletes only the temporary files of a name that it got, also after a failure
 
 it('knows the name of its temporary files when it tells that it runs', async () => {
   const task = create({ ...file, file_size: 5 << 20 });
-  creating = new Promise((resolve) => setTimeout(resolve, 700));
+  creating = new Promise<void>((resolve) => setTimeout(resolve, 700));
   const named: unknown[] = [];
   task.$on('statechange', (state) => named.push(state, task.toRecord().hasLocalName_));
   await run(task);

@@ -142,7 +142,12 @@ export class FileTask extends zvTask {
     const created = download.createDownload(this.id_, savePath, info, overwrite, hear, isNew);
     // The start travels along: for a small file, one more way there and back is a quarter of its time.
     download.startDownload(own.handle);
-    this.name_ = (await created).filename;
+    const { filename } = await created;
+    // Something has come to its place since: the data that it had there would be nobody's.
+    if (this.hasLocalName_ && filename !== this.name_) {
+      download.discardDownload(this.id_, savePath, this.name_);
+    }
+    this.name_ = filename;
     this.hasLocalName_ = this.mayHaveArrived_ = true;
   }
 
