@@ -168,7 +168,7 @@ export class FileTask extends zvTask {
   private handleFail_({ ret, msg }: ErrorInfo): void {
     const hasExpired = ret === ADDRESS_EXPIRED || ret === CONTENT_GONE;
     if (hasExpired) this.downloadInfo_ = null;
-    // No refusal: its time has ended before the download had its turn, or while the computer slept.
+    // No refusal: its time has ended, before the download had its turn or in the middle of it.
     if (Date.now() - this.addressedAt_ > SURELY_HOLDS) this.isBegunAnew_ = false;
     if (ret === NAME_TAKEN) {
       // Under another name, its data would be nobody's.
