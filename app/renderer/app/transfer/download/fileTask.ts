@@ -1,7 +1,7 @@
 import type { DownloadInfo, TransferEvent } from '@bridge';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { FILE_GRAPH, TaskAction, TaskState, zvTask, type ErrorInfo } from '../tasks';
+import { FILE_GRAPH, TaskState, zvTask, type ErrorInfo } from '../tasks';
 import {
   categoryOf,
   taskOptionsOf,
@@ -182,9 +182,7 @@ export class FileTask extends zvTask {
       this.reportProgress_();
       return void this.handlePending_(true);
     }
-    // The way back to the beginning leads through a pause that nobody sees.
-    this.pauseSilent();
-    this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
+    this.waitAgain_();
   }
 
   private handleDone_(): void {

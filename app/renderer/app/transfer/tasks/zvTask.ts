@@ -2,7 +2,7 @@ import type { ParentTask } from './parentTask';
 import type { StateGraph } from './stateGraph';
 import { outlastOutage } from './outlastOutage';
 import { Task } from './task';
-import { ALIVE_STATES, TaskState, toErrorInfo, type ErrorInfo } from './vocabulary';
+import { ALIVE_STATES, TaskAction, TaskState, toErrorInfo, type ErrorInfo } from './vocabulary';
 
 export interface BatchInfo {
   batchId?: string;
@@ -297,6 +297,12 @@ export abstract class zvTask extends Task {
     const longest = this.holder && LONGEST_OUTAGE;
     const outlasting = outlastOutage(request, isWanted, () => show(true), longest);
     return outlasting.finally(() => show(false));
+  }
+
+  /** For another turn. The way back to the beginning leads through a pause that nobody sees. */
+  protected waitAgain_(): void {
+    this.pauseSilent();
+    this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
   }
 
   protected fail_(failure: unknown): void {

@@ -12,7 +12,6 @@ import {
   FILE_GRAPH,
   FolderTask,
   isOutage,
-  TaskAction,
   TaskState,
   toErrorInfo,
   zvTask,
@@ -398,12 +397,6 @@ export class FileTask extends zvTask {
   /** Others were on their way for days before it had its turn, or the computer has slept as long. */
   private isAnnouncedLongAgo_(): boolean {
     return Date.now() - (this.uploadInfo_?.answered ?? 0) > SURELY_KEPT;
-  }
-
-  /** To be announced anew. The way back to the beginning leads through a pause that nobody sees. */
-  private waitAgain_(): void {
-    this.pauseSilent();
-    this.giveOnlyIn(TaskState.PAUSE, TaskAction.START);
   }
 
   /** Only at the end is it sure which file it has become. */
