@@ -22,8 +22,13 @@ it("tells a private address to the user's browser alone, and doesn't end before 
   await new DesktopSystem().openExternal(address, true);
   const asked = (await readFile(join(folder, 'xdg-open.asked'), 'utf8')).trim();
   expect(asked).not.toContain('secret');
-  const surroundings = { closeBrowser: async () => {} } as ApplicationSurroundings;
-  new DesktopApplication({ dataFolder: folder } as ShellOptions, surroundings).exit();
+  const surroundings = {
+    closeBrowser: async () => {},
+    closeWindows: () => {},
+    hasWindows: () => false,
+  } as ApplicationSurroundings;
+  const start = () => new DesktopApplication({ dataFolder: folder } as ShellOptions, surroundings);
+  start().exit();
   const follow = () =>
     fetch(asked, { redirect: 'manual' }).then(
       ({ headers }) => headers.get('location'),
@@ -32,6 +37,9 @@ it("tells a private address to the user's browser alone, and doesn't end before 
   vi.mocked(isOfAnotherUser).mockReturnValueOnce(true);
   expect(await follow()).toBe('cut off');
   expect(exitSurely).not.toHaveBeenCalled();
+  // Nor does it wait where the desktop has gone.
+  start().browserEnded(Promise.resolve(false));
+  await vi.waitFor(() => expect(exitSurely).toHaveBeenCalledOnce());
   expect([await follow(), await follow()]).toEqual([address, address]);
-  await vi.waitFor(() => expect(exitSurely).toHaveBeenCalled());
+  await vi.waitFor(() => expect(exitSurely).toHaveBeenCalledTimes(2));
 });

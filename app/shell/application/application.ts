@@ -90,8 +90,8 @@ export class DesktopApplication extends Emitter<ApplicationEvents> implements Ap
         exitSurely(code);
       }
     };
-    // The user's own browser may still be starting with a page of this client.
-    const handedOver = this.relaunchCommand ? undefined : browserHasCome();
+    // The user's own browser may still be starting with a page of this client, unless the desktop has gone.
+    const handedOver = this.canShow && !this.relaunchCommand ? browserHasCome() : undefined;
     const closed = this.surroundings.closeBrowser();
     void Promise.allSettled([closed, this.crashHandled, handedOver]).then(end);
   }
