@@ -62,6 +62,7 @@ export class Browser {
   private opening: Promise<unknown> = Promise.resolve();
   private awaited?: Awaited;
   private startWindow?: BlankWindow;
+  private firstNative?: Promise<unknown>;
   private anchor?: Promise<BrowserPage>;
   private anchorId?: string;
   private anchorSession?: string;
@@ -88,6 +89,7 @@ export class Browser {
     if (native) native.browserProcess = process.id ?? 0;
     const browser = new Browser(process, settings, native);
     if (settings.startPage) browser.startWindow = browser.nextBlankWindow();
+    browser.firstNative = browser.startWindow?.native;
     await browser.attachToEveryPage();
     if (browser.startWindow) await soon(browser.startWindow.page);
     return browser;
@@ -200,20 +202,27 @@ export class Browser {
 
   private findAnchor(): Promise<BrowserPage> {
     if (this.anchor) return this.anchor;
-    const { page, native } = this.nextBlankWindow();
-    this.process.openApplicationWindow(BLANK_ADDRESS);
-    this.anchor = soon(page).then(async (anchor) => {
-      this.anchorId = anchor.targetId;
-      this.anchorSession = anchor.session.id;
-      // The window system tells of it later than the browser. Whoever opens the next window would be given this one.
-      await native;
-      return anchor;
-    });
+    this.anchor = this.openAnchor();
     this.anchor.catch(() => {
       this.anchor = undefined;
       this.blankPageAttached = undefined;
     });
     return this.anchor;
+  }
+
+  /**
+   * The window system tells of a window later than the browser, and each goes to whoever asked last. So it
+   * has told of the first window before the anchor comes, and of the anchor before any other does.
+   */
+  private async openAnchor(): Promise<BrowserPage> {
+    await this.firstNative;
+    const { page, native } = this.nextBlankWindow();
+    this.process.openApplicationWindow(BLANK_ADDRESS);
+    const anchor = await soon(page);
+    this.anchorId = anchor.targetId;
+    this.anchorSession = anchor.session.id;
+    await native;
+    return anchor;
   }
 
   private nextBlankWindow(): BlankWindow {

@@ -32,33 +32,6 @@ test('a window that the browser has not drawn yet has its own color and the name
   native.browserProcess = BROWSER;
 
   const coming = native.next();
-  const id = await createWindow(x);
-  const window = (await coming)!;
-  const look = { frame: true, skipTaskbar: false, modal: false, isFixed: false, isShown: true };
-  await window.apply({ ...look, background: { r: 0xfa, g: 0xfb, b: 0xfc, a: 1 } });
-  window.show();
-  const pixel = async () => {
-    const image = await x.ask(GET_IMAGE, 2, words(id, (5 << 16) | 5, (1 << 16) | 1, 0xffffff));
-    return image && image.length >= 36 && image.readUInt32LE(32).toString(16);
-  };
-  await expect.poll(pixel).toBe('fafbfc');
-  expect((await x.read(id, await x.atom('_NET_WM_NAME')))?.toString()).toBe('Test');
-});
-
-test('windows that come late go to those who have waited for them, in their order', async () => {
-  const display = await startDisplay();
-  const x = (await XConnection.open(display.name))!;
-  const native = (await NativeWindows.open(display.name, { name: 'Test', icon: '' }))!;
-  onTestFinished(() => [native, x, display].forEach((each) => each.close()));
-  native.browserProcess = BROWSER;
-
-  const coming = [native.next(), native.next()];
-  const ids = [await createWindow(x), await createWindow(x)];
-  expect((await Promise.all(coming)).map((window) => window?.id)).toEqual(ids);
-});
-
-/** As the browser makes its own. */
-async function createWindow(x: XConnection): Promise<number> {
   const id = x.screen.firstId + ++created;
   x.send(CREATE_WINDOW, 0, words(id, x.screen.root, 0, (50 << 16) | 200, 0, 0, 0));
   const [role, owner, name, text, cardinal] = await Promise.all(
@@ -74,8 +47,18 @@ async function createWindow(x: XConnection): Promise<number> {
   write(name!, 'app.drive.localhost_/');
   write(role!, 'app');
   x.send(CHANGE_PROPERTY, 0, words(id, owner!, cardinal!, 32, 1, BROWSER));
-  return id;
-}
+
+  const window = (await coming)!;
+  const look = { frame: true, skipTaskbar: false, modal: false, isFixed: false, isShown: true };
+  await window.apply({ ...look, background: { r: 0xfa, g: 0xfb, b: 0xfc, a: 1 } });
+  window.show();
+  const pixel = async () => {
+    const image = await x.ask(GET_IMAGE, 2, words(id, (5 << 16) | 5, (1 << 16) | 1, 0xffffff));
+    return image && image.length >= 36 && image.readUInt32LE(32).toString(16);
+  };
+  await expect.poll(pixel).toBe('fafbfc');
+  expect((await x.read(id, name!))?.toString()).toBe('Test');
+});
 
 async function showUnmanaged(x: XConnection, owner: number, type: string): Promise<number> {
   const id = x.screen.firstId + ++created;

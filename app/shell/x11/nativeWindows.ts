@@ -24,8 +24,7 @@ export class NativeWindows {
   private readonly windows = new Map<number, NativeWindow>();
   /** Only this process's windows are looked at. */
   browserProcess = 0;
-  /** In the order in which the browser was asked for them: it may open the next before this one is known. */
-  private readonly awaited = new Set<(window: NativeWindow | undefined) => void>();
+  private awaited?: (window: NativeWindow | undefined) => void;
   private displayChanged: () => void = () => {};
   private activated?: NodeJS.Timeout;
 
@@ -58,10 +57,10 @@ export class NativeWindows {
       timer.unref();
       const finish = (window: NativeWindow | undefined): void => {
         clearTimeout(timer);
-        this.awaited.delete(finish);
+        if (this.awaited === finish) this.awaited = undefined;
         resolve(window);
       };
-      this.awaited.add(finish);
+      this.awaited = finish;
     });
   }
 
@@ -122,8 +121,7 @@ export class NativeWindows {
       this.windows.delete(window),
     );
     this.windows.set(window, native);
-    const [first] = this.awaited;
-    first?.(native);
+    this.awaited?.(native);
   }
 
   /** In full screen the browser would name the page's address and the way out, in its own language. */
