@@ -1,3 +1,4 @@
+import { posix } from 'node:path';
 import { describe, expect, it } from 'vitest';
 import { cloudPath, CloudNameError } from './cloudPath';
 
@@ -28,5 +29,7 @@ describe('cloudPath', () => {
     const path = cloudPath('/down', `${'长'.repeat(100)}.docx`, 'linux');
     expect(Buffer.byteLength(path)).toBeLessThan(245);
     expect(path.endsWith('长.docx')).toBe(true);
+    const numbered = path.replace('.docx', '(12).docx');
+    expect(cloudPath('/down', posix.basename(numbered), 'linux')).toBe(numbered);
   });
 });

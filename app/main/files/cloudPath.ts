@@ -57,8 +57,9 @@ export function splitName(name: string): { base: string; extension: string } {
 }
 
 function shortened(name: string, lengthOf: (text: string) => number): string {
-  if (lengthOf(name) <= LONGEST_NAME) return name;
   const { base, extension } = splitName(name);
+  // A short enough name that has had a number appended keeps it.
+  if (lengthOf(base.replace(/\(\d{1,4}\)$/, '') + extension) <= LONGEST_NAME) return name;
   const letters = [...base];
   while (letters.length > 1 && lengthOf(letters.join('') + extension) > LONGEST_NAME) letters.pop();
   return letters.join('') + extension;
