@@ -155,9 +155,11 @@ it('leaves no data at its place when something has come there during a pause', a
   task.pause();
   await settle();
   creating = Promise.resolve('a(1).txt');
+  const recorded: string[] = [];
+  task.follower = { changed: () => recorded.push(task.getName()), changedWithin: () => {} };
   task.start();
   await settle();
-  expect(task.getName()).toBe('a(1).txt');
+  expect(recorded.at(-1)).toBe('a(1).txt');
   expect(callsOf('discardDownload').map((call) => call[3])).toEqual(['a.txt']);
 });
 

@@ -143,12 +143,13 @@ export class FileTask extends zvTask {
     // The start travels along: for a small file, one more way there and back is a quarter of its time.
     download.startDownload(own.handle);
     const { filename } = await created;
-    // Something has come to its place since: the data that it had there would be nobody's.
-    if (this.hasLocalName_ && filename !== this.name_) {
-      download.discardDownload(this.id_, savePath, this.name_);
-    }
+    const former = this.hasLocalName_ ? this.name_ : filename;
     this.name_ = filename;
     this.hasLocalName_ = this.mayHaveArrived_ = true;
+    if (filename === former) return;
+    // Something has come to its place since: the data that it had there would be nobody's.
+    download.discardDownload(this.id_, savePath, former);
+    this.follower?.changed(this);
   }
 
   private handleEvent_(event: TransferEvent): void {
