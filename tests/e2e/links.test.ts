@@ -104,10 +104,12 @@ it('opens pages of the service signed in', async () => {
   const main = await client.window('app');
   await main.evaluate((address) => void open(address), `${desktop.serviceAddress}/support`);
   const read = () => readFile(opened, 'utf8').catch(() => '');
-  await expect.poll(read).toContain('s_url');
+  await expect.poll(read).toMatch(/^http.*\n/);
 
+  // The browser learns from the client where to go.
+  const handedOver = await fetch((await read()).trim(), { redirect: 'manual' });
   // The service of this test goes by its number.
-  const address = (await read()).trim().replaceAll('zyvo.localhost', '127.0.0.1');
+  const address = handedOver.headers.get('location')!.replaceAll('zyvo.localhost', '127.0.0.1');
   const response = await fetch(address, { redirect: 'manual' });
   expect(response.headers.get('location')).toContain('/support?version=');
   expect(response.headers.get('set-cookie')).toContain('zyvo_session');
