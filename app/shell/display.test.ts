@@ -5,6 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
+import type { ChromiumWindow } from './chromium/window';
 import type { Shell, ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
 import { words, XConnection } from '@base/x11/connection';
@@ -84,7 +85,7 @@ test('whoever closes a window, the program may keep it', async () => {
   await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
 });
 
-test('the browser outlives its first window, however soon that closes', async () => {
+test('windows open also when the first has closed at once, or the one that opens them has crashed', async () => {
   const other = await openTestShell({}, display.name);
   onTestFinished(other.close);
   const quit = vi.fn((event: { preventDefault(): void }) => event.preventDefault());
@@ -95,8 +96,16 @@ test('the browser outlives its first window, however soon that closes', async ()
     return window;
   };
   (await open()).destroy();
-  expect(await (await open()).evaluate('document.title')).toBe('Plain page');
+  const window = (await open()) as ChromiumWindow;
+  expect(await window.evaluate('document.title')).toBe('Plain page');
   expect(quit).not.toHaveBeenCalled();
+
+  const browser = await window['surroundings'].browser();
+  const { session } = (await browser['anchor'])!;
+  const crashed = new Promise((resolve) => session.on('Inspector.targetCrashed', resolve));
+  session.post('Page.crash');
+  await crashed;
+  expect(await (await open()).evaluate('document.title')).toBe('Plain page');
 });
 
 test('the window that opens the others stays out of sight, however late the display tells of it', async () => {

@@ -221,6 +221,8 @@ export class Browser {
     const anchor = await soon(page);
     this.anchorId = anchor.targetId;
     this.anchorSession = anchor.session.id;
+    // Closing it could end the browser, which lives only as long as it has a window.
+    anchor.session.on('Inspector.targetCrashed', () => anchor.session.post('Page.reload'));
     await native;
     return anchor;
   }
