@@ -85,7 +85,7 @@ test('whoever closes a window, the program may keep it', async () => {
   await vi.waitFor(() => expect(closed).toHaveBeenCalledOnce());
 });
 
-test('windows open also when the first has closed at once, or the one that opens them has crashed', async () => {
+test('the browser outlives its first window, however soon that closes', async () => {
   const other = await openTestShell({}, display.name);
   onTestFinished(other.close);
   const quit = vi.fn((event: { preventDefault(): void }) => event.preventDefault());
@@ -96,16 +96,24 @@ test('windows open also when the first has closed at once, or the one that opens
     return window;
   };
   (await open()).destroy();
-  const window = (await open()) as ChromiumWindow;
-  expect(await window.evaluate('document.title')).toBe('Plain page');
-  expect(quit).not.toHaveBeenCalled();
-
-  const browser = await window['surroundings'].browser();
-  const { session } = (await browser['anchor'])!;
-  const crashed = new Promise((resolve) => session.on('Inspector.targetCrashed', resolve));
-  session.post('Page.crash');
-  await crashed;
   expect(await (await open()).evaluate('document.title')).toBe('Plain page');
+  expect(quit).not.toHaveBeenCalled();
+});
+
+test('a window opens also when the empty page that it comes from has crashed', async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const open = () => other.shell.createWindow({ preload: '' }) as ChromiumWindow;
+  const browser = await open()['surroundings'].browser();
+  for (const find of [() => browser['startWindow']!.page, () => browser['findAnchor']()]) {
+    const { session } = await find();
+    // Refused while the page is still loading.
+    await expect.poll(() => session.send('Page.crash').catch(String)).toContain('Target crashed');
+    await session.send('Runtime.evaluate', { expression: '0' });
+    const window = open();
+    await window.loadPage('plain/index.html');
+    expect(await window.evaluate('document.title')).toBe('Plain page');
+  }
 });
 
 test('the window that opens the others stays out of sight, however late the display tells of it', async () => {

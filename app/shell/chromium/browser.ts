@@ -221,8 +221,6 @@ export class Browser {
     const anchor = await soon(page);
     this.anchorId = anchor.targetId;
     this.anchorSession = anchor.session.id;
-    // Closing it could end the browser, which lives only as long as it has a window.
-    anchor.session.on('Inspector.targetCrashed', () => anchor.session.post('Page.reload'));
     await native;
     return anchor;
   }
@@ -259,6 +257,7 @@ export class Browser {
     if (isBlank) {
       this.blankPageAttached?.(page);
       this.blankPageAttached = undefined;
+      session.on('Inspector.targetCrashed', () => this.blankPageCrashed(session));
       this.announceFirstWindow();
     }
     if (isDevTools) void this.placeDevTools(info.targetId).catch(() => {});
@@ -276,6 +275,12 @@ export class Browser {
         if (isEmpty) void showPage(page, request, native);
       });
     found(page);
+  }
+
+  /** It doesn't answer until it is loaded anew; closing it could end the browser. A window sees to its own. */
+  private blankPageCrashed(session: Session): void {
+    if (this.sessionsOfPages.has(session.id)) return;
+    session.post('Page.navigate', { url: BLANK_ADDRESS });
   }
 
   private async placeDevTools(targetId: string): Promise<void> {
