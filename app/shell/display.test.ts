@@ -5,6 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
+import type { ChromiumWindow } from './chromium/window';
 import type { Shell, ShellWindow } from './index';
 import { openTestShell, type TestShell } from './testing';
 import { words, XConnection } from '@base/x11/connection';
@@ -121,6 +122,22 @@ test('a window that is closed while it opens never appears', async () => {
   await open().loaded;
   // Once by the browser itself, out of sight.
   expect(shown.filter((id) => id === shown[0])).toHaveLength(1);
+});
+
+test('a window opens also when the empty page that it comes from has crashed', async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const open = () => other.shell.createWindow({ preload: '' }) as ChromiumWindow;
+  const browser = await open()['surroundings'].browser();
+  for (const find of [() => browser['startWindow']!.page, () => browser['findAnchor']()]) {
+    const { session } = await find();
+    // Refused while the page is still loading.
+    await expect.poll(() => session.send('Page.crash').catch(String)).toContain('Target crashed');
+    await session.send('Runtime.evaluate', { expression: '0' });
+    const window = open();
+    await window.loadPage('plain/index.html');
+    expect(await window.evaluate('document.title')).toBe('Plain page');
+  }
 });
 
 test('the window that opens the others stays out of sight, however late the display tells of it', async () => {

@@ -16,7 +16,7 @@ const kinds = new Map<string | null, [DocumentEnding, name: string]>([
 ]);
 
 /** What was made for a browser that had broken off by then: its user loads the page anew. */
-export type UnseenDocuments = Map<string, Promise<DriveFile>>;
+export type UnseenDocuments = Map<string, { file: Promise<DriveFile> }>;
 
 const ASKS_AGAIN_WITHIN = 10_000;
 
@@ -36,12 +36,14 @@ export async function showCreator(
   const [ending, name] = kind;
   const pdirKey = searchParams.get('pdirKey') ?? '';
   const wish = `${actor.caller.uin} ${search}`;
-  const file = unseen.get(wish) ?? makeDocument(core, actor, ending, pdirKey, name);
+  const file = unseen.get(wish)?.file ?? makeDocument(core, actor, ending, pdirKey, name);
   unseen.delete(wish);
   response.once('close', () => {
     if (response.writableFinished) return;
-    unseen.set(wish, file);
-    setTimeout(() => unseen.delete(wish), ASKS_AGAIN_WITHIN).unref();
+    const latest = { file };
+    unseen.set(wish, latest);
+    const forget = () => unseen.get(wish) === latest && unseen.delete(wish);
+    setTimeout(forget, ASKS_AGAIN_WITHIN).unref();
   });
   try {
     const query = new URLSearchParams({ fileId: (await file).key, pdirKey, isNew: '1' });

@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { Faults } from '../faults';
 import { browserCookie, startTestService, type TestService, type TestUser } from '../testing';
 import { BlobStore } from '../transfer/blobStore';
@@ -59,9 +59,14 @@ it('creates by the page only for the signed-in owner of the folder', async () =>
   const page = await fetch(service.address + next, { headers: { cookie } });
   expect(await page.text()).toContain('请在客户端中编辑');
 
-  // The page is loaded anew before it has come.
-  faults.plan('/create', { kind: 'lose answer' });
-  await expect(create({ cookie })).rejects.toThrow();
+  // The page is loaded anew before it has come, and so once more.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  for (let time = 0; time < 2; time++) {
+    faults.plan('/create', { kind: 'lose answer' });
+    await expect(create({ cookie })).rejects.toThrow();
+    vi.advanceTimersByTime(6000);
+  }
   await create({ cookie });
   expect(service.store.folders.size(id).files).toBe(2);
   await create({ cookie });

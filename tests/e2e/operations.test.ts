@@ -117,6 +117,60 @@ it('copies, cuts and pastes by keys and menus, also files of the desktop', async
     ]);
 });
 
+it('copies all of a folder whose rest is still being listed, and pastes nothing older in its place', async () => {
+  const faults = new Faults();
+  const drive = await openDrive({
+    intercept: faults.intercept,
+    async fill({ service, user }) {
+      const folder = (dir_name: string) =>
+        user.command('DiskDirCreate', { pdir_key: user.mainFolder, dir_name });
+      const { dir_key: many } = await folder('Many');
+      await folder('Target');
+      service.addFile(user.mainFolder, 'older.txt');
+      service.store.transaction(() => {
+        for (let number = 100; number < 250; number += 1) service.addFile(many!, `${number}.txt`);
+      });
+    },
+  });
+  const { page } = drive;
+  const { select, open, step } = hands(page);
+  /** The service cuts off the first page by itself while the whole list takes its time. */
+  async function takeAllBy(keys: string): Promise<() => void> {
+    let letList = () => {};
+    const until = new Promise<void>((resolve) => (letList = resolve));
+    faults.plan('DiskDirBatchList', { kind: 'hold', until });
+    await open('Many');
+    await itemNamed(page, '100.txt').waitFor();
+    await page.keyboard.press('Control+a');
+    await page.keyboard.press(keys);
+    return letList;
+  }
+  async function pasteIntoTarget(): Promise<void> {
+    await step('全部').click();
+    await open('Target');
+    await page.keyboard.press('Control+v');
+  }
+  await select('older.txt');
+  await page.keyboard.press('Control+c');
+  await pasteIntoTarget();
+  await page.getByText('复制成功').waitFor();
+
+  await step('全部').click();
+  const letFirst = await takeAllBy('Control+c');
+  await pasteIntoTarget();
+  await page.getByText('未能列出全部项目，请重新复制').waitFor();
+  letFirst();
+
+  await step('全部').click();
+  const letSecond = await takeAllBy('Control+x');
+  letSecond();
+  await page.getByText('已选择 150 项').waitFor();
+  await pasteIntoTarget();
+  await page.getByText('移动成功').waitFor();
+  const moved = Array.from({ length: 150 }, (_, index) => `Target/${index + 100}.txt`);
+  expect(cloudPaths(drive)).toEqual([...moved, 'Target/older.txt', 'older.txt']);
+});
+
 it('moves by dialog and by drop, tells details, locates and deletes', async () => {
   const faults = new Faults();
   const drive = await openDrive({ fill, intercept: faults.intercept });

@@ -173,6 +173,14 @@ it('knows a file that came down unheard by its content and its time', async () =
   expect(await findLate()).toBe('a(1).txt');
 });
 
+it("takes no other download's file for its own while its data is still there", async () => {
+  for (const name of ['a.txt', 'a.txt.zvdl']) writeFileSync(join(folder, name), 'b');
+  writeFileSync(join(folder, 'a(1).txt'), 'a');
+  continued = ['a.txt'];
+  const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
+  expect(await service.findDownloaded(folder, wanted, 0)).toBeUndefined();
+});
+
 it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {
   let answer = (_isThere: boolean) => {};
   server.answers = new Promise((resolve) => (answer = resolve));

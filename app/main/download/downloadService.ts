@@ -169,7 +169,7 @@ export class DownloadService implements Served<DownloadBridge> {
   }
 
   findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string | undefined> {
-    return findArrived(path2norm(folder), info, since);
+    return findArrived(path2norm(folder), info, since, this.engine_);
   }
 
   setProxy({ proxyUrl, proxyPort, proxyUser, proxyPassword }: HttpProxy): void {

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { DownloadInfo } from '@bridge';
 import { callFor, serverOf } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
+import type { DownloadEngine } from '@native/sdk/download';
 import { localName } from '../files/cloudPath';
 import { numberedNames } from './targetNames';
 
@@ -17,9 +18,14 @@ export async function findArrived(
   folder: string,
   { filename, fileSize, fileSha1 }: DownloadInfo,
   since: number,
+  engine: Pick<DownloadEngine, 'lookAt'>,
 ): Promise<string | undefined> {
   try {
-    for (const name of numberedNames(localName(filename))) {
+    const wanted = localName(filename);
+    const { leftovers } = await engine.lookAt(folder, wanted, fileSha1, fileSize);
+    // Its data becomes the file: while that is still there, a file with this content is another's.
+    if (leftovers?.canContinue) return undefined;
+    for (const name of numberedNames(wanted)) {
       const path = join(folder, name);
       // It bears the date that it has in the cloud; only the last change of its facts tells when it came.
       const { size, ctimeMs } = await callFor(path, () => lstat(path));

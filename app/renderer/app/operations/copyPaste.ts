@@ -40,6 +40,16 @@ export function cutFilesToClipboard(
   );
 }
 
+/**
+ * Takes the clipboard for items that are yet to be listed: what was copied before can't be pasted in their place.
+ * What is returned answers whether nothing else has taken it since.
+ */
+export function reserveClipboard(): () => Promise<boolean> {
+  const id = keep([]);
+  bridge().clipboard?.copy(id, () => {});
+  return async () => (await bridge().clipboard?.getPasteValue())?.context === id;
+}
+
 /** Whether what lies on the system's clipboard can be pasted into the folder. */
 export async function pasteAvaliable(target?: FileNode | null): Promise<boolean> {
   const value = await bridge().clipboard?.getPasteValue();

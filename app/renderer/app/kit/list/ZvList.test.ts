@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { h, KeepAlive, nextTick, ref, shallowRef } from 'vue';
 import { FileNode } from '@shared/model/fileNode';
 import { kitPlugin } from '../plugin';
+import { awaitsAll } from '../selection/nodeSelection';
 import ZvList from './ZvList.vue';
 
 let folder: FileNode;
@@ -158,7 +159,9 @@ it('lists the rest before it selects all, with nothing to act on meanwhile, and 
   ] as const;
   for (const [choose, chosen] of choices) {
     await press('a', { ctrlKey: true });
+    expect(awaitsAll(folder.getKidNodes())).toBe(true);
     await choose();
+    expect(awaitsAll(folder.getKidNodes())).toBe(false);
     end(true);
     await flushPromises();
     expect(selected()).toEqual(chosen);

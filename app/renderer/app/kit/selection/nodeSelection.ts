@@ -42,14 +42,20 @@ export interface SelectionOptions {
   keepsOthers?: () => boolean;
 }
 
+/** The lists of which everything will be selected once their rest has come. */
+const awaited = new Set<() => readonly ListItem[]>();
+
+/** "Select all" still lists the rest of these; until that is there none is selected. */
+export function awaitsAll(items: readonly ListItem[]): boolean {
+  return [...awaited].some((nodes) => nodes() === items);
+}
+
 export function createNodeSelection<Item extends ListItem>(
   nodes: () => Item[],
   options: SelectionOptions,
 ): NodeSelection<Item> {
   let anchor: Item | undefined;
   let lastChoice = 0;
-  /** The choice that waits for the rest of the list. */
-  let waiting: number | undefined;
   const current = shallowRef<Item>();
   const selected = computed(() => {
     const folder = folderOf(nodes());
@@ -73,6 +79,7 @@ export function createNodeSelection<Item extends ListItem>(
   /** The user has chosen something: a wish for all that still waits is given up. */
   function choose(): void {
     lastChoice += 1;
+    awaited.delete(nodes);
   }
 
   function selectWhere(passes: (place: number) => boolean): void {
@@ -90,12 +97,12 @@ export function createNodeSelection<Item extends ListItem>(
     const before = new Set(selected.value);
     // Until all are there none is selected: a "delete" would take a part for all.
     selectWhere(() => false);
-    const choice = (waiting = lastChoice);
+    const choice = lastChoice;
+    awaited.add(nodes);
     // The list gets what has come with the next rendering.
     const listing = options.loadAll().finally(nextTick);
     const isWhole = await showWhile(listing, '正在列出全部项目');
     if (choice !== lastChoice) return;
-    waiting = undefined;
     selectWhere((place) => isWhole || before.has(nodes()[place]!));
   }
 
@@ -144,7 +151,7 @@ export function createNodeSelection<Item extends ListItem>(
       else void selectAll();
     },
     clear() {
-      const hadAny = selected.value.length > 0 || waiting === lastChoice;
+      const hadAny = selected.value.length > 0 || awaited.has(nodes);
       anchor = undefined;
       selectWhere(() => false);
       return hadAny;

@@ -573,6 +573,24 @@ it('makes no second copy of a file that arrived just as it was paused', async ()
   expect(callsOf('discardDownload')).toEqual([stateFiles]);
 });
 
+it("takes no other task's file for one that arrived just as it was paused", async () => {
+  const queue = new zvTaskQueue();
+  const [first, second] = [create(file), create(file)] as const;
+  queue.addTask(first);
+  await settle();
+  first.pause();
+  await settle();
+  queue.addTask(second);
+  await settle();
+  await report('a.txt', done);
+  arrived = 'a.txt';
+  creating = Promise.resolve('a(1).txt');
+  first.changeState('wait');
+  await settle();
+  await report('a.txt', done);
+  expect([first, second].map((task) => task.getName())).toEqual(['a(1).txt', 'a.txt']);
+});
+
 it.each([
   ['all came down', done, ['2 files, 0 folders, 10 bytes']],
   ['a failed child was taken out', failure(1), []],

@@ -128,7 +128,7 @@ export class FileTask extends zvTask {
     const info = { ...this.downloadInfo_!, filename: this.name_ };
     const arrived =
       this.mayHaveArrived_ && (await download.findDownloaded(savePath, info, createTime));
-    if (arrived) {
+    if (arrived && !this.isOthers_(arrived)) {
       this.name_ = arrived;
       // The files of its state go last: they outlive a crash, or a server that went away.
       download.discardDownload(this.id_, savePath, arrived);
@@ -150,6 +150,16 @@ export class FileTask extends zvTask {
     // Something has come to its place since: the data that it had there would be nobody's.
     download.discardDownload(this.id_, savePath, former);
     this.follower?.changed(this);
+  }
+
+  /** Another task has brought this file since the user asked for this one, too. */
+  private isOthers_(localName: string): boolean {
+    const { savePath, createTime } = this.options_;
+    for (const task of this.holder?.tasks() ?? []) {
+      if (!(task instanceof FileTask) || !task.isDone() || task.getName() !== localName) continue;
+      if (task.getSavePath() === savePath && Number(task.completeTime_) > createTime) return true;
+    }
+    return false;
   }
 
   private handleEvent_(event: TransferEvent): void {

@@ -8,6 +8,7 @@ export interface EntryOwner {
   progressed(entry: QueueEntry): void;
   release(entry: QueueEntry): void;
   coming(): Iterable<zvTask>;
+  tasks(): Iterable<zvTask>;
 }
 
 /** All that a queue keeps of one task, in one object: thirty thousand may be added at once. */
@@ -35,5 +36,9 @@ export class QueueEntry extends LinkedNode<zvTask> implements TaskHolder {
 
   coming(): Iterable<zvTask> {
     return this.owner_.coming();
+  }
+
+  tasks(): Iterable<zvTask> {
+    return this.owner_.tasks();
   }
 }

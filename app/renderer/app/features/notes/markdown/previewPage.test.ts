@@ -4,16 +4,29 @@ import { PreviewPage } from './previewPage';
 
 vi.mock('@shared/base/pageSetting', () => ({ pageSetting: () => '' }));
 
+const clicks = [
+  ['click', 0],
+  ['auxclick', 1],
+] as const;
+
 it.each([
-  ['https://example.com/', true],
-  ['//example.com/', true],
-  ['javascript:alert(1)', false],
-  ['/account', false],
-])('opens a link to %s: %s', (address, isOpened) => {
+  ['https://example.com/', 'https://example.com/'],
+  ['//example.com/', '//example.com/'],
+  ['www.example.com/a?b', 'http://www.example.com/a?b'],
+  ['javascript:alert(1)', undefined],
+  ['/account', undefined],
+  ['README.md', undefined],
+  ['#www.example.com', undefined],
+])('a link to %s opens %s', (address, opened) => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   const { content } = new PreviewPage(document.implementation.createHTMLDocument());
   content.innerHTML = `<a href="${address}">x</a>`;
-  content.querySelector('a')!.click();
-  expect(open.mock.calls).toEqual(isOpened ? [[address]] : []);
+  for (const [kind, button] of clicks) {
+    const click = new MouseEvent(kind, { button, bubbles: true, cancelable: true });
+    content.querySelector('a')!.dispatchEvent(click);
+    // Else the browser would follow the link itself, as from a page of the client.
+    expect(click.defaultPrevented).toBe(true);
+  }
+  expect(open.mock.calls).toEqual(opened ? clicks.map(() => [opened]) : []);
   open.mockRestore();
 });

@@ -1,3 +1,4 @@
+import { withScheme } from '@kit/pops/noteHtml';
 import codeTheme from 'codemirror/theme/dracula.css?inline';
 import { finishBlock } from './finishBlock';
 import { renderBlocks } from './markdownRenderer';
@@ -25,6 +26,7 @@ export class PreviewPage {
     this.content.id = '_markdown_body';
     this.content.className = 'markdown-body';
     page.addEventListener('click', (event) => this.followClick(event));
+    page.addEventListener('auxclick', (event) => this.followClick(event));
   }
 
   /** A long text is rendered in turns, between which keys get through. */
@@ -67,12 +69,15 @@ export class PreviewPage {
 
   /** Links within the note scroll to their place, and only those to the web open anything. */
   private followClick(event: MouseEvent): void {
+    if (event.button > 1) return;
     const target = event.target as Element;
     const link = target.closest('a');
     const address = link?.getAttribute('href') ?? link?.getAttribute('xlink:href') ?? '';
     if (link || target.closest('.taskListItem')) event.preventDefault();
     if (address.startsWith('#')) this.page.getElementById(address.slice(1))?.scrollIntoView();
     else if (/^(https?:|mailto:|\/\/)/i.test(address)) window.open(address);
+    // Without "www." it may as well be a file, such as "README.md".
+    else if (/^www\./i.test(address)) window.open(withScheme(address));
   }
 }
 
