@@ -126,9 +126,11 @@ export class FileTask extends zvTask {
     const { download } = bridge();
     const { savePath, overwrite = false, createTime } = this.options_;
     const info = { ...this.downloadInfo_!, filename: this.name_ };
-    const arrived =
-      this.mayHaveArrived_ && (await download.findDownloaded(savePath, info, createTime));
-    if (arrived && !this.isOthers_(arrived)) {
+    const found = this.mayHaveArrived_
+      ? await download.findDownloaded(savePath, info, createTime)
+      : [];
+    const arrived = found.find((name) => !this.isOthers_(name));
+    if (arrived !== undefined) {
       this.name_ = arrived;
       // The files of its state go last: they outlive a crash, or a server that went away.
       download.discardDownload(this.id_, savePath, arrived);
@@ -152,8 +154,12 @@ export class FileTask extends zvTask {
     this.follower?.changed(this);
   }
 
-  /** Another task has brought this file since the user asked for this one, too. */
+  /**
+   * Another task has brought this file since the user asked for this one, too. Within a folder it is this one,
+   * which another machine has made anew.
+   */
   private isOthers_(localName: string): boolean {
+    if (this.getParent()) return false;
     const { savePath, createTime } = this.options_;
     for (const task of this.holder?.tasks() ?? []) {
       if (!(task instanceof FileTask) || !task.isDone() || task.getName() !== localName) continue;
