@@ -7,9 +7,6 @@ import type { DownloadEngine } from '@native/sdk/download';
 import { localName } from '../files/cloudPath';
 import { numberedNames } from './targetNames';
 
-/** File systems stamp their files by a coarser clock. */
-const CLOCK_TOLERANCE = 20;
-
 /**
  * A file can take its place a moment before a pause or a crash, and nobody hears of it. Answers the
  * names of those that have this content and were written since that time.
@@ -31,7 +28,7 @@ export async function findArrived(
       // It bears the date that it has in the cloud; only the last change of its facts tells when it came.
       const { size, ctimeMs } = await callFor(path, () => lstat(path));
       // A server writes the time of its own clock.
-      const isOlder = !serverOf(path) && ctimeMs < since - CLOCK_TOLERANCE;
+      const isOlder = !serverOf(path) && ctimeMs < since;
       if (size !== fileSize || isOlder) continue;
       if ((await digestOfFile(path, 'sha1')) === fileSha1.toLowerCase()) found.push(name);
     }

@@ -591,24 +591,22 @@ it('makes no second copy of a file that arrived just as it was paused', async ()
 });
 
 it.each([
-  ['not yet', ['a.txt'], 3],
-  ['as well', ['a.txt', 'a(1).txt'], 2],
+  ['not yet', ['a.txt'], 2],
+  ['as well', ['a.txt', 'a(1).txt'], 1],
 ])("keeps another task's file apart from its own that came %s", async (_case, found, created) => {
   const queue = new zvTaskQueue();
-  const [first, second] = [create(file), create(file)] as const;
+  const first = create(file);
   queue.addTask(first);
   await settle();
-  first.pause();
-  await settle();
-  queue.addTask(second);
-  await settle();
+  // A file that comes a moment before bears the same time, by the clock of its disk.
+  const second = create(file, { createTime: Date.now() + 10, isResumed: true });
   await report('a.txt', done);
   arrived = found;
   creating = Promise.resolve('a(1).txt');
-  first.changeState('wait');
+  queue.addTask(second);
   await settle();
   await report('a.txt', done);
-  expect([first, second].map((task) => task.getName())).toEqual(['a(1).txt', 'a.txt']);
+  expect([first, second].map((task) => task.getName())).toEqual(['a.txt', 'a(1).txt']);
   expect(callsOf('createDownload').length).toBe(created);
 });
 

@@ -22,6 +22,9 @@ const NAME_TAKEN = -8005;
 /** Arrives while it is being prepared: waiting for a place would take longer than its transfer. */
 const SMALL_FILE = 1 << 20;
 
+/** Milliseconds. File systems stamp their files by a coarser clock. */
+const CLOCK_TOLERANCE = 20;
+
 const failureTexts = new Map<number | undefined, string>([
   [30302, '文件写入失败，请检查文件路径'],
   [30122, '文件名异常，请修改后重试'],
@@ -124,10 +127,10 @@ export class FileTask extends zvTask {
 
   private async createDownload_(): Promise<void> {
     const { download } = bridge();
-    const { savePath, overwrite = false, createTime } = this.options_;
+    const { savePath, overwrite = false } = this.options_;
     const info = { ...this.downloadInfo_!, filename: this.name_ };
     const found = this.mayHaveArrived_
-      ? await download.findDownloaded(savePath, info, createTime)
+      ? await download.findDownloaded(savePath, info, this.askedAt_())
       : [];
     const arrived = found.find((name) => !this.isOthers_(name));
     if (arrived !== undefined) {
@@ -154,16 +157,22 @@ export class FileTask extends zvTask {
     this.follower?.changed(this);
   }
 
+  /** No file that has come for it bears an earlier time. */
+  private askedAt_(): number {
+    return this.options_.createTime - CLOCK_TOLERANCE;
+  }
+
   /**
    * Another task has brought this file since the user asked for this one, too. Within a folder it is this one,
    * which another machine has made anew.
    */
   private isOthers_(localName: string): boolean {
     if (this.getParent()) return false;
-    const { savePath, createTime } = this.options_;
+    const askedAt = this.askedAt_();
     for (const task of this.holder?.tasks() ?? []) {
       if (!(task instanceof FileTask) || !task.isDone() || task.getName() !== localName) continue;
-      if (task.getSavePath() === savePath && Number(task.completeTime_) > createTime) return true;
+      if (task.getSavePath() !== this.getSavePath()) continue;
+      if (Number(task.completeTime_) >= askedAt) return true;
     }
     return false;
   }
