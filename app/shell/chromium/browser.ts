@@ -257,6 +257,7 @@ export class Browser {
     if (isBlank) {
       this.blankPageAttached?.(page);
       this.blankPageAttached = undefined;
+      session.on('Inspector.targetCrashed', () => this.blankPageCrashed(session));
       this.announceFirstWindow();
     }
     if (isDevTools) void this.placeDevTools(info.targetId).catch(() => {});
@@ -274,6 +275,12 @@ export class Browser {
         if (isEmpty) void showPage(page, request, native);
       });
     found(page);
+  }
+
+  /** It doesn't answer until it is loaded anew; closing it could end the browser. A window sees to its own. */
+  private blankPageCrashed(session: Session): void {
+    if (this.sessionsOfPages.has(session.id)) return;
+    session.post('Page.navigate', { url: BLANK_ADDRESS });
   }
 
   private async placeDevTools(targetId: string): Promise<void> {
