@@ -71,7 +71,7 @@ beforeEach(() => {
     'download.stopDownload': () => {},
     'download.discardDownload': () => {},
     'download.findDownloaded': (_folder: string, { filename }: DownloadInfo) =>
-      Promise.resolve(filename === arrived[0] ? arrived : []),
+      Promise.resolve(filename.replace('?', '') === arrived[0] ? arrived : []),
   });
 });
 
@@ -312,19 +312,23 @@ it('fetches what was moved into a folder that was done before a restart, and not
   expect([task.getState(), task.getSize()]).toEqual(['done', 15]);
 });
 
-it('fetches no second time what another machine has made anew with the same content', async () => {
+it.each([
+  ['no second time what another machine has made anew with the same content', 'a.txt', []],
+  ['also what only shares its content and its name on the disk', 'a?.txt', ['a?.txt']],
+])('fetches %s', async (_case, filename, fetched) => {
   const [last, more] = ['last', 'more'].map((name) => ({ ...file, file_id: name, filename: name }));
   let files = [file, last];
   shareAnswer = { dir_info_list: [{ total_file_size: 15 }] };
   listing = () => Promise.resolve({ file_list: files });
   await run(create(folder));
   await report('a.txt', done);
-  files = [{ ...file, file_id: 'anew' }, last!, more!];
+  files = [{ ...file, file_id: 'anew', filename }, last!, more!];
   arrived = ['a.txt'];
   await report('last', done);
   expect(callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename)).toEqual([
     'a.txt',
     'last',
+    ...fetched,
     'more',
   ]);
 });

@@ -162,19 +162,21 @@ export class FileTask extends zvTask {
     return this.options_.createTime - CLOCK_TOLERANCE;
   }
 
-  /**
-   * Another task has brought this file since the user asked for this one, too. Within a folder it is this one,
-   * which another machine has made anew.
-   */
+  /** Another task has brought this file since the user asked for this one, too. */
   private isOthers_(localName: string): boolean {
-    if (this.getParent()) return false;
     const askedAt = this.askedAt_();
     for (const task of this.holder?.tasks() ?? []) {
       if (!(task instanceof FileTask) || !task.isDone() || task.getName() !== localName) continue;
-      if (task.getSavePath() !== this.getSavePath()) continue;
+      if (task.getSavePath() !== this.getSavePath() || this.isMadeAnewOf_(task)) continue;
       if (Number(task.completeTime_) >= askedAt) return true;
     }
     return false;
+  }
+
+  /** A cloud folder holds a name once: another machine has put this file into the place of that one. */
+  private isMadeAnewOf_(task: FileTask): boolean {
+    const isInFolder = Boolean(this.getParent());
+    return isInFolder && task.getFileNode().getName() === this.getFileNode().getName();
   }
 
   private handleEvent_(event: TransferEvent): void {
