@@ -181,6 +181,15 @@ it("takes no other download's file for its own while its data is still there", a
   expect(await service.findDownloaded(folder, wanted, 0)).toEqual([]);
 });
 
+it('takes no file for its own that another download has brought, before that is told', async () => {
+  create('1', 'a.txt');
+  writeFileSync(join(folder, 'a.txt'), 'a');
+  const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
+  expect(await service.findDownloaded(folder, wanted, 0)).toEqual([]);
+  delegate.callbacks.downloadFinish!(0, '', '', tasks[0]);
+  expect(await service.findDownloaded(folder, wanted, 0)).toEqual(['a.txt']);
+});
+
 it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {
   let answer = (_isThere: boolean) => {};
   server.answers = new Promise((resolve) => (answer = resolve));

@@ -168,8 +168,11 @@ export class DownloadService implements Served<DownloadBridge> {
     if (this.names_.giveUp(taskId, place, filename)) this.engine_.discardData?.(place, filename);
   }
 
-  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string[]> {
-    return findArrived(path2norm(folder), info, since, this.engine_);
+  async findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string[]> {
+    const place = path2norm(folder);
+    const found = await findArrived(place, info, since, this.engine_);
+    // One that has just taken its place is another task's, though no window has heard of it yet.
+    return found.filter((name) => !this.names_.isRunning(place, name));
   }
 
   setProxy({ proxyUrl, proxyPort, proxyUser, proxyPassword }: HttpProxy): void {

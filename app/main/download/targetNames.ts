@@ -65,6 +65,10 @@ export class TargetNames {
     return isOwn && ![...this.running_.values()].includes(place);
   }
 
+  isRunning(folder: string, name: string): boolean {
+    return this.isRunning_(this.placeOf_(join(folder, name)));
+  }
+
   /** Asks what lies at a name, until it has one. Others may find theirs meanwhile. */
   private *find_(wish: NameWish): Generator<string, Target, TargetFacts> {
     const { taskId, folder, name, overwrite, isFirstTry } = wish;
