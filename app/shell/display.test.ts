@@ -116,6 +116,24 @@ test('a window opens also when the empty page that it comes from has crashed', a
   }
 });
 
+test('a page comes up with its bridge also when its process ends while the window opens', async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const greet = vi.fn();
+  other.shell.messages.on('greet', (sender) => greet(sender.window.name));
+  for (const name of ['first', 'second']) {
+    const window = other.shell.createWindow({ name, preload: '' }) as ChromiumWindow;
+    const prepare = window['prepare'];
+    window['prepare'] = function (page) {
+      page.session.post('Page.crash');
+      return prepare.call(this, page);
+    };
+    await window.loadPage('plain/index.html');
+    await window.evaluate(`desktop.send('greet')`);
+    await vi.waitFor(() => expect(greet).toHaveBeenLastCalledWith(name));
+  }
+});
+
 test('the window that opens the others stays out of sight, however late the display tells of it', async () => {
   const other = await openTestShell({}, display.name);
   onTestFinished(other.close);
