@@ -11,6 +11,9 @@ import { openTestShell, type TestShell } from './testing';
 import { words, XConnection } from '@base/x11/connection';
 import { readScale } from './x11/scale';
 
+const [CHANGE_ATTRIBUTES, MAP_NOTIFY] = [2, 19];
+const [EVENT_MASK, SUBSTRUCTURE_NOTIFY] = [1 << 11, 1 << 19];
+
 /** Nothing here runs where there is no such program. */
 const display = await startDisplay();
 let x: XConnection;
@@ -98,6 +101,27 @@ test('the browser outlives its first window, however soon that closes', async ()
   (await open()).destroy();
   expect(await (await open()).evaluate('document.title')).toBe('Plain page');
   expect(quit).not.toHaveBeenCalled();
+});
+
+test('a window that is closed while it opens never appears', async () => {
+  const shown: number[] = [];
+  x.onEvent = (event) => {
+    if ((event[0]! & 0x7f) === MAP_NOTIFY) shown.push(event.readUInt32LE(8));
+  };
+  onTestFinished(() => void (x.onEvent = () => {}));
+  x.send(CHANGE_ATTRIBUTES, 0, words(x.screen.root, EVENT_MASK, SUBSTRUCTURE_NOTIFY));
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const open = () => {
+    const window = other.shell.createWindow({ preload: '' });
+    return { window, loaded: window.loadPage('plain/index.html') };
+  };
+  const { window, loaded } = open();
+  window.destroy();
+  await expect(loaded).rejects.toThrow('closed');
+  await open().loaded;
+  // Once by the browser itself, out of sight.
+  expect(shown.filter((id) => id === shown[0])).toHaveLength(1);
 });
 
 test('a window opens also when the empty page that it comes from has crashed', async () => {

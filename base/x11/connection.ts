@@ -10,6 +10,8 @@ export interface XScreen {
   root: number;
   /** The connection numbers the windows that it creates from here on. */
   firstId: number;
+  /** The bits of an id that its connection chooses. The others are the same in all that it creates. */
+  ownBits: number;
   width: number;
   height: number;
 }
@@ -173,6 +175,7 @@ function readScreen(setup: Buffer): XScreen {
   return {
     root: setup.readUInt32LE(screen),
     firstId: setup.readUInt32LE(12),
+    ownBits: setup.readUInt32LE(16),
     width: setup.readUInt16LE(screen + 20),
     height: setup.readUInt16LE(screen + 22),
   };

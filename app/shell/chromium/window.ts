@@ -317,10 +317,12 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
         bounds: this.place.bounds,
         hidden,
         prepare: (page) => this.prepare(page),
-        prepareNative: (window) => {
+        prepareNative: async (window) => {
+          // Closed before it could be shown, it would appear until the browser has followed.
+          if (this.isDestroyed) return;
           window.onActivated = () => void this.withPage(claimKeyboard);
           const below = parent as ChromiumWindow | undefined;
-          return this.place.openedNatively(window, below?.place.native);
+          await this.place.openedNatively(window, below?.place.native);
         },
       }),
     );

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { startDisplay } from '@tests/e2e/harness/display';
 import { words, XConnection } from '@base/x11/connection';
 import { NativeWindows } from './nativeWindows';
@@ -32,6 +32,42 @@ test('a window that the browser has not drawn yet has its own color and the name
   native.browserProcess = BROWSER;
 
   const coming = native.next();
+  const id = await createWindow(x);
+  const window = (await coming)!;
+  const look = { frame: true, skipTaskbar: false, modal: false, isFixed: false, isShown: true };
+  await window.apply({ ...look, background: { r: 0xfa, g: 0xfb, b: 0xfc, a: 1 } });
+  window.show();
+  const pixel = async () => {
+    const image = await x.ask(GET_IMAGE, 2, words(id, (5 << 16) | 5, (1 << 16) | 1, 0xffffff));
+    return image && image.length >= 36 && image.readUInt32LE(32).toString(16);
+  };
+  await expect.poll(pixel).toBe('fafbfc');
+  expect((await x.read(id, await x.atom('_NET_WM_NAME')))?.toString()).toBe('Test');
+});
+
+test('the window manager never learns of an awaited window, however late its properties are read', async () => {
+  const display = await startDisplay();
+  const x = (await XConnection.open(display.name))!;
+  const others = (await XConnection.open(display.name))!;
+  const native = (await NativeWindows.open(display.name, { name: 'Test', icon: '' }))!;
+  onTestFinished(() => [native, x, others, display].forEach((each) => each.close()));
+  native.browserProcess = BROWSER;
+  const first = native.next();
+  await createWindow(x);
+  await first;
+
+  const read = vi.spyOn(XConnection.prototype, 'read').mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => read.mockRestore());
+  void native.next();
+  const isUnmanaged = async (at: XConnection, id: number) =>
+    (await at.ask(GET_ATTRIBUTES, 0, words(id)))![27] !== 0;
+  const [foreign, awaited] = [await createWindow(others), await createWindow(x)];
+  await expect.poll(() => isUnmanaged(x, awaited)).toBe(true);
+  expect(await isUnmanaged(others, foreign)).toBe(false);
+});
+
+/** As the browser makes its own. */
+async function createWindow(x: XConnection): Promise<number> {
   const id = x.screen.firstId + ++created;
   x.send(CREATE_WINDOW, 0, words(id, x.screen.root, 0, (50 << 16) | 200, 0, 0, 0));
   const [role, owner, name, text, cardinal] = await Promise.all(
@@ -47,18 +83,8 @@ test('a window that the browser has not drawn yet has its own color and the name
   write(name!, 'app.drive.localhost_/');
   write(role!, 'app');
   x.send(CHANGE_PROPERTY, 0, words(id, owner!, cardinal!, 32, 1, BROWSER));
-
-  const window = (await coming)!;
-  const look = { frame: true, skipTaskbar: false, modal: false, isFixed: false, isShown: true };
-  await window.apply({ ...look, background: { r: 0xfa, g: 0xfb, b: 0xfc, a: 1 } });
-  window.show();
-  const pixel = async () => {
-    const image = await x.ask(GET_IMAGE, 2, words(id, (5 << 16) | 5, (1 << 16) | 1, 0xffffff));
-    return image && image.length >= 36 && image.readUInt32LE(32).toString(16);
-  };
-  await expect.poll(pixel).toBe('fafbfc');
-  expect((await x.read(id, name!))?.toString()).toBe('Test');
-});
+  return id;
+}
 
 async function showUnmanaged(x: XConnection, owner: number, type: string): Promise<number> {
   const id = x.screen.firstId + ++created;

@@ -13,6 +13,7 @@ const STRUCTURE_NOTIFY = 1 << 17;
 const SUBSTRUCTURE_NOTIFY = 1 << 19;
 const CHANGE_ATTRIBUTES = 2;
 const UNMAP_WINDOW = 10;
+const OVERRIDE_REDIRECT = 1 << 9;
 const EVENT_MASK = 1 << 11;
 /** A busy machine needs long; a window that was given up would keep the frame of the browser. */
 const WINDOW_TAKES_AT_MOST = 60_000;
@@ -81,6 +82,10 @@ export class NativeWindows {
       const isMenu = event.readUInt8(22) !== 0;
       if (isMenu || event.readUInt32LE(4) !== this.x.screen.root) return;
       this.candidates.add(window);
+      if (this.awaited && this.isBrowsers(window)) {
+        // Nobody may see it yet, and once its properties are read the window manager may have shown it.
+        this.x.send(CHANGE_ATTRIBUTES, 0, words(window, OVERRIDE_REDIRECT, 1));
+      }
       this.listen(window, PROPERTY_CHANGE | STRUCTURE_NOTIFY);
       await this.consider(window);
     } else if (kind === MAP_NOTIFY && event.readUInt32LE(4) === this.x.screen.root) {
@@ -122,6 +127,12 @@ export class NativeWindows {
     );
     this.windows.set(window, native);
     this.awaited?.(native);
+  }
+
+  /** Its id alone tells, once another window of the browser is known. */
+  private isBrowsers(window: number): boolean {
+    const [known = 0] = this.windows.keys();
+    return ((known ^ window) & ~this.x.screen.ownBits) === 0;
   }
 
   /** In full screen the browser would name the page's address and the way out, in its own language. */
