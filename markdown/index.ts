@@ -24,6 +24,9 @@ export function createMarkdown(): MarkdownIt {
   });
   // The tables' plug-in asks for a helper that the renderer no longer has.
   Object.assign(md, { utils: { ...md.utils, assign: Object.assign } });
+  const { normalizeLink } = md;
+  // "www.example.com" means the web. Without "www." it may as well be a file, such as "README.md".
+  md.normalizeLink = (address) => normalizeLink(address.replace(/^(?=www\.)/i, 'http://'));
   return md
     .use(emoji as unknown as Plugin, { shortcuts: {} })
     .use(mathRule)

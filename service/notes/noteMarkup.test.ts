@@ -32,6 +32,13 @@ it.each([
     '![<i>cat](https://a.test/b.png)',
     '<p><a href="https://a.test/b.png">&#60;i&#62;cat</a></p>\n',
   ],
+  [
+    'links without a scheme as they are meant',
+    6,
+    '[a](www.a.test/b?c) [b](README.md) ![c](www.a.test/d.png)',
+    '<p><a href="http://www.a.test/b?c">a</a> <a href="README.md">b</a> ' +
+      '<a href="http://www.a.test/d.png">c</a></p>\n',
+  ],
 ])('shows %s', async (_what, type, content, shown) => {
   expect(await noteMarkup(type, content)).toBe(shown);
 });

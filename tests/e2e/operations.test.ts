@@ -163,8 +163,10 @@ it('copies all of a folder whose rest is still being listed, and pastes nothing 
 
   await step('全部').click();
   const letSecond = await takeAllBy('Control+x');
+  await page.getByRole('button', { name: '新建' }).click();
+  await page.getByRole('menuitem', { name: '新建文件夹' }).click();
   letSecond();
-  await page.getByText('已选择 150 项').waitFor();
+  await page.locator('.is-cut').first().waitFor();
   await pasteIntoTarget();
   await page.getByText('移动成功').waitFor();
   const moved = Array.from({ length: 150 }, (_, index) => `Target/${index + 100}.txt`);

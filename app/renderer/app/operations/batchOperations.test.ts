@@ -9,7 +9,7 @@ import { FileNode } from '@shared/model/fileNode';
 import { driveSpace, registerSpace, safeboxSpace, type BatchAnswer } from '@shared/spaces';
 import { zvConfirm, zvProgress, zvToast } from '@shared/ui';
 import { folderContent } from '@transfer/download';
-import { pasteAvaliable } from './copyPaste';
+import { pasteAvaliable, reserveClipboard } from './copyPaste';
 import type { DownloadWishes } from './download';
 import { batchesUnderWay, operator } from './index';
 
@@ -66,7 +66,7 @@ beforeEach(() => {
       rootFolder: () => folder('root'),
     };
   });
-  for (const kind of ['ok', 'error', 'info'] as const) {
+  for (const kind of ['ok', 'error', 'info', 'warn'] as const) {
     vi.spyOn(zvToast, kind).mockImplementation((text) => void told.push(text as string));
   }
   let token = 'first';
@@ -311,4 +311,10 @@ it('pastes neither into the items’ own folder nor what three later copies have
   expect(await pasteAvaliable(folder('to'))).toBe(true);
   for (const id of ['b', 'c', 'd']) operator.copy(file(id), placeIn());
   expect(await pasteAvaliable(folder('to'))).toBe(false);
+});
+
+it('says why nothing arrives outside while the items are yet to be listed', () => {
+  reserveClipboard();
+  clipboard[0]!.pasted(clipboard[0]!.id, '/local');
+  expect(told).toEqual(['项目尚未全部列出，未能粘贴']);
 });

@@ -2,6 +2,7 @@ import { emitter } from '@core/emitter';
 import type { Place } from '@core/place';
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
+import { zvToast } from '@shared/ui';
 
 /** The placeholder was pasted into this folder of the system's file manager. */
 type PastedOutside = (nodes: FileNode[], folder: string) => void;
@@ -46,7 +47,7 @@ export function cutFilesToClipboard(
  */
 export function reserveClipboard(): () => Promise<boolean> {
   const id = keep([]);
-  bridge().clipboard?.copy(id, () => {});
+  bridge().clipboard?.copy(id, () => zvToast.warn('项目尚未全部列出，未能粘贴'));
   return async () => (await bridge().clipboard?.getPasteValue())?.context === id;
 }
 

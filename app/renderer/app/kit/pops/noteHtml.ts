@@ -50,11 +50,6 @@ export function noteHtml(stored: string): string {
 const checkBoxParagraph =
   /<p>\s*<input((?=[^>]*type="checkbox")[^>]*?)\/?>(?:&nbsp;?)?(.*?)<\/p>/gis;
 
-/** What a link to an address such as "www.example.com/a" leads to; others stay as they are. */
-export function withScheme(address: string): string {
-  return BARE_ADDRESS.test(address) ? `http://${address}` : address;
-}
-
 let purifier: DOMPurify | undefined;
 
 /** Keeps the allowed tags, attributes, classes and styles; links open outside, and pictures load from where they are now. */
@@ -73,7 +68,8 @@ export function cleanMarkup(html: string): string {
 function createPurifier(): DOMPurify {
   const created = createDOMPurify(window);
   created.addHook('uponSanitizeAttribute', (_element, attribute) => {
-    if (attribute.attrName === 'href') attribute.attrValue = withScheme(attribute.attrValue);
+    const isBare = attribute.attrName === 'href' && BARE_ADDRESS.test(attribute.attrValue);
+    if (isBare) attribute.attrValue = `http://${attribute.attrValue}`;
   });
   created.addHook('afterSanitizeAttributes', (element) => {
     if (element instanceof HTMLElement && element.hasAttribute('style')) keepStyles(element);

@@ -12,11 +12,9 @@ const clicks = [
 it.each([
   ['https://example.com/', 'https://example.com/'],
   ['//example.com/', '//example.com/'],
-  ['www.example.com/a?b', 'http://www.example.com/a?b'],
   ['javascript:alert(1)', undefined],
   ['/account', undefined],
   ['README.md', undefined],
-  ['#www.example.com', undefined],
 ])('a link to %s opens %s', (address, opened) => {
   const open = vi.spyOn(window, 'open').mockReturnValue(null);
   const { content } = new PreviewPage(document.implementation.createHTMLDocument());

@@ -1,4 +1,3 @@
-import { withScheme } from '@kit/pops/noteHtml';
 import codeTheme from 'codemirror/theme/dracula.css?inline';
 import { finishBlock } from './finishBlock';
 import { renderBlocks } from './markdownRenderer';
@@ -76,8 +75,6 @@ export class PreviewPage {
     if (link || target.closest('.taskListItem')) event.preventDefault();
     if (address.startsWith('#')) this.page.getElementById(address.slice(1))?.scrollIntoView();
     else if (/^(https?:|mailto:|\/\/)/i.test(address)) window.open(address);
-    // Without "www." it may as well be a file, such as "README.md".
-    else if (/^www\./i.test(address)) window.open(withScheme(address));
   }
 }
 
