@@ -203,8 +203,8 @@ export interface DownloadBridge {
   stopDownload(handle: string): void;
   /** Deletes the temporary files of a stopped download, unless the name is another task's by now. */
   discardDownload(taskId: string, folder: string, filename: string): void;
-  /** The name under which this very content has come into the folder since that time, if it has. */
-  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string | undefined>;
+  /** The names under which this very content has come into the folder since that time. */
+  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string[]>;
 }
 
 export interface PreferencesBridge {

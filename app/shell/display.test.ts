@@ -158,7 +158,7 @@ test('a page comes up with its bridge also when its process ends while the windo
   }
 });
 
-test('the window that opens the others stays out of sight, however late the display tells of it', async () => {
+test('windows that open together are each known by their own, however late the display tells of them', async () => {
   const other = await openTestShell({}, display.name);
   onTestFinished(other.close);
   const open = async () => {
@@ -176,11 +176,15 @@ test('the window that opens the others stays out of sight, however late the disp
     return read.apply(this, asked);
   });
   onTestFinished(() => slow.mockRestore());
-  const window = await open();
-  await expect.poll(() => window.getNativeHandle(), { timeout: 20_000 }).not.toBe('');
+  (await open()).destroy();
+  const windows = await Promise.all([open(), open()]);
   const title = await x.atom('WM_NAME');
-  const shownIn = () => read.call(x, Number(window.getNativeHandle()), title);
-  await expect.poll(async () => (await shownIn())?.toString()).toBe('Plain page');
+  for (const window of windows) {
+    await expect.poll(() => window.getNativeHandle(), { timeout: 20_000 }).not.toBe('');
+    const shownIn = () => read.call(x, Number(window.getNativeHandle()), title);
+    await expect.poll(async () => (await shownIn())?.toString()).toBe('Plain page');
+  }
+  expect(windows[0]!.getNativeHandle()).not.toBe(windows[1]!.getNativeHandle());
 });
 
 test('a question that the browser takes with it is answered as if it was closed', async () => {

@@ -164,13 +164,13 @@ it('knows a file that came down unheard by its content and its time', async () =
   writeFileSync(join(folder, 'a(1).txt'), 'a');
   utimesSync(join(folder, 'a(1).txt'), 1, 1);
   const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
-  expect(await service.findDownloaded(folder, wanted, 0)).toBe('a(1).txt');
+  expect(await service.findDownloaded(folder, wanted, 0)).toEqual(['a(1).txt']);
   const findLate = () => service.findDownloaded(folder, wanted, Date.now() + 5000);
-  expect(await findLate()).toBeUndefined();
+  expect(await findLate()).toEqual([]);
   // Its clock may be slow.
   server.answers = Promise.resolve(true);
   onTestFinished(() => void (server.answers = undefined));
-  expect(await findLate()).toBe('a(1).txt');
+  expect(await findLate()).toEqual(['a(1).txt']);
 });
 
 it("takes no other download's file for its own while its data is still there", async () => {
@@ -178,7 +178,7 @@ it("takes no other download's file for its own while its data is still there", a
   writeFileSync(join(folder, 'a(1).txt'), 'a');
   continued = ['a.txt'];
   const wanted = { ...info('a.txt'), fileSha1: '86f7e437faa5a7fce15d1ddcb9eaeaea377667b8' };
-  expect(await service.findDownloaded(folder, wanted, 0)).toBeUndefined();
+  expect(await service.findDownloaded(folder, wanted, 0)).toEqual([]);
 });
 
 it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {

@@ -168,7 +168,7 @@ export class DownloadService implements Served<DownloadBridge> {
     if (this.names_.giveUp(taskId, place, filename)) this.engine_.discardData?.(place, filename);
   }
 
-  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string | undefined> {
+  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string[]> {
     return findArrived(path2norm(folder), info, since, this.engine_);
   }
 

@@ -25,7 +25,7 @@ let shareRequest: (
 ) => Promise<object>;
 let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
-let arrived: string | undefined;
+let arrived: string[];
 let creating: Promise<string | void>;
 let makeFolder: (path: string) => Error | null;
 
@@ -40,7 +40,7 @@ const callsOf = (member: string) => main.calls.filter(([name]) => name.endsWith(
 beforeEach(() => {
   vi.useFakeTimers();
   jobs = new Map();
-  arrived = undefined;
+  arrived = [];
   creating = Promise.resolve();
   makeFolder = () => null;
   outages = 0;
@@ -71,7 +71,7 @@ beforeEach(() => {
     'download.stopDownload': () => {},
     'download.discardDownload': () => {},
     'download.findDownloaded': (_folder: string, { filename }: DownloadInfo) =>
-      Promise.resolve(filename === arrived ? arrived : undefined),
+      Promise.resolve(filename === arrived[0] ? arrived : []),
   });
 });
 
@@ -305,11 +305,28 @@ it('fetches what was moved into a folder that was done before a restart, and not
   await report('a.txt', done);
   inner.push(moved!);
   const task = await run(restoreDownload(first.toRecord())!);
-  arrived = 'a.txt';
+  arrived = ['a.txt'];
   await report('last', done);
   expect([...jobs.keys()].slice(2)).toEqual(['moved']);
   await report('moved', done);
   expect([task.getState(), task.getSize()]).toEqual(['done', 15]);
+});
+
+it('fetches no second time what another machine has made anew with the same content', async () => {
+  const [last, more] = ['last', 'more'].map((name) => ({ ...file, file_id: name, filename: name }));
+  let files = [file, last];
+  shareAnswer = { dir_info_list: [{ total_file_size: 15 }] };
+  listing = () => Promise.resolve({ file_list: files });
+  await run(create(folder));
+  await report('a.txt', done);
+  files = [{ ...file, file_id: 'anew' }, last!, more!];
+  arrived = ['a.txt'];
+  await report('last', done);
+  expect(callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename)).toEqual([
+    'a.txt',
+    'last',
+    'more',
+  ]);
 });
 
 it('looks for moved files until the service answers, and for none that the user has cleared', async () => {
@@ -565,7 +582,7 @@ it('makes no second copy of a file that arrived just as it was paused', async ()
   task.pause();
   await settle();
   await report('a.txt', done);
-  arrived = 'a.txt';
+  arrived = ['a.txt'];
   task.changeState('wait');
   await settle();
   expect([task.getState(), callsOf('createDownload').length]).toEqual(['done', 1]);
@@ -573,22 +590,24 @@ it('makes no second copy of a file that arrived just as it was paused', async ()
   expect(callsOf('discardDownload')).toEqual([stateFiles]);
 });
 
-it("takes no other task's file for one that arrived just as it was paused", async () => {
+it.each([
+  ['not yet', ['a.txt'], 2],
+  ['as well', ['a.txt', 'a(1).txt'], 1],
+])("keeps another task's file apart from its own that came %s", async (_case, found, created) => {
   const queue = new zvTaskQueue();
-  const [first, second] = [create(file), create(file)] as const;
+  const first = create(file);
   queue.addTask(first);
   await settle();
-  first.pause();
-  await settle();
+  // A file that comes a moment before bears the same time, by the clock of its disk.
+  const second = create(file, { createTime: Date.now() + 10, isResumed: true });
+  await report('a.txt', done);
+  arrived = found;
+  creating = Promise.resolve('a(1).txt');
   queue.addTask(second);
   await settle();
   await report('a.txt', done);
-  arrived = 'a.txt';
-  creating = Promise.resolve('a(1).txt');
-  first.changeState('wait');
-  await settle();
-  await report('a.txt', done);
-  expect([first, second].map((task) => task.getName())).toEqual(['a(1).txt', 'a.txt']);
+  expect([first, second].map((task) => task.getName())).toEqual(['a.txt', 'a(1).txt']);
+  expect(callsOf('createDownload').length).toBe(created);
 });
 
 it.each([

@@ -22,6 +22,9 @@ const NAME_TAKEN = -8005;
 /** Arrives while it is being prepared: waiting for a place would take longer than its transfer. */
 const SMALL_FILE = 1 << 20;
 
+/** Milliseconds. File systems stamp their files by a coarser clock. */
+const CLOCK_TOLERANCE = 20;
+
 const failureTexts = new Map<number | undefined, string>([
   [30302, '文件写入失败，请检查文件路径'],
   [30122, '文件名异常，请修改后重试'],
@@ -124,11 +127,13 @@ export class FileTask extends zvTask {
 
   private async createDownload_(): Promise<void> {
     const { download } = bridge();
-    const { savePath, overwrite = false, createTime } = this.options_;
+    const { savePath, overwrite = false } = this.options_;
     const info = { ...this.downloadInfo_!, filename: this.name_ };
-    const arrived =
-      this.mayHaveArrived_ && (await download.findDownloaded(savePath, info, createTime));
-    if (arrived && !this.isOthers_(arrived)) {
+    const found = this.mayHaveArrived_
+      ? await download.findDownloaded(savePath, info, this.askedAt_())
+      : [];
+    const arrived = found.find((name) => !this.isOthers_(name));
+    if (arrived !== undefined) {
       this.name_ = arrived;
       // The files of its state go last: they outlive a crash, or a server that went away.
       download.discardDownload(this.id_, savePath, arrived);
@@ -152,12 +157,22 @@ export class FileTask extends zvTask {
     this.follower?.changed(this);
   }
 
-  /** Another task has brought this file since the user asked for this one, too. */
+  /** No file that has come for it bears an earlier time. */
+  private askedAt_(): number {
+    return this.options_.createTime - CLOCK_TOLERANCE;
+  }
+
+  /**
+   * Another task has brought this file since the user asked for this one, too. Within a folder it is this one,
+   * which another machine has made anew.
+   */
   private isOthers_(localName: string): boolean {
-    const { savePath, createTime } = this.options_;
+    if (this.getParent()) return false;
+    const askedAt = this.askedAt_();
     for (const task of this.holder?.tasks() ?? []) {
       if (!(task instanceof FileTask) || !task.isDone() || task.getName() !== localName) continue;
-      if (task.getSavePath() === savePath && Number(task.completeTime_) > createTime) return true;
+      if (task.getSavePath() !== this.getSavePath()) continue;
+      if (Number(task.completeTime_) >= askedAt) return true;
     }
     return false;
   }
