@@ -27,6 +27,9 @@ export function createMarkdown(): MarkdownIt {
   const { normalizeLink } = md;
   // "www.example.com" means the web. Without "www." it may as well be a file, such as "README.md".
   md.normalizeLink = (address) => normalizeLink(address.replace(/^(?=www\.)/i, 'http://'));
+  md.linkify.add('www.', {
+    validate: (text, end, linkify) => linkify.testSchemaAt(text, '//', end),
+  });
   return md
     .use(emoji as unknown as Plugin, { shortcuts: {} })
     .use(mathRule)

@@ -140,7 +140,25 @@ test('a window opens also when the empty page that it comes from has crashed', a
   }
 });
 
-test('the window that opens the others stays out of sight, however late the display tells of it', async () => {
+test('a page comes up with its bridge also when its process ends while the window opens', async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const greet = vi.fn();
+  other.shell.messages.on('greet', (sender) => greet(sender.window.name));
+  for (const name of ['first', 'second']) {
+    const window = other.shell.createWindow({ name, preload: '' }) as ChromiumWindow;
+    const prepare = window['prepare'];
+    window['prepare'] = function (page) {
+      page.session.post('Page.crash');
+      return prepare.call(this, page);
+    };
+    await window.loadPage('plain/index.html');
+    await window.evaluate(`desktop.send('greet')`);
+    await vi.waitFor(() => expect(greet).toHaveBeenLastCalledWith(name));
+  }
+});
+
+test('windows that open together are each known by their own, however late the display tells of them', async () => {
   const other = await openTestShell({}, display.name);
   onTestFinished(other.close);
   const open = async () => {
@@ -158,11 +176,15 @@ test('the window that opens the others stays out of sight, however late the disp
     return read.apply(this, asked);
   });
   onTestFinished(() => slow.mockRestore());
-  const window = await open();
-  await expect.poll(() => window.getNativeHandle(), { timeout: 20_000 }).not.toBe('');
+  (await open()).destroy();
+  const windows = await Promise.all([open(), open()]);
   const title = await x.atom('WM_NAME');
-  const shownIn = () => read.call(x, Number(window.getNativeHandle()), title);
-  await expect.poll(async () => (await shownIn())?.toString()).toBe('Plain page');
+  for (const window of windows) {
+    await expect.poll(() => window.getNativeHandle(), { timeout: 20_000 }).not.toBe('');
+    const shownIn = () => read.call(x, Number(window.getNativeHandle()), title);
+    await expect.poll(async () => (await shownIn())?.toString()).toBe('Plain page');
+  }
+  expect(windows[0]!.getNativeHandle()).not.toBe(windows[1]!.getNativeHandle());
 });
 
 test('a question that the browser takes with it is answered as if it was closed', async () => {

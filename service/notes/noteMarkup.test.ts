@@ -39,6 +39,13 @@ it.each([
     '<p><a href="http://www.a.test/b?c">a</a> <a href="README.md">b</a> ' +
       '<a href="http://www.a.test/d.png">c</a></p>\n',
   ],
+  [
+    'web addresses in the text as links, but no names of files',
+    6,
+    'See www.a.test/b, https://a.test and README.md.',
+    '<p>See <a href="http://www.a.test/b">www.a.test/b</a>, ' +
+      '<a href="https://a.test">https://a.test</a> and README.md.</p>\n',
+  ],
 ])('shows %s', async (_what, type, content, shown) => {
   expect(await noteMarkup(type, content)).toBe(shown);
 });

@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import type { VideoPlayRequest } from '@bridge';
 import type { VideoPlayer } from '../player';
-import { FakeShell, type FakeWindow } from '../testing/fakeShell';
+import { FakeShell, FakeWindow } from '../testing/fakeShell';
 import { RenderStore, UiService, WindowsService } from './index';
 
 let desktop: FakeShell;
@@ -45,6 +45,17 @@ describe('windows', () => {
     expect(lastWindow().navigate('https://elsewhere.example/')).toBe(true);
     lastWindow().close();
     expect(windows.exists('settings')).toBe(false);
+  });
+
+  it('opens a window anew that did not open', async () => {
+    const load = vi
+      .spyOn(FakeWindow.prototype, 'loadPage')
+      .mockRejectedValueOnce(new Error('late'));
+    windows.open('settings');
+    await vi.waitFor(() => expect(windows.exists('settings')).toBe(false));
+    windows.open('settings');
+    expect(load).toHaveBeenCalledTimes(2);
+    load.mockRestore();
   });
 
   it('brings a hidden or minimised window back without loading it again', () => {

@@ -179,6 +179,8 @@ export class ManagedWindow {
   private load_(): void {
     this.window_.loadPage(this.pathname_).catch((error: unknown) => {
       logger.error(`the page ${this.pathname_} can't be loaded: ${String(error)}`);
+      // Still known by its name, it would keep another from opening.
+      if (!this.hasPage_) this.window_.destroy();
     });
   }
 }

@@ -62,7 +62,7 @@ export class Browser {
   private opening: Promise<unknown> = Promise.resolve();
   private awaited?: Awaited;
   private startWindow?: BlankWindow;
-  private firstNative?: Promise<unknown>;
+  private lastNative?: Promise<unknown>;
   private anchor?: Promise<BrowserPage>;
   private anchorId?: string;
   private anchorSession?: string;
@@ -89,7 +89,6 @@ export class Browser {
     if (native) native.browserProcess = process.id ?? 0;
     const browser = new Browser(process, settings, native);
     if (settings.startPage) browser.startWindow = browser.nextBlankWindow();
-    browser.firstNative = browser.startWindow?.native;
     await browser.attachToEveryPage();
     if (browser.startWindow) await soon(browser.startWindow.page);
     return browser;
@@ -119,9 +118,13 @@ export class Browser {
     return page;
   }
 
-  /** Before the anchor is there, the page may be the last one, and the browser would end with it. */
+  /**
+   * Before the anchor is there, the page may be the last one, and the browser would end with it. And who
+   * waits for the page's window would wait in vain.
+   */
   async closePage(targetId: string): Promise<void> {
     await (this.anchor ?? this.anchored).catch(() => {});
+    await this.lastNative;
     this.closeAtOnce(targetId);
   }
 
@@ -170,6 +173,7 @@ export class Browser {
     if (this.startWindow && !request.hidden) return this.showStartWindow(request, this.startWindow);
     const anchor = this.native && !request.hidden ? await this.findAnchor() : undefined;
     const isEmpty = request.hidden || this.settings.headless || anchor !== undefined;
+    if (anchor) await this.lastNative;
     const native = anchor && this.nextNativeWindow();
     const page = new Promise<BrowserPage>((found, fail) => {
       this.awaited = { request, native, isEmpty, found };
@@ -210,12 +214,8 @@ export class Browser {
     return this.anchor;
   }
 
-  /**
-   * The window system tells of a window later than the browser, and each goes to whoever asked last. So it
-   * has told of the first window before the anchor comes, and of the anchor before any other does.
-   */
   private async openAnchor(): Promise<BrowserPage> {
-    await this.firstNative;
+    await this.lastNative;
     const { page, native } = this.nextBlankWindow();
     this.process.openApplicationWindow(BLANK_ADDRESS);
     const anchor = await soon(page);
@@ -230,11 +230,17 @@ export class Browser {
     return { page, native: this.nextNativeWindow() };
   }
 
+  /**
+   * The window system tells of a window later than the browser, and each goes to whoever asked last. So
+   * nobody asks before the last one is known.
+   */
   private nextNativeWindow(): Promise<NativeWindow | undefined> | undefined {
-    return this.native?.next().then((window) => {
+    const native = this.native?.next().then((window) => {
       window?.keepAway();
       return window;
     });
+    this.lastNative = native;
+    return native;
   }
 
   private async createPage(request: OpenRequest, anchor: Session | undefined): Promise<void> {

@@ -3,6 +3,7 @@ import type { PipeTransport } from './transport';
 
 interface Pending {
   method: string;
+  params: object;
   resolve: (result: never) => void;
   reject: (error: Error) => void;
 }
@@ -52,6 +53,9 @@ export class Connection {
   }
 }
 
+/** All else that a page was told outlasts its crash, whatever the browser answers. */
+const LOST_IN_CRASH = /^Runtime\.(enable|addBinding)$/;
+
 let lastId = 0;
 
 export class Session {
@@ -70,7 +74,7 @@ export class Session {
     const id = ++lastId;
     this.write(JSON.stringify({ id, method, params, sessionId: this.id || undefined }));
     return new Promise<Result>((resolve, reject) =>
-      this.pending.set(id, { method, resolve, reject }),
+      this.pending.set(id, { method, params, resolve, reject }),
     );
   }
 
@@ -95,8 +99,13 @@ export class Session {
     }
     const pending = this.pending.get(message.id);
     this.pending.delete(message.id);
-    if (message.error) pending?.reject(new Error(`${pending.method}: ${message.error.message}`));
-    else pending?.resolve(message.result as never);
+    if (!message.error) return pending?.resolve(message.result as never);
+    if (!pending) return;
+    const { method, params, reject } = pending;
+    if (message.error.message === 'Target crashed' && LOST_IN_CRASH.test(method)) {
+      this.post(method, params);
+    }
+    reject(new Error(`${method}: ${message.error.message}`));
   }
 
   end(): void {

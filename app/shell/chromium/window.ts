@@ -27,6 +27,7 @@ import type { PageFile } from './pageFiles';
 import { answerRequests } from './pageRequests';
 import { PageRoad } from './pageRoad';
 import { serviceFieldMenu } from './serviceFieldMenu';
+import { BLANK_ADDRESS } from './startPage';
 import { WindowPlace } from './windowPlace';
 
 export interface WindowSurroundings {
@@ -377,8 +378,18 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     this.emit('page-gone');
     this.surroundings.crashed();
     const next = this.crashLimit.afterCrash();
+    if (next === 'nothing') return;
     if (next === 'notice' && this.options.hidden) this.destroy();
-    else if (next !== 'nothing') this.reload();
+    else if (this.hasArrived) this.reload();
+    else void this.startAnew();
+  }
+
+  /** Until its page has come, there is nothing to reload, and what `prepare` asks for must hold before it does. */
+  private async startAnew(): Promise<void> {
+    const { session } = this.page!;
+    await session.send('Page.navigate', { url: BLANK_ADDRESS }).catch(() => {});
+    await session.send('Page.enable').catch(() => {});
+    session.post('Page.navigate', { url: this.address });
   }
 
   private openRoad({ session }: BrowserPage, preload: string): void {

@@ -36,8 +36,6 @@ export class NativeWindows {
   ) {
     x.onEvent = (event) => void this.receive(event);
     this.listen(x.screen.root, SUBSTRUCTURE_NOTIFY | PROPERTY_CHANGE);
-    // Known before the first window comes, which has to be caught before it is shown.
-    void Promise.all([x.atom('WM_WINDOW_ROLE'), x.atom('_NET_WM_PID')]);
   }
 
   /** Answers nothing where no such window system runs. */
@@ -48,7 +46,10 @@ export class NativeWindows {
     const x = display ? await XConnection.open(display) : undefined;
     if (!x) return undefined;
     const [icon, scaleFactor] = await Promise.all([readWindowIcon(program.icon), readScale(x)]);
-    return new NativeWindows(x, { name: program.name, icon }, scaleFactor);
+    const native = new NativeWindows(x, { name: program.name, icon }, scaleFactor);
+    // The answers tell that the display has begun to report, too: the first window has to be caught before it is shown.
+    await Promise.all([x.atom('WM_WINDOW_ROLE'), x.atom('_NET_WM_PID')]);
+    return native;
   }
 
   /** The next window that the browser creates; nothing when none comes. */
