@@ -140,6 +140,21 @@ test('a window opens also when the empty page that it comes from has crashed', a
   }
 });
 
+test('a window that can not be opened keeps none waiting', async () => {
+  const other = await openTestShell({}, display.name);
+  onTestFinished(other.close);
+  const open = () => other.shell.createWindow({ preload: '' }) as ChromiumWindow;
+  const first = open();
+  await first.loadPage('plain/index.html');
+  const browser = await first['surroundings'].browser();
+  browser['createPage'] = () => {
+    Reflect.deleteProperty(browser, 'createPage');
+    return Promise.reject(new Error('crashed'));
+  };
+  await expect(open().loadPage('plain/index.html')).rejects.toThrow('crashed');
+  await open().loadPage('plain/index.html');
+});
+
 test('a page comes up with its bridge also when its process ends while the window opens', async () => {
   const other = await openTestShell({}, display.name);
   onTestFinished(other.close);

@@ -177,7 +177,11 @@ export class Browser {
     const native = anchor && this.nextNativeWindow();
     const page = new Promise<BrowserPage>((found, fail) => {
       this.awaited = { request, native, isEmpty, found };
-      this.createPage(request, anchor?.session).catch(fail);
+      this.createPage(request, anchor?.session).catch((error: unknown) => {
+        // No window comes that the next one would have to wait for.
+        this.lastNative = undefined;
+        fail(error);
+      });
     });
     try {
       return await soon(page);
