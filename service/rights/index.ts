@@ -2,8 +2,9 @@ import { resultCodes } from '@protocol';
 import { Refusal } from '../refusal';
 import type { Store } from '../store';
 import type { Folder, FolderSight } from '../store/folders';
+import { wholeSight, type Sight } from '../store/sight';
 import type { Space } from '../store/spaces';
-import type { Caller, Deed, Item, Need, Question, Sight, SpaceRule } from './spaceRule';
+import type { Caller, Deed, Item, Need, Question, SpaceRule } from './spaceRule';
 
 export * from './spaceRule';
 
@@ -59,7 +60,7 @@ export class Rights {
   /** What is to be left out of sizes and searches in the item's space. */
   sightOf(caller: Caller, item: Pick<Item, 'space'>): Sight {
     const { rule, space } = this.ruleFor(caller, 'read', item);
-    return rule.sightOf?.(caller, space) ?? { hidden: [], shown: [] };
+    return rule.sightOf?.(caller, space) ?? wholeSight;
   }
 
   record({ uin }: Caller, deed: Deed): void {

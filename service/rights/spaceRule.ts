@@ -1,6 +1,7 @@
 import type { ActivityAction } from '../store/activity';
 import type { DriveFile } from '../store/files';
 import type { Folder, FolderSight } from '../store/folders';
+import type { Sight } from '../store/sight';
 import type { Space } from '../store/spaces';
 
 /**
@@ -68,15 +69,6 @@ export interface Deed {
   isUploaded?: boolean;
   /** The name of an outsider who did it in the caller's name. */
   giver?: string;
-}
-
-/**
- * What somebody may know of a space in which that differs from folder to folder: nothing at and below
- * the `hidden` ones, but again from the `shown` ones on.
- */
-export interface Sight {
-  hidden: number[];
-  shown: number[];
 }
 
 /** All that sets one kind of space apart from the others. */
