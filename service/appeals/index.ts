@@ -1,13 +1,11 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
 import { readBody } from '../http/bodies';
+import type { Roads } from '../http/roadTable';
 import { requireBrowserActor } from '../pages/browserActor';
 import { answerPage } from '../pages/html';
 import { answerNotice, answerRedirect } from '../pages/notices';
 import type { ServiceCore, ServicePart } from '../part';
 import { agreement, appealForm, appealList, LONGEST_REASON } from './appealPages';
 import { Appeals } from './appeals';
-
-type Page = (request: IncomingMessage, response: ServerResponse, url: URL) => void | Promise<void>;
 
 const LONGEST_FORM = 32 * 1024;
 const MOST_APPEALS = 200;
@@ -16,7 +14,7 @@ const MOST_APPEALS = 200;
 export function startAppeals(core: ServiceCore): ServicePart {
   const appeals = new Appeals(core.store.database, () => core.now());
 
-  const pages: Record<string, Page> = {
+  const roads: Roads = {
     'GET /appeal/service_agreement': (_request, response) =>
       answerPage(response, 200, '服务协议', agreement()),
 
@@ -46,11 +44,5 @@ export function startAppeals(core: ServiceCore): ServicePart {
     },
   };
 
-  return {
-    async handle(request, response, url) {
-      const page = pages[`${request.method} ${url.pathname}`] as Page | undefined;
-      await page?.(request, response, url);
-      return page !== undefined;
-    },
-  };
+  return { roads };
 }

@@ -19,10 +19,8 @@ export function startDocuments(core: ServiceCore): ServicePart {
         return answerOf(await makeDocument(core, context, ending, pdir_key, filename, keep));
       },
     },
-    async handle(request, response, url) {
-      if (request.method !== 'GET' || url.pathname !== '/create') return false;
-      await showCreator(core, unseen, request, response, url);
-      return true;
+    roads: {
+      'GET /create': (request, response, url) => showCreator(core, unseen, request, response, url),
     },
   };
 }
