@@ -2,6 +2,8 @@ import type { DocItem } from '@protocol';
 import type { CommandContext } from '../commands/command';
 import { freshFolder } from '../freshFolder';
 import type { ServiceCore, ServicePart } from '../part';
+import { forMembers } from '../site/member';
+import { pageRoads } from '../site/visit';
 import type { DriveFile } from '../store/files';
 import { showCreator, type UnseenDocuments } from './creatorPage';
 import { documentOfType, DRAFTS, makeDocument } from './makeDocument';
@@ -19,9 +21,9 @@ export function startDocuments(core: ServiceCore): ServicePart {
         return answerOf(await makeDocument(core, context, ending, pdir_key, filename, keep));
       },
     },
-    roads: {
-      'GET /create': (request, response, url) => showCreator(core, unseen, request, response, url),
-    },
+    roads: pageRoads(core, {
+      'GET /create': forMembers((visit, member) => showCreator(visit, member, unseen)),
+    }),
   };
 }
 

@@ -42,7 +42,7 @@ export class Rights {
 
   /** Whether a caller who may add to the file's folder may give the file a new content. */
   allowsReplacing(caller: Caller, file: Item): boolean {
-    const need = this.ruleAt(file).rule.replacingNeeds;
+    const need = this.ruleFor(caller, 'add', file).rule.replacingNeeds;
     return !need || this.allows(caller, need, file);
   }
 
@@ -80,11 +80,19 @@ export class Rights {
 
   private ruleFor({ proof }: Caller, need: Need, item: Pick<Item, 'space'>) {
     const found = this.ruleAt(item);
-    return proof.shareKey && need === 'read' ? { ...found, rule: this.linkRule } : found;
+    if (proof.shareKey && need === 'read') return { ...found, rule: this.linkRule };
+    return proof.isLocked ? { ...found, rule: onlyAdding(found.rule) } : found;
   }
 
   private ruleAt(item: Pick<Item, 'space'>) {
     const space = this.store.spaces.byId(item.space)!;
     return { space, rule: this.rules.get(space.kind) ?? closed };
   }
+}
+
+function onlyAdding(rule: SpaceRule): SpaceRule {
+  return {
+    allows: (question) => question.need === 'add' && rule.allows(question),
+    replacingNeeds: 'change',
+  };
 }

@@ -20,6 +20,8 @@ export interface Proof {
   shareKey?: string;
   /** Which of the link's passwords the caller has given. */
   passwordVersion?: number;
+  /** A browser that lacks the independent password. It puts things in, and learns of nothing. */
+  isLocked?: boolean;
   /** They want the content for themselves, and not only a look at it. */
   takesContent?: boolean;
   /**
@@ -89,8 +91,9 @@ export interface SpaceRule {
 
 /** The caller as addresses, uploads and long tasks keep it. */
 export function remembered({ uin, session, proof }: Caller): Caller {
-  const { shareKey, passwordVersion, takesContent } = proof;
-  return { uin, session, proof: { shareKey, passwordVersion, takesContent, wasAllowed: true } };
+  const { shareKey, passwordVersion, isLocked, takesContent } = proof;
+  const kept = { shareKey, passwordVersion, isLocked, takesContent };
+  return { uin, session, proof: { ...kept, wasAllowed: true } };
 }
 
 export function isFile(item: Item): item is DriveFile {
