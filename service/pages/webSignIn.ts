@@ -1,4 +1,5 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { HttpError } from '../http/bodies';
 import type { ServiceCore } from '../part';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
@@ -34,6 +35,10 @@ export function signInBrowser(
   { uin, session }: Pick<Ticket, 'uin' | 'session'>,
   lifetime = SESSION_LIFETIME,
 ): void {
+  // Whoever signs others in under an account of their own gets what these then save.
+  if (response.req.headers['sec-fetch-site'] === 'cross-site') {
+    throw new HttpError(403, 'No other site can sign anybody in');
+  }
   const ticket = core.store.tickets.issue('browser', uin, session, lifetime);
   setCookie(core, response, `${COOKIE_NAME}=${uin}.${ticket}; Max-Age=${lifetime / 1000}`);
   const machine = browserMachine(response.req) ?? newTicket();
