@@ -38,7 +38,11 @@ export function startTeams(core: ServiceCore, roads: ServicePart[]): ServicePart
       logCommands,
       teamRecycleBinListing,
     ]),
-    roads: pageRoads(core, { ...newTeamRoutes, 'GET /invite/*': showTeamInvitation }),
+    roads: pageRoads(core, {
+      ...newTeamRoutes,
+      'GET /invite/*': showTeamInvitation,
+      'POST /invite/*': showTeamInvitation,
+    }),
     tidy() {
       store.teamInvitations.removeEnded();
       store.teamNotices.removeUnheld();
