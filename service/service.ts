@@ -79,6 +79,8 @@ export interface Service {
   readonly port: number;
   readonly store: Store;
   readonly signIn: SignIn;
+  /** Names of all roads by which it answers, as `Roads` has them. */
+  readonly roads: string[];
   /** Ends the requests that are under way and closes the database. */
   close(): Promise<void>;
 }
@@ -232,6 +234,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     port,
     store,
     signIn,
+    roads: roads.names,
     async close() {
       clearInterval(tidying);
       await new Promise<void>((resolve) => {

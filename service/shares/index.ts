@@ -34,7 +34,7 @@ export function startShares(
         ...passOnRoutes,
         ...qrRoutes,
       }),
-      '/**': (_request, response, url, key) => forwardToDocument(core, response, url, key),
+      '/**': (_request, response, url, key) => forwardToDocument(response, url, key),
     },
   };
 }

@@ -21,7 +21,7 @@ export function startViewer(core: ServiceCore): ServicePart {
   const openOffice = (visit: SiteVisit) => {
     const { response, url } = visit;
     const shareKey = url.searchParams.get('share_key');
-    return shareKey ? forwardToDocument(core, response, url, shareKey) : showOffice(visit);
+    return shareKey ? forwardToDocument(response, url, shareKey) : showOffice(visit);
   };
   return {
     roads: {
