@@ -20,7 +20,8 @@ const usage = `npm run manage …
   feedback                                what people wrote last, with their appeals
 An account whose name both kinds have is "kesh:<name>" or "tolli:<name>".`;
 
-type Order = (store: Store, ...words: string[]) => string | Promise<string>;
+/** Files are named as seen from the folder in which the order was given. */
+type Order = (store: Store, words: string[], folder: string) => string | Promise<string>;
 
 const orders = new Map<string, Order>([
   ['account', describeAccount],
@@ -34,10 +35,14 @@ const orders = new Map<string, Order>([
 ]);
 
 /** Carries out an order of whoever runs the service, and answers what to tell them. */
-export async function manage(store: Store, [name = '', ...words]: string[]): Promise<string> {
+export async function manage(
+  store: Store,
+  [name = '', ...words]: string[],
+  folder = process.cwd(),
+): Promise<string> {
   const order = orders.get(name);
   if (!order) throw new Error(usage);
-  return order(store, ...words);
+  return order(store, words, folder);
 }
 
 function listFeedback({ feedback, accounts, database }: Store): string {
