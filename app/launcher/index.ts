@@ -6,7 +6,7 @@ import { Installation } from '@base/client/installation';
 import { readManifest } from '@base/client/manifest';
 import { manyFileThreads } from '@base/diskFlush';
 import { DATA_IS_NEWER } from '@base/serviceEnds';
-import { readSettings } from '@base/settings';
+import { ownServiceAddress, readSettings } from '@base/settings';
 import { isLocalName } from '@base/settings/localAddress';
 import { isWebAddress } from '@base/webAddresses';
 import { clientCommand } from './clientCommand';
@@ -45,10 +45,11 @@ if (!isWebAddress(address)) {
 const { hostname, port, origin: serviceAddress } = new URL(address);
 // For all that is started from here.
 process.env.ZYVO_SERVICE = serviceAddress;
-const isHere = isLocalName(hostname);
+const isHere = isLocalName(hostname) || serviceAddress === ownServiceAddress(applicationData);
 // Another user's service that was named is that user's to start, with that user's data.
 if (isHere && !isOthersPort(Number(port) || 80)) {
-  keeper = new ServiceKeeper(Number(port) || 80, startService, giveWay);
+  const place = { host: isLocalName(hostname) ? '127.0.0.1' : hostname, port: Number(port) || 80 };
+  keeper = new ServiceKeeper(place, startService, giveWay);
   if (!(await keeper.keep())) await tell(`本机的网盘服务无法启动：${reason}`);
 }
 const client = spawn(process.execPath, clientCommand(programs, process.argv.slice(2)), {

@@ -18,7 +18,7 @@ it.each([
   const onFailing = vi.fn();
   const start = () =>
     spawn(process.execPath, ['-e', starts++ < deaths ? 'process.exit(1)' : listening]);
-  const keeper = new ServiceKeeper(port, start, onFailing);
+  const keeper = new ServiceKeeper({ host: '127.0.0.1', port }, start, onFailing);
   onTestFinished(() => keeper.stop());
 
   await keeper.keep();

@@ -9,7 +9,7 @@ const LOOK_WHILE_STARTING = 10;
 const FIRST_PAUSE = 500;
 const LONGEST_PAUSE = 30_000;
 
-/** Sees to it that a service answers at the port: starts one whenever there is none. */
+/** Sees to it that a service answers at the place: starts one whenever there is none. */
 export class ServiceKeeper {
   private service_: ChildProcess | undefined;
   private isStopped_ = false;
@@ -18,7 +18,7 @@ export class ServiceKeeper {
   private isShutOut_ = false;
 
   constructor(
-    private readonly port_: number,
+    private readonly place_: { host: string; port: number },
     private readonly start_: () => ChildProcess,
     /** Hears of it when no service has come up several times in turn. */
     private readonly onFailing_ = () => {},
@@ -73,6 +73,6 @@ export class ServiceKeeper {
   }
 
   private answers_(): Promise<boolean> {
-    return answers({ host: '127.0.0.1', port: this.port_ });
+    return answers(this.place_);
   }
 }

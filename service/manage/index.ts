@@ -1,6 +1,7 @@
 import { Appeals } from '../appeals/appeals';
 import type { Store } from '../store';
 import { describeAccount, setSpace, setState } from './accounts';
+import { setNetwork } from './network';
 import { setFilms, setNotice, setPromotion, setWarning } from './publishing';
 
 const usage = `npm run manage …
@@ -8,6 +9,7 @@ const usage = `npm run manage …
   space <account> <size>                  such as 500MB or 2TB
   state <account> normal | cleanup [days] | frozen
   state <account> reset delete-all-files  clears its drive and safebox for good
+  network on | <address> | off            whether other machines reach the service
   notice bar <text>                       one line above everybody's files
   notice popup <title> <text> [link]      a small page over the window, once
   notice bar | popup off
@@ -27,6 +29,7 @@ const orders = new Map<string, Order>([
   ['account', describeAccount],
   ['space', setSpace],
   ['state', setState],
+  ['network', setNetwork],
   ['notice', setNotice],
   ['promotion', setPromotion],
   ['films', setFilms],

@@ -5,7 +5,6 @@ import Sqlite from 'better-sqlite3';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { startTestService } from '../testing';
 import { openDatabase } from './database';
-import { Store } from './index';
 import { LibraryFiles } from './libraryFiles';
 import { migrate } from './migrations';
 
