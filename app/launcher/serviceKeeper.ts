@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { setTimeout as delay } from 'node:timers/promises';
 import { FOLDER_IS_IN_USE } from '@base/serviceEnds';
+import { isOthersPort } from '@base/socketOwner';
 import { answers } from './answers';
 
 const LONGEST_START = 60_000;
@@ -72,7 +73,9 @@ export class ServiceKeeper {
     return false;
   }
 
-  private answers_(): Promise<boolean> {
-    return answers({ host: '127.0.0.1', port: this.port_ });
+  /** Whoever else had the port would be told the password and the tickets. */
+  private async answers_(): Promise<boolean> {
+    const isThere = await answers({ host: '127.0.0.1', port: this.port_ });
+    return isThere && !isOthersPort(this.port_);
   }
 }

@@ -4,7 +4,7 @@ import { connect, type AddressInfo, type LookupFunction, type Socket } from 'nod
 import { pipeline } from 'node:stream';
 import { openTunnel, proxyHeaders, type Proxy } from '@base/http';
 import { lookupAddress } from '@base/settings/localAddress';
-import { isOfAnotherUser } from './socketOwner';
+import { isOfAnotherUser } from '@base/socketOwner';
 
 const hopHeaders = /^(connection|keep-alive|proxy-.*)$/;
 

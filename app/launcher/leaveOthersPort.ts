@@ -1,17 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { socketTable, type SocketEntry } from '@base/socketTable';
-
-/** Whether only another user of this machine has a service there. */
-export function isOthersPort(
-  port: number,
-  sockets: SocketEntry[] = socketTable(),
-  user = process.getuid?.(),
-): boolean {
-  const held = sockets.filter((entry) => entry.isListening && entry.localPort === port);
-  // The same port of another address may be somebody else's.
-  return held.length > 0 && !held.some(({ owner }) => owner === user);
-}
+import { isOthersPort } from '@base/socketOwner';
+import { socketTable } from '@base/socketTable';
 
 /**
  * The service of another user keeps that user's accounts and ends with that user's client. Where it
@@ -20,7 +10,7 @@ export function isOthersPort(
 export function leaveOthersPort(
   port: number,
   file: string,
-  sockets: SocketEntry[] = socketTable(),
+  sockets = socketTable(),
   user = process.getuid?.(),
 ): void {
   let own = port;
