@@ -15,6 +15,7 @@ import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { keepIdleConnections } from './http/idleConnections';
+import { takeSecondPlace } from './http/secondPlace';
 import { endStillRequests } from './http/stillRequests';
 import { startInboxes } from './inbox';
 import { startMail } from './mail';
@@ -215,6 +216,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     server.once('error', reject);
     server.listen(options.port, host, resolve);
   }).catch(giveUp);
+  const listeners =
+    host === '127.0.0.1' ? [server, await takeSecondPlace(server).catch(giveUp)] : [server];
   const tidying = setInterval(() => {
     tidy().catch((error: Error) => log(`Tidying failed: ${error.stack}`));
   }, HOUR);
@@ -231,11 +234,12 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     signIn,
     async close() {
       clearInterval(tidying);
-      await new Promise<void>((resolve) => {
-        server.close(() => resolve());
-        server.closeIdleConnections();
-        setTimeout(() => server.closeAllConnections(), 2000).unref();
-      });
+      const closed = listeners.map(
+        (listener) => new Promise<unknown>((resolve) => listener.close(resolve)),
+      );
+      server.closeIdleConnections();
+      setTimeout(() => server.closeAllConnections(), 2000).unref();
+      await Promise.all(closed);
       await closeParts();
     },
   };

@@ -1,7 +1,7 @@
 import { chooseService, chosenService, OWN_SERVICE } from '@base/client/chosenService';
 import { ownServiceAddress, ownServiceFile, readSettings } from '@base/settings';
 import { isWebAddress } from '@base/webAddresses';
-import { leaveOthersPort } from './ownPort';
+import { leaveOthersPort } from './leaveOthersPort';
 
 /**
  * The address of the service that the client belongs to: the one that is named now, else the one that
