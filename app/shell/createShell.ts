@@ -36,7 +36,9 @@ export function createShell(options: ShellOptions): Shell {
 type DialogListener = (channel: string, argument: unknown) => void;
 
 class ChromiumShell implements Shell {
-  readonly headless = !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
+  /** Other systems name no display. */
+  readonly headless =
+    process.platform === 'linux' && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY;
   readonly application: DesktopApplication;
   readonly messages = new MessageChannels();
   readonly remote = { publish: (name: string, read: () => unknown) => this.publish(name, read) };
@@ -93,7 +95,7 @@ class ChromiumShell implements Shell {
         this.lastContextMenu = { x: params.x, y: params.y };
         if (params.isEditable) popupMenu(textFieldMenu, window, this.lastContextMenu);
       },
-      display: () => this.system.primaryDisplay(),
+      system: this.system,
       crashed: () => this.application.pageCrashed(),
       closed: (window) => this.windowClosed(window),
       log: (line) => options.log?.(line),
