@@ -393,6 +393,13 @@ describe('settings of a link', () => {
     await set({ auth_level });
     const top = await (await page()).text();
     const original = await fetch(pictureAddress);
+    const key = new URL(pictureAddress).pathname.split('/').at(-1)!;
+    const { cookie_name, cookie_value } = await guest.command('DiskFilePackageDownload', {});
+    const headers = { cookie: `${cookie_name}=${cookie_value}` };
+    const isOriginalAt = async (road: string) => {
+      const response = await fetch(`${service.address}/${road}`, { headers });
+      return photo.equals(Buffer.from(await response.arrayBuffer()));
+    };
     expect({
       sees: [
         top.includes('plan.txt'),
@@ -404,6 +411,9 @@ describe('settings of a link', () => {
       takes: [
         top.includes('?download'),
         photo.equals(Buffer.from(await original.arrayBuffer())),
+        await isOriginalAt(`download?key=${key}`),
+        await isOriginalAt(`play?key=${key}`),
+        await isOriginalAt(`zyvo_previewer.html?key=${key}&content`),
         (await status(`?download=${keys.plan}`)) === 200,
         (await status(`?view=${keys.plan}&content`)) === 200,
         await isTaken(guest.command('ZyvoShareBatchDownload', { share_key, file_list })),
@@ -414,7 +424,7 @@ describe('settings of a link', () => {
     }).toEqual({
       sees: Array(4).fill(allowed.sees),
       opens: allowed.sees ? [200, 200] : [404, 404],
-      takes: Array(7).fill(allowed.takes),
+      takes: Array(10).fill(allowed.takes),
       adds: [allowed.adds],
     });
   });

@@ -53,6 +53,21 @@ it('finds and counts only what the member may know of', async () => {
   expect(texts.names).toEqual(['note on the island.txt', 'note.txt']);
 });
 
+it('counts the pictures that the member may know of, and shows none of the others as a cover', async () => {
+  const groupOf = async (user: TestUser) => {
+    const [{ total_count, file_item }] = (await user.command('LibGetPicGroup', {}, team.head))
+      .groups!;
+    return [total_count, file_item?.filename];
+  };
+  expect(await groupOf(member)).toEqual([0, undefined]);
+  const { key } = service.addFile(folders.island, 'note open.png', 10);
+  expect([await groupOf(member), await groupOf(creator)]).toEqual([
+    [1, 'note open.png'],
+    [2, 'note secret.jpg'],
+  ]);
+  await creator.command('DiskDirFileBatchDelete', { file_list: [{ file_id: key }] });
+});
+
 it('measures a folder without what is closed in it', async () => {
   const size = await member.command('DiskDirQuery', { dir_key: folders.shared });
   expect(size).toMatchObject({ total_dir_count: 1, total_file_count: 1, total_file_size: 13 });

@@ -56,8 +56,11 @@ export class AccessKeys {
     return `${text}.${this.sign('key', text)}`;
   }
 
-  /** Nothing for a key that we did not make, whose time has passed, or whose file is out of reach. */
-  read(key: string): Access | undefined {
+  /**
+   * Nothing for a key that we did not make, whose time has passed, or whose file is out of reach. Some
+   * links only show their files: whoever holds a key of theirs gets a small picture, and no content.
+   */
+  read(key: string, gives: 'content' | 'small picture'): Access | undefined {
     const [text, signature] = key.split('.');
     if (!text || !isSame(signature, this.sign('key', text))) return undefined;
     const access = JSON.parse(Buffer.from(text, 'base64url').toString('utf8')) as SignedAccess;
@@ -67,7 +70,9 @@ export class AccessKeys {
     // The recycle bin shows its pictures to those who may restore them.
     const isDeleted = file.recycled !== null;
     if (isDeleted && !access.isPicture) return undefined;
-    const isOpen = this.rights.allows(access.caller, isDeleted ? 'change' : 'read', file);
+    const proof = { ...access.caller.proof, takesContent: gives === 'content' };
+    const caller = { ...access.caller, proof };
+    const isOpen = this.rights.allows(caller, isDeleted ? 'change' : 'read', file);
     return isOpen ? { ...access, file } : undefined;
   }
 

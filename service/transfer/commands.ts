@@ -157,7 +157,7 @@ function announceUpload(
     .some((own) => may(asker, 'read', own));
   if (isKnown || hasContent) {
     checkSpace(context, folder, size);
-    if (size > 0 && !isKnown) enclosed.keep(request);
+    if (size > 0 && hasContent) enclosed.keep(request);
     return end(putFile(context, folder, file));
   }
   // Who names the file to replace is told at the end which one it was.
