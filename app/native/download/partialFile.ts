@@ -12,6 +12,7 @@ import {
 import { basename, dirname } from 'node:path';
 import { inSeconds } from '@base/fileDate';
 import { FolderFlushes } from '@base/folderFlushes';
+import { openOwn } from '@base/openChosen';
 import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadOrder } from './messages';
@@ -49,15 +50,17 @@ export class PartialFile {
     return orCannotWrite(() => {
       const state = readState(target);
       if (state && state.sha1 === sha1 && state.size === size) {
-        const descriptor = openSync(dataPath(target), 'r+');
+        const descriptor = openOwn(dataPath(target));
         const file = new PartialFile(target, sha1, size, descriptor, new ByteRanges(state.done));
         file.generation = state.generation;
         return file;
       }
       // The state comes first: by it the data is known for a download's.
-      const empty = emptyState(sha1, size);
-      for (const path of statePaths(target)) writeFileSync(path, empty);
-      const descriptor = openSync(dataPath(target), 'w+');
+      for (const path of statePaths(target)) {
+        rmSync(path, { force: true });
+        writeFileSync(path, emptyState(sha1, size), { flag: 'wx' });
+      }
+      const descriptor = createAnew(dataPath(target));
       return new PartialFile(target, sha1, size, descriptor, new ByteRanges());
     });
   }
@@ -73,7 +76,7 @@ export class PartialFile {
     const { sha1, size, generation, done } = this;
     const text = Buffer.from(`${JSON.stringify({ sha1, size, generation, done })}\n`);
     try {
-      const descriptor = openSync(statePaths(this.target)[generation % 2], 'r+');
+      const descriptor = openOwn(statePaths(this.target)[generation % 2]);
       try {
         writeSync(descriptor, text, 0, text.length, 0);
         ftruncateSync(descriptor, text.length);
@@ -122,7 +125,7 @@ export async function writeWholeFile(
   stopped: AbortSignal,
 ): Promise<void> {
   const path = dataPath(target);
-  const descriptor = orCannotWrite(() => openSync(path, 'w'));
+  const descriptor = orCannotWrite(() => createAnew(path));
   const discard = () => tryToRemove(path);
   stopped.addEventListener('abort', discard);
   try {
@@ -151,6 +154,12 @@ function writeBeginningLast(descriptor: number, content: Uint8Array): void {
     writeAll(descriptor, content.subarray(PAGE), PAGE);
   }
   writeAll(descriptor, content.subarray(0, PAGE), 0);
+}
+
+/** What lies there goes: whoever writes to a link writes to the file that it leads to. */
+function createAnew(path: string): number {
+  rmSync(path, { force: true });
+  return openSync(path, 'wx+');
 }
 
 function writeAll(descriptor: number, bytes: Uint8Array, position: number): void {

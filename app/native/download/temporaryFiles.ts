@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
-import { existsSync, lstatSync, readFileSync, rmSync, statSync } from 'node:fs';
+import { closeSync, fstatSync, lstatSync, readFileSync, rmSync } from 'node:fs';
+import { openOwn } from '@base/openChosen';
 import type { TargetFacts } from '../sdk/download';
 import type { ByteRange } from '../transfer';
 import type { LookOrder } from './messages';
@@ -72,22 +73,21 @@ export function wouldHarmOthers(target: string, sha1: string, size: number): boo
 }
 
 export function readState(target: string): State | undefined {
-  if (!existsSync(dataPath(target))) return undefined;
   const found = statePaths(target).flatMap((path) => readStateFile(path) ?? []);
   const newest = found.sort((one, other) => other.generation - one.generation).at(0);
   const end = newest?.done.at(-1)?.[1] ?? 0;
-  return newest && statSync(dataPath(target)).size >= end ? newest : undefined;
+  return (readOwn(dataPath(target), (data) => fstatSync(data).size) ?? -1) >= end
+    ? newest
+    : undefined;
 }
 
 function readStateFile(path: string): State | undefined {
   const size = sizeOf(path);
   if (size === 0 || size > LONGEST_STATE) return undefined;
-  try {
-    const state = JSON.parse(readFileSync(path, 'utf8').split('\n')[0]) as State;
+  return readOwn(path, (file) => {
+    const state = JSON.parse(readFileSync(file, 'utf8').split('\n')[0]) as State;
     return typeof state.sha1 === 'string' && Array.isArray(state.done) ? state : undefined;
-  } catch {
-    return undefined;
-  }
+  });
 }
 
 /** Nothing for what isn't there; what is no plain file is larger than any. */
@@ -101,9 +101,18 @@ function sizeOf(path: string): number {
 }
 
 function digestOf(path: string): string | undefined {
+  return readOwn(path, (file) => createHash('sha1').update(readFileSync(file)).digest('hex'));
+}
+
+/** Nothing where that fails, or the file is somebody else's. */
+function readOwn<Found>(path: string, read: (file: number) => Found): Found | undefined {
+  let file: number | undefined;
   try {
-    return createHash('sha1').update(readFileSync(path)).digest('hex');
+    file = openOwn(path);
+    return read(file);
   } catch {
     return undefined;
+  } finally {
+    if (file !== undefined) closeSync(file);
   }
 }
