@@ -2655,6 +2655,7 @@ export interface UploadFileItem {
   file_attr_mtime?: number;
   ext_info?: ItemExtInfo;
   replaced_file?: ReplacedFile;
+  upload_id?: string;
 }
 
 export interface UploadRsp {

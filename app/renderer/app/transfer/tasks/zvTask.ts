@@ -18,6 +18,8 @@ export interface ExtraInfo {
   team_uin?: number;
   /** The key of the wish that it came by: after a crash its other items are still to follow. */
   wish?: string;
+  /** What the service knows the upload by, with all that a folder holds. Those of older clients have none. */
+  upload_id?: string;
 }
 
 export interface TaskOptions extends BatchInfo {

@@ -8,15 +8,7 @@ import {
 } from '@protocol';
 import { failureText } from '@shared/base/failureText';
 import type { FileNode } from '@shared/model/fileNode';
-import {
-  FILE_GRAPH,
-  FolderTask,
-  isOutage,
-  TaskState,
-  toErrorInfo,
-  zvTask,
-  type TaskOptions,
-} from '../tasks';
+import { FILE_GRAPH, FolderTask, TaskState, toErrorInfo, zvTask, type TaskOptions } from '../tasks';
 import { checkNotGone, noteGone, remakeDestination } from './cloudFolders';
 import { CANNOT_OPEN, FileHash, type Digests } from './fileHash';
 import type { LocalFileNode, UploadCategory } from './localFileNode';
@@ -47,8 +39,7 @@ export interface FileTaskOptions extends Placement {
 
 /** Uploads one file: hashes it, asks the service whether and where to send it, and sends it. */
 export class FileTask extends zvTask {
-  /** None, unless it replaces, once the file may have arrived unheard of: it would come twice. */
-  file_exist_option: number | undefined;
+  readonly file_exist_option: number;
   private readonly fileNode_: LocalFileNode;
   private fileSha1_: Digests | undefined;
   private fileMd5Promise_: Promise<string | undefined> | undefined;
@@ -73,8 +64,7 @@ export class FileTask extends zvTask {
     super(FILE_GRAPH, { ...place(placement_), type: 'file' });
     const { fileNode, file_exist_option, restored } = placement_;
     this.fileNode_ = fileNode;
-    const otherwise = restored ? undefined : KEEP_BOTH;
-    this.file_exist_option = file_exist_option ? REPLACE_EXISTING : otherwise;
+    this.file_exist_option = file_exist_option ? REPLACE_EXISTING : KEEP_BOTH;
     this.tmpFileId_ = restored?.tmpFileId;
     if (restored?.isRetried) this.retried_ = Date.now();
   }
@@ -341,18 +331,9 @@ export class FileTask extends zvTask {
     return { info, note };
   }
 
-  private async askForPlace_(item: PreUploadItem, category: UploadCategory | undefined) {
-    try {
-      return await this.engine_.preUpload(
-        item,
-        category,
-        this.getExtraInfo()?.team_uin,
-        this.getFilePath_(),
-      );
-    } catch (failure) {
-      if (isOutage(failure) && !this.replacesExisting()) this.file_exist_option = undefined;
-      throw failure;
-    }
+  private askForPlace_(item: PreUploadItem, category: UploadCategory | undefined) {
+    const teamUin = this.getExtraInfo()?.team_uin;
+    return this.engine_.preUpload(item, category, teamUin, this.getFilePath_());
   }
 
   /** The content of a small file may wait to go ahead, or its announcement for the content. */

@@ -124,7 +124,9 @@ function world(disk: Record<string, string>) {
     const options = { cancelQueue: named(skip), rewriteQueue: named(replace) };
     for (const node of options.rewriteQueue)
       node.setReplaced({ file_id: `old ${node.getName()}`, file_sha: ['old'] });
-    return (await buildTasks(engine, nodes, { destDir, options }))[0]!;
+    const [task] = await buildTasks(engine, nodes, { destDir, options });
+    task!.setExtraInfo({ upload_id: 'own' });
+    return task!;
   };
   return {
     ...{ asked, sending, dropped, withdrawn, reads, service, unreadable },
@@ -275,12 +277,12 @@ describe('a file', () => {
     expect(task.getState()).toBe('done');
   });
 
-  it('asks for no second file of its name once an answer was lost', async () => {
+  it('is asked for by the same id when an answer was lost', async () => {
     const { file, asked, knowsAll, service } = world({ '/a': '' });
     knowsAll();
     service.answer.mockRejectedValueOnce(refusal(-102));
     await reaches(run(await file()), 'done');
-    expect(asked.map((item) => item.file_exist_option)).toEqual([6, undefined]);
+    expect(asked).toMatchObject(Array(2).fill({ upload_id: 'own', file_exist_option: 6 }));
   });
 
   it.each(['', 'one'])('that held "%s" when it was listed has its new date', async (listed) => {
@@ -500,7 +502,7 @@ describe('a folder', () => {
           .sort(),
       ).toEqual([
         ['key of deep', '/T/in/deep/replaced', 3, 'old replaced old'],
-        ['key of in', '/T/in/new', undefined, undefined],
+        ['key of in', '/T/in/new', 6, undefined],
         ['top', '/T/"late"', 3, 'old "late" old'],
       ]);
     },
@@ -584,9 +586,7 @@ describe('a folder', () => {
       each.restart();
       await reaches(each, 'done');
       expect(asked.map((item) => item.filename).sort()).toEqual(['a', 'b', 'c', 'd', 'e', 'f']);
-      for (const { pdir_key, file_exist_option } of asked) {
-        expect([pdir_key, file_exist_option]).toEqual(['anew', undefined]);
-      }
+      for (const item of asked) expect(item).toMatchObject({ pdir_key: 'anew', upload_id: 'own' });
     }
   });
 
@@ -735,10 +735,14 @@ describe('a folder', () => {
   it('recorded before its turn reads its local folder again', async () => {
     const { tree, asked, knowsAll, restore } = world({ '/T/a': 'a' });
     knowsAll();
-    await reaches(run(await restore((await tree()).toRecord())), 'done');
-    expect(asked).toMatchObject([
-      { filename: 'a', pdir_key: 'key of T', file_exist_option: undefined },
-    ]);
+    const record = (await tree()).toRecord();
+    await reaches(run(await restore(record)), 'done');
+    const file = { filename: 'a', pdir_key: 'key of T' };
+    expect(asked).toMatchObject([{ ...file, upload_id: 'own', file_exist_option: 6 }]);
+    // An older client had no ids: what it has announced may be there by its name.
+    record.extraInfo_.upload_id = undefined;
+    await reaches(run(await restore(record)), 'done');
+    expect(asked[1]).toMatchObject({ ...file, file_exist_option: undefined });
   });
 });
 

@@ -1,3 +1,5 @@
+import { sha1 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { emitter } from '@core/emitter';
 import { store } from '@core/store';
 import type { FileItem } from '@protocol';
@@ -76,7 +78,8 @@ async function submitUpload(
     : await settleConflicts(destDir, fileNodes, given);
   if (!options || (given.mayGoOn && !(await given.mayGoOn()))) return [];
   const tasks = await buildTasks(uploadEngine, fileNodes, { destDir, options, finished });
-  for (const task of tasks) task.setExtraInfo(extraInfo);
+  for (const task of tasks)
+    task.setExtraInfo({ ...extraInfo, upload_id: uploadId(task, extraInfo) });
   if (!belongInfo) {
     zvUploader.addTask(tasks);
     return tasks;
@@ -84,6 +87,11 @@ async function submitUpload(
   const group = new BelongTask({ belongInfo });
   group.addSubTasks(tasks);
   return group;
+}
+
+/** A wish that is carried out again after a crash makes the same uploads. */
+function uploadId(task: UploadTask, { wish = task.uniqueId_ }: ExtraInfo = {}): string {
+  return bytesToHex(sha1(utf8ToBytes(`${wish} ${task.getFileNode().getRawPath()}`)));
 }
 
 async function settleConflicts(
