@@ -16,10 +16,7 @@ import { openOwn } from '@base/openChosen';
 import { ByteRanges, DiskFlush } from '../transfer';
 import { downloadFailures } from './codes';
 import type { DownloadOrder } from './messages';
-import { dataPath, emptyState, readState, statePaths } from './temporaryFiles';
-
-/** Bytes that no system writes by halves when the program dies. */
-const PAGE = 4096;
+import { dataPath, discardPartialFile, readState, statePaths } from './temporaryFiles';
 
 const folders = new FolderFlushes();
 
@@ -55,11 +52,8 @@ export class PartialFile {
         file.generation = state.generation;
         return file;
       }
-      // The state comes first: by it the data is known for a download's.
-      for (const path of statePaths(target)) {
-        rmSync(path, { force: true });
-        writeFileSync(path, emptyState(sha1, size), { flag: 'wx' });
-      }
+      discardPartialFile(target);
+      for (const path of statePaths(target)) writeFileSync(path, '', { flag: 'wx' });
       const descriptor = createAnew(dataPath(target));
       return new PartialFile(target, sha1, size, descriptor, new ByteRanges());
     });
@@ -110,7 +104,7 @@ export class PartialFile {
   }
 
   discard(): void {
-    for (const path of [this.path, ...statePaths(this.target)]) rmSync(path, { force: true });
+    discardPartialFile(this.target);
   }
 }
 
@@ -129,7 +123,7 @@ export async function writeWholeFile(
   const discard = () => tryToRemove(path);
   stopped.addEventListener('abort', discard);
   try {
-    orCannotWrite(() => writeBeginningLast(descriptor, content));
+    orCannotWrite(() => writeAll(descriptor, content, 0));
     giveDate(descriptor, modified);
     await new DiskFlush(descriptor)
       .end()
@@ -145,15 +139,6 @@ export async function writeWholeFile(
     stopped.removeEventListener('abort', discard);
     closeSync(descriptor);
   }
-}
-
-/** Until all of it is there, a state stands at the beginning: half a file is known for a download's. */
-function writeBeginningLast(descriptor: number, content: Uint8Array): void {
-  if (content.length > PAGE) {
-    writeAll(descriptor, Buffer.from(emptyState('', content.length)), 0);
-    writeAll(descriptor, content.subarray(PAGE), PAGE);
-  }
-  writeAll(descriptor, content.subarray(0, PAGE), 0);
 }
 
 /** What lies there goes: whoever writes to a link writes to the file that it leads to. */
@@ -189,7 +174,7 @@ function tryToRemove(path: string): void {
   try {
     rmSync(path, { force: true });
   } catch {
-    // The next try of the download knows it by its content.
+    // It is still the download's own.
   }
 }
 

@@ -173,7 +173,7 @@ it('goes on with a stopped download, and begins anew when its data was damaged',
     downloads.stopTask(task);
     await expect
       .poll(() => downloads.lookAt(target, name, digestOf(file), 40 * blockSize))
-      .toMatchObject({ leftovers: { canContinue: true } });
+      .toMatchObject({ leftovers: 'same' });
     let fetched = 0;
     intercept = (request) => {
       const [, from, to] = /(\d+)-(\d+)/.exec(request.headers.range ?? '') ?? [];

@@ -17,6 +17,9 @@ import { registerManager } from './managerModule';
 const answers = {
   'download.setTotalCallback': () => {},
   'download.discardDownload': () => {},
+  'download.findDownloaded': async () => undefined,
+  'download.forgetDownloads': () => {},
+  'download.keepDownloads': () => {},
   'relq.invoke': async () => ({ dir_info_list: [{ dir_key: 'top' }] }),
   'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
 };
@@ -266,6 +269,7 @@ it('tells no more of finished transfers once their items are in the safebox', as
   ) => ({
     ...record,
     uniqueId_: name,
+    name_: name,
     saveState_,
     fileNode_: { ...fileNode_, _id, _pdir_key: pdir_key, _name: name },
   });

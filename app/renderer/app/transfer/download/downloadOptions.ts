@@ -32,8 +32,8 @@ export interface DownloadOptions {
   protocol?: ShareProtocolInfo;
   /** Called only when all of the item has come down. */
   finished?: Finished;
-  /** When the user asked for it. What was on the disk before is not this download's. */
-  createTime: number;
+  /** The id of what the user has asked for, where that is a folder that holds the item. */
+  wish?: string;
   /** An earlier run of the window may have got further than it recorded. */
   isResumed?: boolean;
 }
@@ -43,6 +43,7 @@ export interface RecordedProgress extends Pick<
   TaskOptions,
   'state' | 'uniqueId' | 'errorInfo' | 'completeTime' | 'size'
 > {
+  name?: string;
   /** The name that the main process gave it. */
   localName?: string;
   hasLostSubTask?: boolean;
@@ -53,7 +54,7 @@ export function taskOptionsOf({ fileNode, savePath }: DownloadOptions, progress:
   return {
     size: Math.max(0, fileNode.getSize() || 0),
     ...progress,
-    name: progress.localName ?? fileNode.getName(),
+    name: progress.name ?? fileNode.getName(),
     bizType: 'download',
     destPath: savePath,
   } as const;

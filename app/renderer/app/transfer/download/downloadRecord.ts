@@ -26,7 +26,6 @@ export function recordOf(task: zvTask, options: DownloadOptions, hasLocalName: b
     bizType_: task.getBizType(),
     savePath_: options.savePath,
     destPathText_: task.getDestPathText(),
-    createTime_: options.createTime,
     completeTime_: task.completeTime_,
     overwrite_: Boolean(options.overwrite),
     saveState_: task.getState(),
@@ -51,7 +50,11 @@ export interface ParsedRecord {
 }
 
 /** Nothing for a damaged record. What was under way waits, or is paused along with its folder. */
-export function parseRecord(record: unknown, isPaused: boolean): ParsedRecord | undefined {
+export function parseRecord(
+  record: unknown,
+  isPaused: boolean,
+  wish?: string,
+): ParsedRecord | undefined {
   const row = fields(record);
   const fileNode = parseNode(row.fileNode_, row.treeTask_ === true);
   const savePath = text(row.savePath_);
@@ -67,13 +70,14 @@ export function parseRecord(record: unknown, isPaused: boolean): ParsedRecord | 
       overwrite: row.overwrite_ === true,
       shareDir: parseShareDir(row.shareDir_),
       protocol: parseProtocol(row.protocol_),
-      createTime: number(row.createTime_) ?? Date.now(),
+      wish,
       isResumed: true,
     },
     progress: {
       uniqueId,
       state: ALIVE_STATES.includes(recorded) ? waiting : recorded,
       size: number(row.size_) ?? 0,
+      name: text(row.name_),
       localName: row.hasLocalName_ === true ? text(row.name_) : undefined,
       errorInfo: { ret: number(ret), msg: text(msg) },
       completeTime: row.completeTime_ instanceof Date ? row.completeTime_ : undefined,

@@ -2,7 +2,7 @@ import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
 import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
 import { FolderTask, TaskQueueState, TaskState, toErrorInfo, type zvTask } from '../tasks';
-import { AddressBatches, GONE } from './addressBatches';
+import { AddressBatches, tellsGone } from './addressBatches';
 import {
   categoryOf,
   folderContent,
@@ -132,7 +132,15 @@ export class TreeTask extends FolderTask {
     const found = this.allFound_();
     const isNew = (node: FileNode) => !found.has(node.getId()) && found.add(node.getId());
     return nodes.filter(isNew).map((fileNode) => {
-      const options = { ...this.options_, fileNode, savePath, isResumed, finished: undefined };
+      const wish = this.options_.wish ?? this.uniqueId_;
+      const options = {
+        ...this.options_,
+        wish,
+        fileNode,
+        savePath,
+        isResumed,
+        finished: undefined,
+      };
       return fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
     });
   }
@@ -205,6 +213,7 @@ export class TreeTask extends FolderTask {
         if (folder === this || !tellsGone(failure)) throw failure;
       });
       if (!nodes) continue;
+      await folder.keepMadeAnew_(nodes);
       folder.takeUp_(nodes);
       for (const node of nodes) {
         const task = tasks.get(node.getId());
@@ -226,6 +235,22 @@ export class TreeTask extends FolderTask {
     this.detach_(gone);
     this.addSubTasks(this.childrenFor_(nodes, `${this.options_.savePath}/${this.name_}`, true));
     this.queueSubTasks_();
+  }
+
+  /** Another machine has made files anew that have come already: their tasks are those of the new ones. */
+  private async keepMadeAnew_(nodes: FileNode[]): Promise<void> {
+    const arrived = this.getSubTasks().filter((task) => task instanceof FileTask && task.isDone());
+    const byName = new Map(
+      (arrived as FileTask[]).map((task) => [task.getFileNode().getName(), task]),
+    );
+    for (const node of nodes) {
+      const task = byName.get(node.getName());
+      if (!task || node.isDir() || this.allFound_().has(node.getId())) continue;
+      const sha1 = await bridge().fs.calcSha1(`${task.getSavePath()}/${task.getName()}`);
+      if (sha1 !== node.getFileSha()) continue;
+      this.allFound_().add(node.getId());
+      task.getFileNode().setId(node.getId());
+    }
   }
 
   private topmost_(): TreeTask {
@@ -296,10 +321,6 @@ export class TreeTask extends FolderTask {
     this.mayExist_ = true;
     throw CANNOT_CREATE_FOLDER;
   }
-}
-
-function tellsGone(failure: unknown): boolean {
-  return GONE.includes(toErrorInfo(failure).ret);
 }
 
 function isGone(child: zvTask): boolean {

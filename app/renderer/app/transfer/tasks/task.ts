@@ -20,8 +20,6 @@ export interface TaskHolder {
   release(): void;
   /** What waits for its turn, in order. */
   coming(): Iterable<Task>;
-  /** All that it holds. */
-  tasks(): Iterable<Task>;
 }
 
 /** Keeps a record of a task: hears of what `statechange` and `subTaskChange` tell. */

@@ -48,7 +48,6 @@ export class TaskQueue extends Observable<QueueEvents> {
     progressed: (node) => this.measure_(node),
     release: (node) => this.removeTask(node.data),
     coming: () => this.coming_(),
-    tasks: () => this.tasks_.keys(),
   };
   /** Tasks that are still to be added, the next one last. Nothing is judged before they are. */
   private backlog_: zvTask[] = [];
