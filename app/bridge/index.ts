@@ -137,7 +137,7 @@ export interface FileServiceBridge {
    * A free name for a cloud folder, which nobody else gets until `createDirectory` has made it.
    * With `mayExist`, a folder that bears the name is no conflict.
    */
-  checkFoldernameConflict(folder: string, name: string, mayExist?: boolean): Promise<string>;
+  checkFoldernameConflict(folder: string, name: string): Promise<string>;
   /** Writes a file into the client's temporary folder and answers its path. */
   writeTempFile(name: string, base64: string): Promise<string>;
   deleteFile(path: string): Promise<void>;
@@ -201,6 +201,17 @@ export interface DownloadBridge {
   ): Promise<{ fileId: string; filename: string }>;
   startDownload(handle: string): void;
   stopDownload(handle: string): void;
+  /**
+   * Makes the local folder of a cloud folder, the same one for the same `taskId`, and answers its name. Where that
+   * was moved away it fails, unless it is to be made anew.
+   */
+  makeFolder(
+    taskId: string,
+    folder: string,
+    name: string,
+    isAnew: boolean,
+    formerName?: string,
+  ): Promise<string>;
   /** Deletes what has come of a stopped download. `filename` is the cloud's. */
   discardDownload(taskId: string, folder: string, filename: string): void;
   /** The local name of the file, if it has come. */

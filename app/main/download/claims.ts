@@ -1,11 +1,12 @@
 import { hash } from 'node:crypto';
 import { lstat } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
 import type { DownloadEngine } from '@native/sdk/download';
-import { localName, placeOf, splitName } from '../files/cloudPath';
+import { localFolderName, localName, placeOf, splitName } from '../files/cloudPath';
 import { ClaimFile } from './claimFile';
+import { makeFolder } from './makeFolder';
 
 /** Of a download's file, and of its temporary files. */
 const ENDINGS = ['', '.zvdl', '.zvcfg', 'v1.zvcfg'];
@@ -13,13 +14,16 @@ const DIGITS = 16;
 /** No older client has numbered a name higher. */
 const MOST_NUMBERED = 10_000;
 
-/** One copy of a cloud file, which is to lie in a folder. */
+/** One copy of a cloud item, which is to lie in a folder. */
 export interface Copy {
-  /** For good: the id of what the user has asked for, a slash, and the key of the cloud file. */
+  /** For good: the id of what the user has asked for, a slash, and the key of the cloud item. */
   id: string;
   folder: string;
   /** The cloud's. */
   name: string;
+  isFolder?: boolean;
+  /** The local name that an older client has given it. */
+  formerName?: string;
 }
 
 export interface Wish extends Copy {
@@ -27,8 +31,6 @@ export interface Wish extends Copy {
   size: number;
   /** A file of its name makes way. */
   overwrite: boolean;
-  /** The local name that an older client has given it. */
-  formerName?: string;
 }
 
 export interface Target {
@@ -48,6 +50,21 @@ interface Claim {
   content: string;
   size: number;
   replaces: boolean;
+  /** Of a folder. */
+  isMade?: boolean;
+}
+
+type OwnClaim = Claim & { name: string };
+
+/** The user, or another program, has moved it: nothing is made anew beside it unasked. */
+export class FolderMovedError extends Error {
+  readonly code = -8009;
+  /** As windows know it. */
+  readonly ret = this.code;
+
+  constructor() {
+    super('本地文件夹已被移走或改名，重试将重新下载');
+  }
 }
 
 /**
@@ -83,6 +100,36 @@ export class Claims {
       const target = isFree && this.claim(wish, number, replaces);
       if (target) return target;
     }
+  }
+
+  /**
+   * The same one for good, at whatever moment a crash comes. `isAnew`: also where that was moved away. Answers its
+   * local name.
+   */
+  async makeFolder(copy: Copy, isAnew: boolean): Promise<string> {
+    const wish = { ...copy, isFolder: true, sha1: '', size: 0, overwrite: false };
+    await this.hasMade(copy.folder);
+    const known = this.ownOf(wish) ?? this.takeOver(wish);
+    for (let number = known?.number ?? 0; ; number += 1) {
+      const name = nameOf(wish, number);
+      const { existing } = await this.lookAt(wish, name);
+      const isOwn = number === known?.number;
+      if (isOwn && known.isMade && !isAnew && existing !== 'folder') throw new FolderMovedError();
+      if (existing && !(isOwn && existing === 'folder')) continue;
+      if (!this.claim(wish, number, false)) continue;
+      await makeFolder(join(wish.folder, name));
+      this.claim(wish, number, false, true);
+      return name;
+    }
+  }
+
+  /** Whether a download has made this folder. Throws where it is no longer there. */
+  async hasMade(folder: string): Promise<boolean> {
+    const id = this.owners.get(this.placeOf(folder)) ?? '';
+    if (!this.claims.get(topmost(id))?.get(id)?.isMade) return false;
+    const { existing } = await this.engine.lookAt(dirname(folder), basename(folder), '', 0);
+    if (existing !== 'folder') throw new FolderMovedError();
+    return true;
   }
 
   /** The local name of the copy, if it has come. */
@@ -132,14 +179,15 @@ export class Claims {
     return undefined;
   }
 
-  private ownOf(copy: Copy): (Claim & { name: string }) | undefined {
+  private ownOf(copy: Copy): OwnClaim | undefined {
     const claim = this.claims.get(topmost(copy.id))?.get(copy.id);
     const name = claim && nameOf(copy, claim.number);
-    return name && this.placeOf(copy, name) === claim.place ? { ...claim, name } : undefined;
+    const isSame = name && this.placeOf(join(copy.folder, name)) === claim.place;
+    return isSame ? { ...claim, name } : undefined;
   }
 
   /** Older clients have told only which name a copy had. */
-  private takeOver(wish: Wish): ReturnType<typeof this.ownOf> {
+  private takeOver(wish: Wish): OwnClaim | undefined {
     if (!wish.formerName) return undefined;
     for (let number = 0; number < MOST_NUMBERED; number += 1) {
       if (nameOf(wish, number) !== wish.formerName) continue;
@@ -149,14 +197,21 @@ export class Claims {
   }
 
   /** Nothing where one of the names is another copy's. */
-  private claim(wish: Wish, number: number, replaces: boolean): Target | undefined {
-    const { id, size } = wish;
+  private claim(
+    wish: Wish,
+    number: number,
+    replaces: boolean,
+    isMade?: boolean,
+  ): Target | undefined {
+    const { id, folder, size } = wish;
     const name = nameOf(wish, number);
-    const isOthers = (path: string) => (this.owners.get(this.placeOf(wish, path)) ?? id) !== id;
-    if (namesBeside(name).some(isOthers)) return undefined;
-    const claim = { id, place: this.placeOf(wish, name), number, content: contentOf(wish) };
-    this.add({ ...claim, size, replaces });
-    this.file.append({ ...claim, size, replaces });
+    const path = join(folder, name);
+    const isOthers = (each: string) => (this.owners.get(this.placeOf(each)) ?? id) !== id;
+    if (pathsBeside(path).some(isOthers)) return undefined;
+    const facts = { content: contentOf(wish), size, replaces, isMade };
+    const claim: Claim = { id, place: this.placeOf(path), number, ...facts };
+    this.add(claim);
+    this.file.append(claim);
     return { name, replaces, isThere: false };
   }
 
@@ -184,21 +239,22 @@ export class Claims {
     return this.engine.lookAt(folder, name, sha1, size);
   }
 
-  private placeOf({ folder }: Copy, name: string): string {
-    return digest(placeOf(join(folder, name), this.platform));
+  private placeOf(path: string): string {
+    return digest(placeOf(resolve(path), this.platform));
   }
 }
 
-/** "a.txt", "a(1).txt", "a(2).txt" and so on. */
-function nameOf({ name }: Copy, number: number): string {
-  const wanted = localName(name);
-  const { base, extension } = splitName(wanted);
-  return number === 0 ? wanted : `${base}(${number})${extension}`;
+/** "a.txt", "a(1).txt", "a(2).txt" and so on; a folder has its number at the end. */
+function nameOf({ name, isFolder }: Copy, number: number): string {
+  const wanted = isFolder ? localFolderName(name, process.platform) : localName(name);
+  if (number === 0) return wanted;
+  const { base, extension } = isFolder ? { base: wanted, extension: '' } : splitName(wanted);
+  return `${base}(${number})${extension}`;
 }
 
-/** A copy of one of these names would share it, or a temporary file, with one of this name. */
-function namesBeside(name: string): string[] {
-  const own = ENDINGS.map((ending) => name + ending);
+/** A copy at one of these would share it, or a temporary file, with one at this path. */
+function pathsBeside(path: string): string[] {
+  const own = ENDINGS.map((ending) => path + ending);
   return own.flatMap((each) =>
     ENDINGS.filter((ending) => each.endsWith(ending)).map((ending) =>
       each.slice(0, each.length - ending.length),
@@ -215,10 +271,7 @@ function contentOf({ id, sha1 }: Pick<Wish, 'id' | 'sha1'>): string {
   return digest(`${id} ${sha1}`);
 }
 
-async function holds(
-  { id, folder }: Copy,
-  { name, content, size }: Claim & { name: string },
-): Promise<boolean> {
+async function holds({ id, folder }: Copy, { name, content, size }: OwnClaim): Promise<boolean> {
   const path = join(folder, name);
   const facts = await callFor(path, () => lstat(path)).catch(unlessAway);
   if (!facts?.isFile() || facts.size !== size) return false;

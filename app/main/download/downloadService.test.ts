@@ -1,5 +1,13 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
@@ -200,6 +208,41 @@ it('takes up what an older client had begun under the name that it had', async (
   expect(await create('1/f', 'a', { formerName: 'a(1)' })).toBe('a(1)');
   expect(await create('2/f', 'b', { formerName: 'b(2)' })).toBe('b(2)');
   expect(tasks).toHaveLength(1);
+});
+
+it('makes the folder of a copy once, at whatever moment a crash comes', async () => {
+  const make = (id: string, name = 'New', place = folder) =>
+    service.makeFolder(id, place, name, false);
+  mkdirSync(join(folder, 'New'));
+  expect([await make('1/d'), await make('2/d')]).toEqual(['New(1)', 'New(2)']);
+  expect(await make('1/e', '..', join(folder, 'New(1)'))).toBe('__');
+  start();
+  expect([await make('2/d'), await make('1/d')]).toEqual(['New(2)', 'New(1)']);
+  expect(await make('1/e', '..', join(folder, 'New(1)'))).toBe('__');
+  expect(await make('3/d')).toBe('New(3)');
+  expect(await service.makeFolder('4/d', folder, 'New', false, 'New')).toBe('New');
+});
+
+it('makes no folder again that was moved away, unless it is told to', async () => {
+  const name = await service.makeFolder('1/d', folder, 'New', false);
+  renameSync(join(folder, name), join(folder, 'moved'));
+  const moved = { ret: -8009 };
+  await expect(service.makeFolder('1/d', folder, 'New', false)).rejects.toMatchObject(moved);
+  const below = service.makeFolder('1/e', join(folder, name), 'Sub', false);
+  await expect(below).rejects.toMatchObject(moved);
+  const take = (event: TransferEvent) => events.push(event);
+  const { fileId } = await service.createDownload(
+    '1/f',
+    join(folder, name),
+    info('a'),
+    false,
+    take,
+  );
+  service.startDownload(fileId);
+  await expect.poll(() => events).toMatchObject([{ type: 'fail', error: moved }]);
+  expect(existsSync(join(folder, name))).toBe(false);
+  expect(await service.makeFolder('1/d', folder, 'New', true)).toBe(name);
+  expect(existsSync(join(folder, name))).toBe(true);
 });
 
 it('discards what has come of a copy, and lets others have the names of what nobody asks for again', async () => {

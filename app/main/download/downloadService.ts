@@ -1,5 +1,3 @@
-import { mkdirSync } from 'node:fs';
-import { mkdir } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type {
@@ -11,12 +9,13 @@ import type {
   TransferCallback,
 } from '@bridge';
 import { withoutPath } from '@base/log/withoutPath';
-import { callFor, ServerAwayError, serverOf } from '@base/mounts';
+import { ServerAwayError } from '@base/mounts';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';
 import { Claims, type Target, type Wish } from './claims';
+import { makeFolder } from './makeFolder';
 
 interface Created {
   fileId: string;
@@ -122,14 +121,12 @@ export class DownloadService implements Served<DownloadBridge> {
 
   private async chooseTarget_(wish: Wish): Promise<Target> {
     const { folder } = wish;
-    try {
-      // On a disk of this machine, the way to another thread and back takes longer.
-      if (!serverOf(folder)) mkdirSync(folder, { recursive: true });
-      else await callFor(folder, () => mkdir(folder, { recursive: true }));
-    } catch (error) {
-      if (error instanceof ServerAwayError) throw error;
-      // One that can't be made shows when the download can't write.
-      logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
+    if (!(await this.claims_().hasMade(folder))) {
+      await makeFolder(folder).catch((error: unknown) => {
+        if (error instanceof ServerAwayError) throw error;
+        // One that can't be made shows when the download can't write.
+        logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
+      });
     }
     return this.claims_().choose(wish);
   }
@@ -163,6 +160,17 @@ export class DownloadService implements Served<DownloadBridge> {
     this.afterCreation_(JSON.stringify({ taskId }), () =>
       this.claims_().discard({ id: taskId, folder: path2norm(folder), name: filename }),
     );
+  }
+
+  makeFolder(
+    taskId: string,
+    folder: string,
+    name: string,
+    isAnew: boolean,
+    formerName?: string,
+  ): Promise<string> {
+    const copy = { id: taskId, folder: path2norm(folder), name, formerName };
+    return this.claims_().makeFolder(copy, isAnew);
   }
 
   findDownloaded(taskId: string, folder: string, filename: string): Promise<string | undefined> {

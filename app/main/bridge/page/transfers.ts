@@ -69,6 +69,7 @@ export function windowDownloads(service: object): DownloadBridge {
     },
     discardDownload: (taskId, folder, filename) =>
       void posted.discardDownload(taskId, folder, filename),
+    makeFolder: (...folder) => posted.makeFolder(...folder),
     findDownloaded: (taskId, folder, filename) => posted.findDownloaded(taskId, folder, filename),
     forgetDownloads: (ids) => void posted.forgetDownloads(ids),
     keepDownloads: (ids) => void posted.keepDownloads(ids),

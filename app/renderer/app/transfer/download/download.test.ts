@@ -27,7 +27,9 @@ let address: Promise<object>;
 let batchAnswer: () => Promise<object>;
 let arrived: string[];
 let creating: Promise<string | void>;
-let makeFolder: (path: string) => Error | null;
+let isAway: boolean;
+/** On the disk. */
+let folders: Set<string>;
 
 const file = { file_id: 'f', pdir_key: 'p', filename: 'a.txt', file_size: 5 };
 const folder = { dir_key: 'd', pdir_key: 'p', dir_name: 'Work' };
@@ -42,7 +44,8 @@ beforeEach(() => {
   jobs = new Map();
   arrived = [];
   creating = Promise.resolve();
-  makeFolder = () => null;
+  isAway = false;
+  folders = new Set();
   outages = 0;
   gone = [];
   goneAs = resultCodes.fileGone;
@@ -60,9 +63,13 @@ beforeEach(() => {
     'sdk.disk.fetchDirFileListAll': (key: string) => listing(key),
     'relq.invoke': ({ name, data }: { name: string; data: object }) =>
       name === 'DiskFileBatchDownload' ? batchAnswer() : shareRequest(name, data),
-    'fs.checkFoldernameConflict': (_folder: string, name: string) => Promise.resolve(`${name}(1)`),
-    'fs.createDirectory': (path: string, made: (error: Error | null) => void) =>
-      made(makeFolder(path)),
+    'download.makeFolder': async (_id: string, folder: string, name: string) => {
+      if (isAway) throw new Error('away');
+      folders.add(`${folder}/${name}(1)`);
+      return `${name}(1)`;
+    },
+    'fs.pathKinds': async (paths: string[]) =>
+      paths.map((path) => (folders.has(path) ? 'folder' : 'missing')),
     'download.createDownload'(...call: [string, string, DownloadInfo, boolean, TransferCallback]) {
       const [id, , { filename }, , tell] = call;
       if (arrived.includes(id)) setTimeout(() => tell(done));
@@ -629,31 +636,34 @@ it('lists a folder again that was recorded during its listing, or with a damaged
   }
 });
 
-it('takes up a folder within its own that was made though nobody heard of it', async () => {
-  const answers = [{ dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] }, { file_list: [file] }];
+it('makes its folders as the same ones for good', async () => {
+  const answers = [{ dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] }];
   listing = () => Promise.resolve(answers.shift() ?? { file_list: [file] });
-  makeFolder = (path) => (path.includes('Sub') ? new Error('away') : null);
+  isAway = true;
   const task = await run(create(folder));
-  expect(task.getState()).toBe('error');
-  makeFolder = () => null;
+  expect([task.getState(), task.getErrorInfo().msg]).toEqual(['error', '创建文件夹失败']);
+  isAway = false;
+  answers.push({ dir_list: [{ dir_key: 'e', dir_name: 'Sub' }] });
   task.changeState('wait');
   await settle();
-  const mayExist = callsOf('checkFoldernameConflict').map((call) => call[3]);
-  expect([task.getState(), mayExist]).toEqual(['process', [false, false, true]]);
+  expect(callsOf('makeFolder').map((call) => call.slice(1, 5))).toEqual([
+    [`${task.uniqueId_}/d`, '/to', 'Work', false],
+    [`${task.uniqueId_}/d`, '/to', 'Work', true],
+    [`${task.uniqueId_}/e`, '/to/Work(1)', 'Sub', false],
+  ]);
 });
 
-it('keeps a folder apart from the one whose place and name it has taken in the cloud', async () => {
-  const dirs = [{ dir_key: 'e', dir_name: 'Sub' }];
-  const looks = [
-    { file_list: [file], dir_list: dirs },
-    { dir_list: [{ ...dirs[0], dir_key: 'n' }] },
-  ];
-  shareAnswer = { dir_info_list: [{ total_file_size: 9 }] };
-  listing = (key) => Promise.resolve(key === 'd' ? looks.shift()! : {});
-  await run(create(folder));
+it('begins with all of it when it is tried again after its local folder was moved away', async () => {
+  const task = await run(create(folder));
   await report('a.txt', done);
-  const mayExist = callsOf('checkFoldernameConflict').map((call) => call[3]);
-  expect(mayExist).toEqual([false, false, true, false]);
+  folders.clear();
+  await report('b', failure(-8009));
+  expect(task.getState()).toBe('error');
+  task.restart();
+  await settle();
+  for (const name of ['a.txt', 'b']) await report(name, done);
+  const fetched = callsOf('createDownload').map((call) => (call[3] as DownloadInfo).filename);
+  expect([task.getState(), fetched]).toEqual(['done', ['a.txt', 'b', 'a.txt', 'b']]);
 });
 
 it('restores the children of a paused folder paused, under the local name that it had', async () => {
@@ -668,7 +678,7 @@ it("fails a share's folder whose pages never end, and records no plain password"
   const protocol = { protocol: true, share_key: 'key', pwd: 'secret' } as const;
   const task = await run(create(folder, { protocol }));
   expect([task.getState(), task.getErrorInfo().msg]).toEqual(['error', '解析文件夹失败']);
-  expect(callsOf('createDirectory')).toEqual([]);
+  expect(callsOf('makeFolder')).toEqual([]);
   expect(JSON.stringify(task.toRecord())).not.toContain('secret');
   expect(restoreDownload(task.toRecord())!.toRecord().protocol_).toEqual(task.toRecord().protocol_);
 });

@@ -34,8 +34,18 @@ export interface DownloadOptions {
   finished?: Finished;
   /** The id of what the user has asked for, where that is a folder that holds the item. */
   wish?: string;
-  /** An earlier run of the window may have got further than it recorded. */
-  isResumed?: boolean;
+  /** The local name that an older client has given it. */
+  formerName?: string;
+  /** A local folder that was moved away is to come once more, with all that it held. */
+  isAnew?: boolean;
+}
+
+/** By these the main process knows for good which copy of the item is meant. */
+export function copyOf(
+  { wish, fileNode, savePath }: DownloadOptions,
+  uniqueId: string,
+): [id: string, folder: string, name: string] {
+  return [`${wish ?? uniqueId}/${fileNode.getId()}`, savePath, fileNode.getName()];
 }
 
 /** How far a restored task had got. */
@@ -43,9 +53,8 @@ export interface RecordedProgress extends Pick<
   TaskOptions,
   'state' | 'uniqueId' | 'errorInfo' | 'completeTime' | 'size'
 > {
+  /** On the disk. */
   name?: string;
-  /** The name that the main process gave it. */
-  localName?: string;
   hasLostSubTask?: boolean;
   cleared?: string[];
 }

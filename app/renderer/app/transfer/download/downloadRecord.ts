@@ -5,7 +5,7 @@ import { ALIVE_STATES, TaskState, type zvTask } from '../tasks';
 import type { DownloadOptions, RecordedProgress } from './downloadOptions';
 
 /** What the records of files and folders share. It holds no address, cookie or plain password. */
-export function recordOf(task: zvTask, options: DownloadOptions, hasLocalName: boolean) {
+export function recordOf(task: zvTask, options: DownloadOptions) {
   const { fileNode, protocol, shareDir } = options;
   const { ret, msg } = task.getErrorInfo();
   return {
@@ -20,7 +20,7 @@ export function recordOf(task: zvTask, options: DownloadOptions, hasLocalName: b
       _type: fileNode.getType(),
     },
     name_: task.getName(),
-    hasLocalName_: hasLocalName,
+    hasLocalName_: options.formerName !== undefined,
     size_: task.getSize(),
     type_: task.getType(),
     bizType_: task.getBizType(),
@@ -71,14 +71,13 @@ export function parseRecord(
       shareDir: parseShareDir(row.shareDir_),
       protocol: parseProtocol(row.protocol_),
       wish,
-      isResumed: true,
+      formerName: row.hasLocalName_ === true ? text(row.name_) : undefined,
     },
     progress: {
       uniqueId,
       state: ALIVE_STATES.includes(recorded) ? waiting : recorded,
       size: number(row.size_) ?? 0,
       name: text(row.name_),
-      localName: row.hasLocalName_ === true ? text(row.name_) : undefined,
       errorInfo: { ret: number(ret), msg: text(msg) },
       completeTime: row.completeTime_ instanceof Date ? row.completeTime_ : undefined,
       hasLostSubTask: row.hasLostSubTask_ === true,

@@ -5,6 +5,7 @@ import { FILE_GRAPH, TaskState, zvTask, type ErrorInfo } from '../tasks';
 import { tellsGone } from './addressBatches';
 import {
   categoryOf,
+  copyOf,
   taskOptionsOf,
   type DownloadOptions,
   type RecordedProgress,
@@ -39,8 +40,6 @@ export class FileTask extends zvTask {
   private download_: { handle: string } | null = null;
   /** Something of it may lie on the disk. */
   private hasBegun_: boolean;
-  /** The local name that an older client has given it. */
-  private formerName_: string | undefined;
   /** It was begun anew by itself, and that has brought nothing yet. */
   private isBegunAnew_ = false;
 
@@ -50,7 +49,6 @@ export class FileTask extends zvTask {
   ) {
     super(FILE_GRAPH, { ...taskOptionsOf(options_, progress), type: 'file' });
     this.hasBegun_ = progress.uniqueId !== undefined;
-    this.formerName_ = progress.localName;
     if (this.isDone()) this.processed_ = this.size_;
   }
 
@@ -67,7 +65,7 @@ export class FileTask extends zvTask {
   }
 
   toRecord() {
-    const record = recordOf(this, this.options_, this.formerName_ !== undefined);
+    const record = recordOf(this, this.options_);
     return { ...record, downloadInfo_: this.isDone() ? {} : null };
   }
 
@@ -83,10 +81,8 @@ export class FileTask extends zvTask {
     this.hasBegun_ = false;
   }
 
-  /** By these the main process knows it for good. */
-  private copy_(): [id: string, folder: string, filename: string] {
-    const { wish = this.uniqueId_, fileNode, savePath } = this.options_;
-    return [`${wish}/${fileNode.getId()}`, savePath, fileNode.getName()];
+  private copy_(): ReturnType<typeof copyOf> {
+    return copyOf(this.options_, this.uniqueId_);
   }
 
   protected override leaveState(): void {
@@ -127,7 +123,7 @@ export class FileTask extends zvTask {
 
   private async fetch_(): Promise<void> {
     const { download } = bridge();
-    const { overwrite = false } = this.options_;
+    const { overwrite = false, formerName } = this.options_;
     const [id, savePath] = this.copy_();
     const own = (this.download_ = { handle: JSON.stringify({ taskId: id }) });
     const hear = (event: TransferEvent) => {
@@ -140,12 +136,11 @@ export class FileTask extends zvTask {
     const info = this.downloadInfo_!;
     this.hasBegun_ = true;
     try {
-      const former = this.formerName_;
-      const created = download.createDownload(id, savePath, info, overwrite, hear, former);
+      const created = download.createDownload(id, savePath, info, overwrite, hear, formerName);
       // The start travels along: for a small file, one more way there and back is a quarter of its time.
       download.startDownload(own.handle);
       const { filename } = await created;
-      this.formerName_ = undefined;
+      this.options_.formerName = undefined;
       if (filename === this.name_) return;
       this.name_ = filename;
       this.follower?.changed(this);

@@ -1,10 +1,18 @@
 import { bridge } from '@shared/bridge';
 import type { FileNode } from '@shared/model/fileNode';
-import { taskRecorder, type RecordedTask, type TaskRecord } from '../records';
-import { FolderTask, TaskQueueState, TaskState, toErrorInfo, type zvTask } from '../tasks';
+import type { RecordedTask, TaskRecord } from '../records';
+import {
+  FolderTask,
+  TaskQueueState,
+  TaskState,
+  toErrorInfo,
+  type ErrorInfo,
+  type zvTask,
+} from '../tasks';
 import { AddressBatches, tellsGone } from './addressBatches';
 import {
   categoryOf,
+  copyOf,
   folderContent,
   taskOptionsOf,
   type DownloadOptions,
@@ -29,11 +37,7 @@ type List = (folder: TreeTask) => Promise<FileNode[] | undefined>;
 /** Brings a cloud folder, with all that lies below it, into a local folder. */
 export class TreeTask extends FolderTask {
   readonly addresses = new AddressBatches(() => this.waitingFiles_());
-  /** `name_` is that of the local folder, which is this task's. */
-  private hasLocalName_: boolean;
   private isCancelled_ = false;
-  /** A crash, or a server that went away just then, leaves open whether the folder was made. */
-  private mayExist_: boolean;
   /**
    * As the service told it when the folder was listed, until its tree has been looked through again. Not a
    * number where it has to be in any case.
@@ -52,8 +56,6 @@ export class TreeTask extends FolderTask {
     progress: RecordedProgress = {},
   ) {
     super(taskOptionsOf(options_, progress));
-    this.hasLocalName_ = progress.localName !== undefined;
-    this.mayExist_ = Boolean(options_.isResumed);
     this.cleared_ = progress.cleared ?? [];
     // Its record tells no size of what the user has given up.
     this.listedSize_ = progress.hasLostSubTask ? NaN : progress.size;
@@ -86,7 +88,7 @@ export class TreeTask extends FolderTask {
   toRecord(): TaskRecord & Record<string, unknown> {
     const children = this.isDone() ? [] : (this.getSubTasks() as RecordedTask[]);
     return {
-      ...recordOf(this, this.options_, this.hasLocalName_),
+      ...recordOf(this, this.options_),
       treeTask_: true,
       hasPreload_: this.hasPreload_,
       hasLostSubTask_: this.isDone() ? !this.isWhole() : this.hasLostSubTask_,
@@ -120,27 +122,17 @@ export class TreeTask extends FolderTask {
     // What came here from elsewhere in the tree may have changed since it was looked through.
     const isKnown = (node: FileNode) => node.isDir() && this.allFound_().has(node.getId());
     if (nodes.some(isKnown)) this.topmost_().listedSize_ = NaN;
-    return this.childrenFor_(nodes, await this.createLocalFolder_());
+    return this.childrenFor_(nodes, await this.makeLocalFolder_());
   }
 
   /** What another machine moves within the tree comes down once, where it was found first. */
-  private childrenFor_(
-    nodes: FileNode[],
-    savePath: string,
-    isResumed = this.options_.isResumed,
-  ): zvTask[] {
+  private childrenFor_(nodes: FileNode[], savePath: string): zvTask[] {
     const found = this.allFound_();
     const isNew = (node: FileNode) => !found.has(node.getId()) && found.add(node.getId());
     return nodes.filter(isNew).map((fileNode) => {
       const wish = this.options_.wish ?? this.uniqueId_;
-      const options = {
-        ...this.options_,
-        wish,
-        fileNode,
-        savePath,
-        isResumed,
-        finished: undefined,
-      };
+      const place = { wish, fileNode, savePath, finished: undefined, formerName: undefined };
+      const options = { ...this.options_, ...place };
       return fileNode.isDir() ? new TreeTask(options) : new FileTask(options);
     });
   }
@@ -150,6 +142,19 @@ export class TreeTask extends FolderTask {
     // What was to come may have left before it was listed.
     if (state === TaskState.DONE && !this.hasSubTask()) this.size_ = 0;
     super.enterState(state, oldState);
+  }
+
+  /** The user has moved the local folder away, and tries again: it comes anew, with all that it holds. */
+  protected override async leaveState(state: TaskState, nextState: TaskState): Promise<void> {
+    const isRetry = state === TaskState.FAIL && nextState === TaskState.IDLE;
+    if (!isRetry || !this.hasPreload_) return;
+    const looking = bridge().fs.pathKinds([this.localPath_()]);
+    const [kind] = await looking.catch(() => []);
+    if (kind !== 'missing') return;
+    for (const task of tasksIn(this.getSubTasks())) this.allFound_().delete(keyOf(task));
+    this.options_.isAnew = true;
+    this.hasPreload_ = false;
+    this.dropChildren_();
   }
 
   protected override followQueue_(state: TaskQueueState): void {
@@ -223,17 +228,14 @@ export class TreeTask extends FolderTask {
     }
   }
 
-  /**
-   * Leaves what is gone and takes up what has come. Some of it may be there: what had come down before a
-   * restart isn't known, nor what was only made anew.
-   */
+  /** Leaves what is gone and takes up what has come. */
   private takeUp_(nodes: FileNode[]): void {
     const listed = new Set(nodes.map((node) => node.getId()));
     const children = this.getSubTasks() as DownloadTask[];
     const gone = children.filter((child) => isGone(child) && !listed.has(keyOf(child)));
     for (const task of tasksIn(gone)) this.allFound_().delete(keyOf(task));
     this.detach_(gone);
-    this.addSubTasks(this.childrenFor_(nodes, `${this.options_.savePath}/${this.name_}`, true));
+    this.addSubTasks(this.childrenFor_(nodes, this.localPath_()));
     this.queueSubTasks_();
   }
 
@@ -287,39 +289,19 @@ export class TreeTask extends FolderTask {
     }
   }
 
-  /** Cloud folders may share a local name: where it was shortened, or one has taken the other's place. */
-  private isOthers_(localName: string): boolean {
-    const folders = (this.getParent()?.getSubTasks() ?? []) as DownloadTask[];
-    return folders.some(
-      (folder) =>
-        folder instanceof TreeTask && folder.hasLocalName_ && folder.getName() === localName,
-    );
+  private async makeLocalFolder_(): Promise<string> {
+    const { isAnew = this.isRetried_, formerName } = this.options_;
+    const folder = copyOf(this.options_, this.uniqueId_);
+    const making = bridge().download.makeFolder(...folder, isAnew, formerName);
+    this.name_ = await making.catch((failure: ErrorInfo) => {
+      throw failure.ret ? failure : CANNOT_CREATE_FOLDER;
+    });
+    this.options_.formerName = undefined;
+    return this.localPath_();
   }
 
-  /**
-   * No crash leads to a second folder: the name of the topmost one is recorded before it is made,
-   * and whatever lies in that one is this download's own.
-   */
-  private async createLocalFolder_(): Promise<string> {
-    const { fs } = bridge();
-    const { savePath, fileNode } = this.options_;
-    const isTopmost = !this.getParent();
-    const isNew = !this.hasLocalName_;
-    if (isNew) {
-      const mayExist = this.mayExist_ && !isTopmost;
-      const find = (mayBeThere: boolean) =>
-        fs.checkFoldernameConflict(savePath, fileNode.getName(), mayBeThere);
-      const found = await find(mayExist);
-      this.name_ = mayExist && this.isOthers_(found) ? await find(false) : found;
-      this.hasLocalName_ = true;
-      if (isTopmost) await taskRecorder.recordNow(this);
-    }
-    const path = `${savePath}/${this.name_}`;
-    const error = await new Promise((resolve) => fs.createDirectory(path, resolve));
-    if (!error) return path;
-    this.hasLocalName_ = !isNew;
-    this.mayExist_ = true;
-    throw CANNOT_CREATE_FOLDER;
+  private localPath_(): string {
+    return `${this.options_.savePath}/${this.name_}`;
   }
 }
 
