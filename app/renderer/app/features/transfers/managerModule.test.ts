@@ -255,7 +255,9 @@ it('writes no name of the safebox into the records, and has it again after a res
   store.commit('manager/addTasks', zvDownload.submitDownload('/to', [node], { safebox: true }));
   const [row] = await storedRows();
   expect(JSON.stringify(write.mock.calls)).not.toContain('hushed');
-  expect(restoreDownload(row)?.getName()).toBe('hushed');
+  const restored = restoreDownload(row)!;
+  // It gets its date when it is done.
+  expect([restored.getName(), restored.completeTime_]).toEqual(['hushed', '']);
 });
 
 it('tells no more of finished transfers once their items are in the safebox', async () => {
