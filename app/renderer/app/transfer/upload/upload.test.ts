@@ -408,6 +408,36 @@ it.each(['同名文件', '停止传输'])(
   },
 );
 
+it('asks about a large tree soon, and about nothing before an outage has ended', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const names = Array.from({ length: 200 }, (_, index) => `${index}`);
+  const files = names.map((name) => {
+    return { path: `/T/${name}/x`, name: 'x', relativePath: `T/${name}/x`, size: 1 };
+  }) as LocalFileRecord[];
+  const nodes = await buildFileTree({ path: '/T', files, dirs: [], unreadable: [] });
+  const listed: string[] = [];
+  const list = async (key: string) => {
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    if (performance.now() < 5000) throw refusal(-101);
+    listed.push(key);
+    if (key === 'top') return { dir_list: [{ dir_name: 'T', dir_key: 'T' }] };
+    if (key === 'T') return { dir_list: names.map((name) => ({ dir_name: name, dir_key: name })) };
+    return { file_list: [{ filename: 'x' }] };
+  };
+  const ask = vi.fn((_conflict: Conflict) =>
+    Promise.resolve({ selection: 'keep' as const, applyall: true }),
+  );
+  const parts = { list, ask };
+  const check = new ConflictCheck(new FileNode({ dir_key: 'top' }), nodes, parts).check();
+  let isChecked = false;
+  void check.then(() => (isChecked = true));
+  await vi.advanceTimersByTimeAsync(4900);
+  expect(ask).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(8000);
+  expect([isChecked, ask.mock.calls.length, listed.length]).toEqual([true, 2, 202]);
+});
+
 it('offers to replace files of a team only where the user may edit', async () => {
   const paths = ['T/x.txt', 'T/open/x.txt'];
   const files = paths.map((path) => {

@@ -34,6 +34,8 @@ export interface SubmitOptions {
   finished?: Finished;
   /** Asked once the names are compared, which may take long. */
   mayGoOn?: () => Promise<boolean>;
+  /** Until then, names are compared though the service is away. */
+  isWanted?: () => boolean;
   /** What the tasks need to know of their space. */
   extraInfo?: ExtraInfo;
 }
@@ -97,7 +99,7 @@ function uploadId(task: UploadTask, { wish = task.uniqueId_ }: ExtraInfo = {}): 
 async function settleConflicts(
   destDir: FileNode,
   nodes: readonly LocalFileNode[],
-  { belongInfo, extraInfo }: SubmitOptions,
+  { belongInfo, extraInfo, isWanted }: SubmitOptions,
 ) {
   const list = (dirKey: string) =>
     spaceOf(belongInfo?.name).listAll?.(dirKey) ??
@@ -112,8 +114,9 @@ async function settleConflicts(
   if (belongInfo) emitter.on('safebox:closed', lock);
   const check = new ConflictCheck(destDir, nodes, {
     list,
-    // A file of the safebox was brought by nobody else, and its listing tells the rest.
-    look: belongInfo ? undefined : look,
+    // Of one's own files their listing tells all.
+    look: extraInfo?.team_uin || extraInfo?.owner ? look : undefined,
+    isWanted,
     ask: (conflict) => popConflictTip(conflict, locked.signal),
   });
   return check.check().finally(() => emitter.off('safebox:closed', lock));
