@@ -50,8 +50,8 @@ interface Claim {
   content: string;
   size: number;
   replaces: boolean;
-  /** Of a folder. */
-  isMade?: boolean;
+  /** Its file took its place, or its folder was made. What has become of them since is the user's affair. */
+  hasCome?: boolean;
 }
 
 type OwnClaim = Claim & { name: string };
@@ -75,7 +75,7 @@ export class Claims {
   /** By what the user has asked for. */
   private readonly claims = new Map<string, Map<string, Claim>>();
   private readonly owners = new Map<string, string>();
-  private readonly file: ClaimFile<Claim | { gone: string }>;
+  private readonly file: ClaimFile<Claim | { came: string } | { gone: string }>;
 
   constructor(
     path: string,
@@ -85,6 +85,7 @@ export class Claims {
     this.file = new ClaimFile(path);
     for (const entry of this.file.read()) {
       if ('gone' in entry) this.forget(entry.gone);
+      else if ('came' in entry) this.learn(entry.came);
       else this.add(entry);
     }
   }
@@ -114,11 +115,11 @@ export class Claims {
       const name = nameOf(wish, number);
       const { existing } = await this.lookAt(wish, name);
       const isOwn = number === known?.number;
-      if (isOwn && known.isMade && !isAnew && existing !== 'folder') throw new FolderMovedError();
+      if (isOwn && known.hasCome && !isAnew && existing !== 'folder') throw new FolderMovedError();
       if (existing && !(isOwn && existing === 'folder')) continue;
       if (!this.claim(wish, number, false)) continue;
       await makeFolder(join(wish.folder, name));
-      this.claim(wish, number, false, true);
+      this.arrived(wish.id);
       return name;
     }
   }
@@ -126,7 +127,7 @@ export class Claims {
   /** Whether a download has made this folder. Throws where it is no longer there. */
   async hasMade(folder: string): Promise<boolean> {
     const id = this.owners.get(this.placeOf(folder)) ?? '';
-    if (!this.claims.get(topmost(id))?.get(id)?.isMade) return false;
+    if (!this.find(id)?.hasCome) return false;
     const { existing } = await this.engine.lookAt(dirname(folder), basename(folder), '', 0);
     if (existing !== 'folder') throw new FolderMovedError();
     return true;
@@ -136,6 +137,10 @@ export class Claims {
   async findArrived(copy: Copy): Promise<string | undefined> {
     const own = this.ownOf(copy);
     return own && (await holds(copy, own)) ? own.name : undefined;
+  }
+
+  arrived(id: string): void {
+    if (this.learn(id)) this.file.append({ came: id });
   }
 
   /** The user has given it up. */
@@ -163,6 +168,9 @@ export class Claims {
 
   private async goOn(wish: Wish): Promise<Target | undefined> {
     const own = this.ownOf(wish) ?? this.takeOver(wish);
+    // Another machine has renamed or moved it since it came.
+    const hasMoved = !own && this.find(wish.id)?.hasCome;
+    if (hasMoved) return { name: nameOf(wish, 0), replaces: false, isThere: true };
     if (!own) return undefined;
     const { name, number, content, replaces } = own;
     const { existing, leftovers } = await this.lookAt(wish, name);
@@ -180,7 +188,7 @@ export class Claims {
   }
 
   private ownOf(copy: Copy): OwnClaim | undefined {
-    const claim = this.claims.get(topmost(copy.id))?.get(copy.id);
+    const claim = this.find(copy.id);
     const name = claim && nameOf(copy, claim.number);
     const isSame = name && this.placeOf(join(copy.folder, name)) === claim.place;
     return isSame ? { ...claim, name } : undefined;
@@ -197,22 +205,26 @@ export class Claims {
   }
 
   /** Nothing where one of the names is another copy's. */
-  private claim(
-    wish: Wish,
-    number: number,
-    replaces: boolean,
-    isMade?: boolean,
-  ): Target | undefined {
+  private claim(wish: Wish, number: number, replaces: boolean): Target | undefined {
     const { id, folder, size } = wish;
     const name = nameOf(wish, number);
     const path = join(folder, name);
     const isOthers = (each: string) => (this.owners.get(this.placeOf(each)) ?? id) !== id;
     if (pathsBeside(path).some(isOthers)) return undefined;
-    const facts = { content: contentOf(wish), size, replaces, isMade };
-    const claim: Claim = { id, place: this.placeOf(path), number, ...facts };
+    const content = contentOf(wish);
+    const claim: Claim = { id, place: this.placeOf(path), number, content, size, replaces };
     this.add(claim);
     this.file.append(claim);
     return { name, replaces, isThere: false };
+  }
+
+  private find(id: string): Claim | undefined {
+    return this.claims.get(topmost(id))?.get(id);
+  }
+
+  private learn(id: string): boolean {
+    const claim = this.find(id);
+    return claim !== undefined && !claim.hasCome && (claim.hasCome = true);
   }
 
   private add(claim: Claim): void {

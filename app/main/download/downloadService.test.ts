@@ -33,6 +33,7 @@ vi.mock(import('@base/mounts'), async (original) => ({
 let folder: string;
 let time: number;
 let uin = 0;
+let claims: string;
 let delegate: DownloadDelegateV8;
 let service: DownloadService;
 /** A client that is started anew, for the same account. */
@@ -46,6 +47,9 @@ beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'downloads-'));
   time = 10_000;
   uin += 1;
+  claims = join(enviroment.taskPath, `downloads-${uin}`);
+  // Of an earlier run.
+  rmSync(claims, { force: true });
   tasks = [];
   started = [];
   discarded = [];
@@ -194,6 +198,22 @@ it('replaces an old copy with the newer content, and takes another name beside w
   expect(readFileSync(join(folder, 'b'), 'utf8')).toBe('y');
 });
 
+it('brings nothing a second time that another machine has renamed or moved since', async () => {
+  await create('1/f', 'a');
+  delegate.callbacks.downloadFinish!(0, '', '', tasks[0]);
+  put('a');
+  start();
+  for (const place of [folder, join(folder, 'other')]) {
+    events = [];
+    const hear = (event: TransferEvent) => events.push(event);
+    const wanted = info('new name');
+    const { fileId } = await service.createDownload('1/f', place, wanted, false, hear);
+    service.startDownload(fileId);
+    await expect.poll(() => events).toEqual([{ type: 'done', data: {} }]);
+  }
+  expect(tasks).toHaveLength(1);
+});
+
 it('still replaces the old file after a crash', async () => {
   put('a', 'old');
   await create('1/f', 'a', { overwrite: true });
@@ -259,7 +279,6 @@ it('discards what has come of a copy, and lets others have the names of what nob
   expect(await create('4/f', 'c')).toBe('c');
   expect(await create('5/f', 'b')).toBe('b(1)');
   service.forgetDownloads(['1', '4', '5']);
-  const claims = join(enviroment.taskPath, `downloads-${uin}`);
   expect(readFileSync(claims, 'utf8')).toBe('');
 });
 

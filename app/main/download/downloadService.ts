@@ -249,10 +249,11 @@ export class DownloadService implements Served<DownloadBridge> {
     this.forget_(handle);
   }
 
-  private finish_({ handle, callback }: Download, code: number, message: string): void {
+  private finish_({ handle, taskId, callback }: Download, code: number, message: string): void {
     if (!this.downloads_.has(handle)) return;
     this.forget_(handle);
     if (code === 0) {
+      this.claims_().arrived(taskId);
       callback({ type: 'done', data: {} });
       return;
     }
