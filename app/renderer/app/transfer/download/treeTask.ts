@@ -34,20 +34,25 @@ const cannotList = (failure: unknown) => ({
 /** What a folder holds now; nothing when the answer is no longer wanted. */
 type List = (folder: TreeTask) => Promise<FileNode[] | undefined>;
 
+/** What a folder knows of all that lies in it, which other machines change on the way. */
+interface CloudTree {
+  /** As the service told it when the folder was listed, until the tree has been looked through again. */
+  size?: number;
+  /** It has to be looked through whatever its size. */
+  isDue: boolean;
+  isLooking: boolean;
+  /** The keys of all items that were found in it. */
+  found?: Set<string>;
+  /** The keys of those that the user has taken from the list. */
+  takenOut: string[];
+}
+
 /** Brings a cloud folder, with all that lies below it, into a local folder. */
 export class TreeTask extends FolderTask {
   readonly addresses = new AddressBatches(() => this.waitingFiles_());
   private isCancelled_ = false;
-  /**
-   * As the service told it when the folder was listed, until its tree has been looked through again. Not a
-   * number where it has to be in any case.
-   */
-  private listedSize_: number | undefined;
-  /** Of the topmost folder: the keys of all items that were found in the tree. */
-  private found_: Set<string> | undefined;
-  /** Of the topmost folder: the keys of those that the user has taken from the list. */
-  private readonly cleared_: string[];
-  private isCatchingUp_ = false;
+  /** That of the outermost folder counts. */
+  private readonly tree_: CloudTree;
   /** The user has tried it, or items in it, again since it was last listed. */
   private isRetried_ = false;
 
@@ -56,9 +61,9 @@ export class TreeTask extends FolderTask {
     progress: RecordedProgress = {},
   ) {
     super(taskOptionsOf(options_, progress));
-    this.cleared_ = progress.cleared ?? [];
+    const { cleared = [], hasLostSubTask = false, size } = progress;
     // Its record tells no size of what the user has given up.
-    this.listedSize_ = progress.hasLostSubTask ? NaN : progress.size;
+    this.tree_ = { size, isDue: hasLostSubTask, isLooking: false, takenOut: cleared };
   }
 
   getFileNode(): FileNode {
@@ -92,7 +97,7 @@ export class TreeTask extends FolderTask {
       treeTask_: true,
       hasPreload_: this.hasPreload_,
       hasLostSubTask_: this.isDone() ? !this.isWhole() : this.hasLostSubTask_,
-      cleared_: this.isDone() ? [] : this.cleared_,
+      cleared_: this.isDone() ? [] : this.tree_.takenOut,
       subTasks: children.map((child) => child.toRecord()),
     };
   }
@@ -103,8 +108,8 @@ export class TreeTask extends FolderTask {
   }
 
   override removeSubTasks(children: readonly zvTask[]): void {
-    const { cleared_: cleared } = this.topmost_();
-    for (const task of tasksIn(children)) cleared.push(keyOf(task));
+    const { takenOut } = this.topmost_().tree_;
+    for (const task of tasksIn(children)) takenOut.push(keyOf(task));
     super.removeSubTasks(children);
   }
 
@@ -117,11 +122,11 @@ export class TreeTask extends FolderTask {
       throw cannotList(failure);
     });
     if (this.isCancelled_) return [];
-    this.listedSize_ = size;
+    this.tree_.size = size;
     this.size_ = size ?? this.size_;
     // What came here from elsewhere in the tree may have changed since it was looked through.
     const isKnown = (node: FileNode) => node.isDir() && this.allFound_().has(node.getId());
-    if (nodes.some(isKnown)) this.topmost_().listedSize_ = NaN;
+    if (nodes.some(isKnown)) this.topmost_().tree_.isDue = true;
     return this.childrenFor_(nodes, await this.makeLocalFolder_());
   }
 
@@ -161,7 +166,7 @@ export class TreeTask extends FolderTask {
     // Only a retry wakes what a failed folder holds.
     if (state === TaskQueueState.RUNNING && this.isFail()) this.isRetried_ = true;
     const hasEnded = state === TaskQueueState.DONE || state === TaskQueueState.FAIL;
-    if (hasEnded && this.isCatchingUp_) return;
+    if (hasEnded && this.tree_.isLooking) return;
     if (!hasEnded || !this.isBehind_(state)) super.followQueue_(state);
     // The user has given up what had failed. The rest goes on, and can be paused.
     else if (state === TaskQueueState.DONE && this.isFail()) this.restart();
@@ -176,8 +181,8 @@ export class TreeTask extends FolderTask {
     if (state === TaskQueueState.FAIL) {
       return this.isRetried_ && this.getSubErrorTask().some(isGone);
     }
-    const isWholeTree = !this.getParent() && this.listedSize_ !== undefined;
-    return isWholeTree && this.listedSize_ !== this.taskQueue_.getSize();
+    const { isDue, size = this.taskQueue_.getSize() } = this.tree_;
+    return !this.getParent() && (isDue || size !== this.taskQueue_.getSize());
   }
 
   /** Goes by what the cloud holds now: once, and not while it is paused. Then the state is judged. */
@@ -185,8 +190,7 @@ export class TreeTask extends FolderTask {
     let isInterrupted = false;
     const isWanted = () => !(isInterrupted ||= this.isPause() || this.isCancelled_);
     if (!isWanted()) return;
-    this.isCatchingUp_ = true;
-    this.listedSize_ = undefined;
+    Object.assign(this.tree_, { size: undefined, isDue: false, isLooking: true });
     const isRetry = this.getSubErrTaskCount() > 0;
     const list: List = async (folder) => {
       const nodes = await this.outlast_(() => listWithSizes(folder.options_), isWanted);
@@ -194,11 +198,11 @@ export class TreeTask extends FolderTask {
       return isWanted() && folder.topmost_() === this.topmost_() ? nodes : undefined;
     };
     const failure: unknown = await this.followCloud_(list).catch((error: unknown) => error);
-    this.isCatchingUp_ = false;
+    this.tree_.isLooking = false;
     // What has come down stays, though its folder is gone by now.
     const hasFailed = Boolean(failure) && (isRetry || !tellsGone(failure));
     // What is gone from here may lie in a folder that is done.
-    if (isRetry || hasFailed || !isWanted()) this.topmost_().listedSize_ = NaN;
+    if (isRetry || hasFailed || !isWanted()) this.topmost_().tree_.isDue = true;
     // Resumed by now, it begins again: what came during the pause was passed over.
     if (!isWanted()) return this.catchUp_();
     this.isRetried_ = false;
@@ -262,9 +266,8 @@ export class TreeTask extends FolderTask {
 
   private allFound_(): Set<string> {
     const top = this.topmost_();
-    if (top.found_) return top.found_;
-    const found = [...tasksIn(top.getSubTasks())].map(keyOf);
-    return (top.found_ = new Set([...top.cleared_, ...found]));
+    const find = () => [...tasksIn(top.getSubTasks())].map(keyOf);
+    return (top.tree_.found ??= new Set([...top.tree_.takenOut, ...find()]));
   }
 
   protected override handleDone_(isWhole: boolean): void {
