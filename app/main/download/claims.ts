@@ -1,12 +1,11 @@
 import { hash } from 'node:crypto';
-import { lstat } from 'node:fs/promises';
+import { lstat, mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { callFor, ServerAwayError } from '@base/mounts';
 import { digestOfFile } from '@native/sdk/digest';
 import type { DownloadEngine } from '@native/sdk/download';
 import { localFolderName, localName, placeOf, splitName } from '../files/cloudPath';
 import { ClaimFile } from './claimFile';
-import { makeFolder } from './makeFolder';
 
 /** Of a download's file, and of its temporary files. */
 const ENDINGS = ['', '.zvdl', '.zvcfg', 'v1.zvcfg'];
@@ -92,36 +91,24 @@ export class Claims {
 
   /** Throws a `CloudNameError` for a name that no file can have. */
   async choose(wish: Wish): Promise<Target> {
-    const known = await this.goOn(wish);
-    if (known) return known;
-    for (let number = 0; ; number += 1) {
-      const { existing, leftovers } = await this.lookAt(wish, nameOf(wish, number));
-      const replaces = wish.overwrite && existing === 'file';
-      const isFree = (!existing || replaces) && leftovers !== 'other';
-      const target = isFree && this.claim(wish, number, replaces);
-      if (target) return target;
-    }
+    return (await this.goOn(wish)) ?? this.chooseFree(wish);
   }
 
   /**
-   * The same one for good, at whatever moment a crash comes. `isAnew`: also where that was moved away. Answers its
-   * local name.
+   * Answers its local name: the same one for good, at whatever moment a crash comes. `isAnew`: it is made again
+   * where it was moved away.
    */
   async makeFolder(copy: Copy, isAnew: boolean): Promise<string> {
-    const wish = { ...copy, isFolder: true, sha1: '', size: 0, overwrite: false };
     await this.hasMade(copy.folder);
-    const known = this.ownOf(wish) ?? this.takeOver(wish);
-    for (let number = known?.number ?? 0; ; number += 1) {
-      const name = nameOf(wish, number);
-      const { existing } = await this.lookAt(wish, name);
-      const isOwn = number === known?.number;
-      if (isOwn && known.hasCome && !isAnew && existing !== 'folder') throw new FolderMovedError();
-      if (existing && !(isOwn && existing === 'folder')) continue;
-      if (!this.claim(wish, number, false)) continue;
-      await makeFolder(join(wish.folder, name));
-      this.arrived(wish.id);
-      return name;
-    }
+    const wish = { ...copy, isFolder: true, sha1: '', size: 0, overwrite: false };
+    const own = this.ownOf(wish) ?? this.takeOver(wish);
+    const existing = own && (await this.lookAt(wish, own.name)).existing;
+    if (own?.hasCome && !isAnew && existing !== 'folder') throw new FolderMovedError();
+    const { name } = own && existing !== 'file' ? own : await this.chooseFree(wish);
+    const path = join(wish.folder, name);
+    await callFor(path, () => mkdir(path, { recursive: true }));
+    this.arrived(wish.id);
+    return name;
   }
 
   /** Whether a download has made this folder. Throws where it is no longer there. */
@@ -166,12 +153,23 @@ export class Claims {
     this.file.close();
   }
 
+  private async chooseFree(wish: Wish): Promise<Target> {
+    for (let number = 0; ; number += 1) {
+      const { existing, leftovers } = await this.lookAt(wish, nameOf(wish, number));
+      const replaces = wish.overwrite && existing === 'file';
+      const isFree = (!existing || replaces) && leftovers !== 'other';
+      const target = isFree && this.claim(wish, number, replaces);
+      if (target) return target;
+    }
+  }
+
   private async goOn(wish: Wish): Promise<Target | undefined> {
     const own = this.ownOf(wish) ?? this.takeOver(wish);
-    // Another machine has renamed or moved it since it came.
-    const hasMoved = !own && this.find(wish.id)?.hasCome;
-    if (hasMoved) return { name: nameOf(wish, 0), replaces: false, isThere: true };
-    if (!own) return undefined;
+    if (!own) {
+      // Another machine may have renamed or moved it since it came.
+      const hasCome = this.find(wish.id)?.hasCome;
+      return hasCome ? { name: nameOf(wish, 0), replaces: false, isThere: true } : undefined;
+    }
     const { name, number, content, replaces } = own;
     const { existing, leftovers } = await this.lookAt(wish, name);
     if (!existing) return this.claim(wish, number, false);

@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type {
@@ -9,13 +10,12 @@ import type {
   TransferCallback,
 } from '@bridge';
 import { withoutPath } from '@base/log/withoutPath';
-import { ServerAwayError } from '@base/mounts';
+import { callFor, ServerAwayError } from '@base/mounts';
 import { loadDownloadEngine, type DownloadEngine, type DownloadTask } from '@native/sdk/download';
 import { enviroment, loggerService, path2norm } from '../common';
 import { CloudNameError } from '../files/cloudPath';
 import { ProgressBatch, systemFacts } from '../upload';
 import { Claims, type Target, type Wish } from './claims';
-import { makeFolder } from './makeFolder';
 
 interface Created {
   fileId: string;
@@ -122,7 +122,8 @@ export class DownloadService implements Served<DownloadBridge> {
   private async chooseTarget_(wish: Wish): Promise<Target> {
     const { folder } = wish;
     if (!(await this.claims_().hasMade(folder))) {
-      await makeFolder(folder).catch((error: unknown) => {
+      const make = () => mkdir(folder, { recursive: true });
+      await callFor(folder, make).catch((error: unknown) => {
         if (error instanceof ServerAwayError) throw error;
         // One that can't be made shows when the download can't write.
         logger.trace(`[download] can't create the folder: ${withoutPath(error)}`);
