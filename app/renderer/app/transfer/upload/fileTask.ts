@@ -54,7 +54,7 @@ export class FileTask extends zvTask {
   /** Counts the states that were left: work begun in an earlier one has no say any more. */
   private turn_ = 0;
   private fileDelete_ = false;
-  /** When the user has tried it again; 0 once its folder was made again for that. */
+  /** When the user has tried it again. */
   private retried_ = 0;
 
   constructor(
@@ -90,7 +90,6 @@ export class FileTask extends zvTask {
     return this.file_exist_option === REPLACE_EXISTING;
   }
 
-  /** The user has tried it again, and nothing was made again for that yet. */
   isRetried(): boolean {
     return this.retried_ > 0;
   }
@@ -290,7 +289,7 @@ export class FileTask extends zvTask {
     this.resolve();
   }
 
-  /** Its folder was deleted elsewhere. In an uploaded folder that is for this one to mend. */
+  /** Its folder may be deleted elsewhere. In an uploaded folder that is for this one to mend. */
   private async askInPlace_(
     hashed: Digests,
     md5: string | undefined,
@@ -299,13 +298,15 @@ export class FileTask extends zvTask {
     try {
       return await this.ask_(hashed, md5);
     } catch (failure) {
-      if (toErrorInfo(failure).ret !== resultCodes.folderGone || isOver()) throw failure;
-      if (!this.retried_ || this.getParent() instanceof FolderTask) {
+      // What was edited on this computer finds another place by itself.
+      const isEditedCopy = this.fileDelete_ && !this.retried_;
+      const isGone = toErrorInfo(failure).ret === resultCodes.folderGone;
+      if (!isGone || isEditedCopy || isOver()) throw failure;
+      if (this.getParent() instanceof FolderTask) {
         noteGone(this, failure);
         throw failure;
       }
       await remakeDestination(this.engine_, this, failure);
-      this.retried_ = 0;
       // A small one would arrive though it was cancelled.
       if (isOver()) throw failure;
       return this.ask_(hashed, md5);

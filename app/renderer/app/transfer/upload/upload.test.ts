@@ -147,8 +147,8 @@ function run<Task extends zvTask>(task: Task): Task {
 }
 
 describe('a file', () => {
-  it('is brought by a retry when its destination was deleted elsewhere, also after a restart', async () => {
-    const { file, service, asked, restore } = world({ '/a': 'a' });
+  it('comes though its destination was deleted elsewhere, as a folder does', async () => {
+    const { file, service, asked } = world({ '/a': 'a' });
     service.createDir.mockImplementation((name, parent) =>
       parent === 'home'
         ? Promise.reject(refusal(1019))
@@ -159,30 +159,12 @@ describe('a file', () => {
         ? Promise.resolve({ file_exist: true })
         : Promise.reject(refusal(1019)),
     );
-    const task = run(await file());
-    await reaches(task, 'error');
+    const editedCopy = await file();
+    editedCopy.setFileDelete(true);
+    await reaches(run(editedCopy), 'error');
     expect(service.createDir).not.toHaveBeenCalled();
-    const restored = run(await restore(task.toRecord()));
     service.createDir.mockRejectedValueOnce(refusal(-101));
-    for (const each of [restored, task]) {
-      each.restart();
-      await reaches(each, 'done');
-    }
-  });
-
-  it('needs no second retry when the client ends before the turn of the first', async () => {
-    const { file, service, asked, restore } = world({ '/a': 'a' });
-    service.answer.mockImplementation(() =>
-      asked.at(-1)!.pdir_key === 'key of Work'
-        ? Promise.resolve({ file_exist: true })
-        : Promise.reject(refusal(1019)),
-    );
-    const failed = run(await file());
-    await reaches(failed, 'error');
-    const waiting = await restore(failed.toRecord());
-    waiting.restart();
-    await reaches(waiting, 'wait');
-    await reaches(run(await restore(waiting.toRecord())), 'done');
+    await reaches(run(await file()), 'done');
   });
 
   it('fails without asking when another has just heard that their destination is gone', async () => {
@@ -194,6 +176,7 @@ describe('a file', () => {
     queue.addTasks(tasks);
     for (const task of tasks) await reaches(task, 'error');
     expect([asked.length, tasks[1]!.getErrorInfo().ret]).toEqual([1, 1019]);
+    service.createDir.mockClear();
 
     // A retry asks again, and tries to make it again, but only once for all.
     const heard = Date.now();
@@ -207,17 +190,15 @@ describe('a file', () => {
   it('is not sent any more when it is cancelled while its destination is made again', async () => {
     const { file, service, asked } = world({ '/a': 'a' });
     service.answer.mockRejectedValue(refusal(1019));
-    const task = run(await file());
-    await reaches(task, 'error');
     let made = (_folder: { dir_key: string }) => {};
     service.createDir.mockReturnValue(new Promise((resolve) => (made = resolve)));
-    task.restart();
+    const task = run(await file());
     await vi.waitFor(() => expect(service.createDir).toHaveBeenCalled());
     task.destroy();
     await reaches(task, 'stop');
     made({ dir_key: 'anew' });
     await task.whenSettled();
-    expect(asked).toHaveLength(2);
+    expect(asked).toHaveLength(1);
   });
 
   it('is hashed again when it has changed in a pause, and its old part is dropped', async () => {
