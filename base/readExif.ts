@@ -1,5 +1,6 @@
-import { open } from 'node:fs/promises';
+import { closeSync, readSync } from 'node:fs';
 import { serverOf } from './mounts';
+import { openChosen } from './openChosen';
 import { readFar } from './readFar';
 
 /** An animation has a chunk for each of its pictures. */
@@ -20,28 +21,29 @@ export async function readExif(
   path: string,
   parse: (source: string | Buffer) => Promise<unknown>,
 ): Promise<ExifTags> {
-  const source = await (serverOf(path) ? sourceOnServer(path) : sourceHere(path));
-  return source === undefined ? undefined : ((await parse(source)) as ExifTags);
-}
-
-async function sourceOnServer(path: string): Promise<Buffer | undefined> {
-  const content = await readFar(path, MOST_READ);
-  return sourceIn(async (from, length) => content.subarray(from, from + length), content);
-}
-
-async function sourceHere(path: string): Promise<string | Buffer | undefined> {
-  const file = await open(path);
+  if (serverOf(path)) {
+    const content = await readFar(path, MOST_READ);
+    return parseIn(async (from, length) => content.subarray(from, from + length), content, parse);
+  }
+  const file = openChosen(path);
   const part: ReadPart = async (position, length) => {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(length), 0, length, position);
-    return buffer.subarray(0, bytesRead);
+    const bytes = Buffer.alloc(length);
+    return bytes.subarray(0, readSync(file, bytes, 0, length, position));
   };
-  return sourceIn(part, path).finally(() => file.close());
+  // By its own path, the package might open another one.
+  const open = process.platform === 'win32' ? path : `/dev/fd/${file}`;
+  return parseIn(part, open, parse).finally(() => closeSync(file));
 }
 
-async function sourceIn<Whole>(part: ReadPart, whole: Whole): Promise<Whole | Buffer | undefined> {
+async function parseIn<Whole extends string | Buffer>(
+  part: ReadPart,
+  whole: Whole,
+  parse: (source: string | Buffer) => Promise<unknown>,
+): Promise<ExifTags> {
   const head = await part(0, 12);
   const isWebP = /^RIFF[^]{4}WEBP$/.test(head.toString('latin1'));
-  return isWebP ? exifOfWebP(part, head.length) : whole;
+  const source = isWebP ? await exifOfWebP(part, head.length) : whole;
+  return source === undefined ? undefined : ((await parse(source)) as ExifTags);
 }
 
 async function exifOfWebP(part: ReadPart, start: number): Promise<Buffer | undefined> {

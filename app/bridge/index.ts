@@ -137,7 +137,7 @@ export interface FileServiceBridge {
    * A free name for a cloud folder, which nobody else gets until `createDirectory` has made it.
    * With `mayExist`, a folder that bears the name is no conflict.
    */
-  checkFoldernameConflict(folder: string, name: string, mayExist?: boolean): Promise<string>;
+  checkFoldernameConflict(folder: string, name: string): Promise<string>;
   /** Writes a file into the client's temporary folder and answers its path. */
   writeTempFile(name: string, base64: string): Promise<string>;
   deleteFile(path: string): Promise<void>;
@@ -188,8 +188,8 @@ export interface UploadBridge {
 export interface DownloadBridge {
   setTotalCallback(callback: (items: TransferBatchItem[]) => void): void;
   /**
-   * The handle `fileId` is the JSON text of `{ taskId }`, and can be started at once. With
-   * `isFirstTry`, files that look like its temporary ones can't be this task's, and stay.
+   * The handle `fileId` is the JSON text of `{ taskId }`, and can be started at once. The same `taskId` means the
+   * same copy, also in a later run: it goes on, or is done. An older client may have named it `formerName`.
    */
   createDownload(
     taskId: string,
@@ -197,14 +197,29 @@ export interface DownloadBridge {
     info: DownloadInfo,
     overwrite: boolean,
     callback: TransferCallback,
-    isFirstTry?: boolean,
+    formerName?: string,
   ): Promise<{ fileId: string; filename: string }>;
   startDownload(handle: string): void;
   stopDownload(handle: string): void;
-  /** Deletes the temporary files of a stopped download, unless the name is another task's by now. */
+  /**
+   * Makes the local folder of a cloud folder, the same one for the same `taskId`, and answers its name. Where that
+   * was moved away it fails, unless it is to be made anew.
+   */
+  makeFolder(
+    taskId: string,
+    folder: string,
+    name: string,
+    isAnew: boolean,
+    formerName?: string,
+  ): Promise<string>;
+  /** Deletes what has come of a stopped download. `filename` is the cloud's. */
   discardDownload(taskId: string, folder: string, filename: string): void;
-  /** The names under which this very content has come into the folder since that time. */
-  findDownloaded(folder: string, info: DownloadInfo, since: number): Promise<string[]>;
+  /** The local name of the file, if it has come. */
+  findDownloaded(taskId: string, folder: string, filename: string): Promise<string | undefined>;
+  /** Nobody will ask again for these, or for what begins with one of them and a slash. */
+  forgetDownloads(ids: string[]): void;
+  /** Of what the page before had asked for, only these go on. */
+  keepDownloads(ids: string[]): void;
 }
 
 export interface PreferencesBridge {

@@ -8,6 +8,7 @@ import type { DriveFile } from '../store/files';
 export const COOKIE_NAME = 'Vantor5K';
 
 const SECRET_LENGTH = 32;
+const KEY_LENGTH = 32;
 const DAY = 24 * 60 * 60 * 1000;
 
 /** What an address opens: the content that a file had when the address was made. */
@@ -54,6 +55,12 @@ export class AccessKeys {
     };
     const text = Buffer.from(JSON.stringify(access)).toString('base64url');
     return `${text}.${this.sign('key', text)}`;
+  }
+
+  /** The key of the file that such an upload makes: the same one however often it is announced. */
+  ofUpload(parts: readonly unknown[]): string {
+    const upload = createHmac('sha256', this.secret).update(`upload ${JSON.stringify(parts)}`);
+    return upload.digest('hex').slice(0, KEY_LENGTH);
   }
 
   /**

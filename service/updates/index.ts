@@ -13,11 +13,12 @@ import { showDownloads } from './downloadPage';
  * - `/update/feed/<file>`: the archives and the feed files that describe them;
  * - `/update/`: the page from which people fetch the client themselves.
  */
-export function startUpdates({ dataFolder }: Pick<ServiceCore, 'dataFolder'>): ServicePart {
+export function startUpdates({ dataFolder, address }: ServiceCore): ServicePart {
   const folder = join(dataFolder, 'updates');
   return {
     roads: {
-      'GET /update/': (_request, response) => showDownloads(response, join(folder, 'feed')),
+      'GET /update/': (_request, response) =>
+        showDownloads(response, join(folder, 'feed'), address()),
 
       async 'GET /update/*'(_request, response, _url, name) {
         const [, environment] = /^(production|development|debug)\.json$/.exec(name) ?? [];

@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process';
-import { constants, open } from 'node:fs/promises';
+import { closeSync, constants, readSync } from 'node:fs';
 import { promisify } from 'node:util';
 import { serverOf } from '@base/mounts';
+import { openChosen } from '@base/openChosen';
 import { readFar } from '@base/readFar';
 import { timeTaken } from '@protocol/dates';
 import type { VideoInfo } from '../sdk/upload';
@@ -45,12 +46,12 @@ export async function probeVideo(path: string): Promise<VideoInfo> {
 async function readHead(path: string): Promise<string> {
   if (serverOf(path)) return (await readFar(path, HEAD_SIZE)).toString('latin1');
   // Opening a pipe must not wait for its writer.
-  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
+  const file = openChosen(path, constants.O_NONBLOCK);
   try {
-    const { buffer, bytesRead } = await file.read(Buffer.alloc(HEAD_SIZE), 0, HEAD_SIZE, 0);
-    return buffer.toString('latin1', 0, bytesRead);
+    const head = Buffer.alloc(HEAD_SIZE);
+    return head.toString('latin1', 0, readSync(file, head));
   } finally {
-    await file.close();
+    closeSync(file);
   }
 }
 

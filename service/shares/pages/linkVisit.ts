@@ -2,7 +2,7 @@ import { resultCodes } from '@protocol';
 import type { Actor } from '../../commands/command';
 import { networkOf } from '../../http/networkOf';
 import { browserCaller } from '../../pages/browserCaller';
-import { setCookie } from '../../pages/webSignIn';
+import { ownProof, setCookie } from '../../pages/webSignIn';
 import { Refusal } from '../../refusal';
 import { sendOn, type Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
@@ -29,7 +29,7 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   const guest = through({ store, rights, caller }, share);
   // What the account knows is behind its independent password, too.
   const uin = caller.proof.isLocked ? NOBODY : caller.uin;
-  const pass = gate.passwords.passOf(share);
+  const pass = ownProof(gate.passwords.passOf(share), request);
   const [, shown] =
     new RegExp(`(?:^|; *)${PASS_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
   const isBack = isSame(shown, pass);

@@ -17,6 +17,9 @@ import { registerManager } from './managerModule';
 const answers = {
   'download.setTotalCallback': () => {},
   'download.discardDownload': () => {},
+  'download.findDownloaded': async () => undefined,
+  'download.forgetDownloads': () => {},
+  'download.keepDownloads': () => {},
   'relq.invoke': async () => ({ dir_info_list: [{ dir_key: 'top' }] }),
   'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
 };
@@ -252,7 +255,9 @@ it('writes no name of the safebox into the records, and has it again after a res
   store.commit('manager/addTasks', zvDownload.submitDownload('/to', [node], { safebox: true }));
   const [row] = await storedRows();
   expect(JSON.stringify(write.mock.calls)).not.toContain('hushed');
-  expect(restoreDownload(row)?.getName()).toBe('hushed');
+  const restored = restoreDownload(row)!;
+  // It gets its date when it is done.
+  expect([restored.getName(), restored.completeTime_]).toEqual(['hushed', '']);
 });
 
 it('tells no more of finished transfers once their items are in the safebox', async () => {
@@ -266,6 +271,7 @@ it('tells no more of finished transfers once their items are in the safebox', as
   ) => ({
     ...record,
     uniqueId_: name,
+    name_: name,
     saveState_,
     fileNode_: { ...fileNode_, _id, _pdir_key: pdir_key, _name: name },
   });

@@ -45,6 +45,7 @@ export async function carryOut(wish: UploadWish): Promise<void> {
       const tasks = await submit(folder, items, uploadContext, {
         finished,
         mayGoOn: () => wish.mayGoOn(),
+        isWanted: () => !wish.isStop(),
         wish: wish.uniqueId_,
       });
       if (!destDir) addBatchTasks(tasks);

@@ -37,7 +37,7 @@ export class LocalEditDownload {
     const { fileNode, savePath, space } = this;
     const shareDir = space.downloadContext;
     try {
-      const wanted = { fileNode, savePath, shareDir, createTime: Date.now() };
+      const wanted = { fileNode, savePath, shareDir };
       const { info, beside } = await fetchDocument(wanted);
       this.versionsBeside = beside;
       const sha1 = info.fileSha1 ?? '';
@@ -58,14 +58,7 @@ export class LocalEditDownload {
         zvToast.error(`打开文件错误，(${ret})${msg || '文件下载失败'}`);
         callbacks.fail(event.error);
       };
-      const created = await download.createDownload(
-        generateTaskID(),
-        savePath,
-        info,
-        true,
-        hear,
-        true,
-      );
+      const created = await download.createDownload(generateTaskID(), savePath, info, true, hear);
       localPath = `${savePath}/${created.filename}`;
       this.sdkId = created.fileId;
       if (this.isStopped) return this.stopDownload();

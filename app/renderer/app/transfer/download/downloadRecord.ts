@@ -5,7 +5,7 @@ import { ALIVE_STATES, TaskState, type zvTask } from '../tasks';
 import type { DownloadOptions, RecordedProgress } from './downloadOptions';
 
 /** What the records of files and folders share. It holds no address, cookie or plain password. */
-export function recordOf(task: zvTask, options: DownloadOptions, hasLocalName: boolean) {
+export function recordOf(task: zvTask, options: DownloadOptions) {
   const { fileNode, protocol, shareDir } = options;
   const { ret, msg } = task.getErrorInfo();
   return {
@@ -20,13 +20,12 @@ export function recordOf(task: zvTask, options: DownloadOptions, hasLocalName: b
       _type: fileNode.getType(),
     },
     name_: task.getName(),
-    hasLocalName_: hasLocalName,
+    hasLocalName_: options.formerName !== undefined,
     size_: task.getSize(),
     type_: task.getType(),
     bizType_: task.getBizType(),
     savePath_: options.savePath,
     destPathText_: task.getDestPathText(),
-    createTime_: options.createTime,
     completeTime_: task.completeTime_,
     overwrite_: Boolean(options.overwrite),
     saveState_: task.getState(),
@@ -51,7 +50,11 @@ export interface ParsedRecord {
 }
 
 /** Nothing for a damaged record. What was under way waits, or is paused along with its folder. */
-export function parseRecord(record: unknown, isPaused: boolean): ParsedRecord | undefined {
+export function parseRecord(
+  record: unknown,
+  isPaused: boolean,
+  wish?: string,
+): ParsedRecord | undefined {
   const row = fields(record);
   const fileNode = parseNode(row.fileNode_, row.treeTask_ === true);
   const savePath = text(row.savePath_);
@@ -67,14 +70,14 @@ export function parseRecord(record: unknown, isPaused: boolean): ParsedRecord | 
       overwrite: row.overwrite_ === true,
       shareDir: parseShareDir(row.shareDir_),
       protocol: parseProtocol(row.protocol_),
-      createTime: number(row.createTime_) ?? Date.now(),
-      isResumed: true,
+      wish,
+      formerName: row.hasLocalName_ === true ? text(row.name_) : undefined,
     },
     progress: {
       uniqueId,
       state: ALIVE_STATES.includes(recorded) ? waiting : recorded,
       size: number(row.size_) ?? 0,
-      localName: row.hasLocalName_ === true ? text(row.name_) : undefined,
+      name: text(row.name_),
       errorInfo: { ret: number(ret), msg: text(msg) },
       completeTime: row.completeTime_ instanceof Date ? row.completeTime_ : undefined,
       hasLostSubTask: row.hasLostSubTask_ === true,

@@ -8,7 +8,6 @@ export interface EntryOwner {
   progressed(entry: QueueEntry): void;
   release(entry: QueueEntry): void;
   coming(): Iterable<zvTask>;
-  tasks(): Iterable<zvTask>;
 }
 
 /** All that a queue keeps of one task, in one object: thirty thousand may be added at once. */
@@ -36,9 +35,5 @@ export class QueueEntry extends LinkedNode<zvTask> implements TaskHolder {
 
   coming(): Iterable<zvTask> {
     return this.owner_.coming();
-  }
-
-  tasks(): Iterable<zvTask> {
-    return this.owner_.tasks();
   }
 }

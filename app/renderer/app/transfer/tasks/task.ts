@@ -20,8 +20,6 @@ export interface TaskHolder {
   release(): void;
   /** What waits for its turn, in order. */
   coming(): Iterable<Task>;
-  /** All that it holds. */
-  tasks(): Iterable<Task>;
 }
 
 /** Keeps a record of a task: hears of what `statechange` and `subTaskChange` tell. */
@@ -47,6 +45,7 @@ export abstract class Task extends Observable<TaskEvents> {
   holder: TaskHolder | undefined;
   follower: TaskFollower | undefined;
   private readonly input_: Input[] = [];
+  private applying_: Promise<void> | undefined;
 
   /** No hook runs for the state in which the task begins. */
   constructor(
@@ -109,6 +108,11 @@ export abstract class Task extends Observable<TaskEvents> {
     this.action_({ action, onlyIn: state, ...mode });
   }
 
+  /** Resolves when all that it was told has been applied. */
+  async whenApplied(): Promise<void> {
+    await this.applying_;
+  }
+
   /** The transition waits for a promise. A hook that fails, fails the task. */
   protected abstract enterState(state: TaskState, oldState: TaskState): void | Promise<void>;
 
@@ -117,7 +121,7 @@ export abstract class Task extends Observable<TaskEvents> {
   protected abstract hookFailed_(error: unknown): void;
 
   private action_(input: Input): void {
-    if (this.input_.push(input) === 1) void this.applyInputs_();
+    if (this.input_.push(input) === 1) this.applying_ = this.applyInputs_();
   }
 
   private async applyInputs_(): Promise<void> {

@@ -1,3 +1,4 @@
+import { pause } from '@shared/base/pause';
 import { throttle } from '@shared/base/throttle';
 import { LinkedList } from './linkedList';
 import { Observable } from './observable';
@@ -48,15 +49,14 @@ export class TaskQueue extends Observable<QueueEvents> {
     progressed: (node) => this.measure_(node),
     release: (node) => this.removeTask(node.data),
     coming: () => this.coming_(),
-    tasks: () => this.tasks_.keys(),
   };
   /** Tasks that are still to be added, the next one last. Nothing is judged before they are. */
   private backlog_: zvTask[] = [];
   private backlogTimer_: Timer;
   private startTimer_: Timer;
   private updateTimer_: Timer;
-  /** Runs while all tasks are being paused or resumed; nothing is admitted or judged meanwhile. */
-  private seriesTimer_: Timer;
+  /** While all tasks are being paused or resumed, nothing is admitted or judged. */
+  private series_: object | undefined;
   private readonly updateUIData = throttle(() => this.updateUIData_(), UPDATE_INTERVAL);
 
   constructor({ pendingCount, runningCount }: QueueLimits = { pendingCount: 4, runningCount: 2 }) {
@@ -115,14 +115,9 @@ export class TaskQueue extends Observable<QueueEvents> {
   clearAllTask(): void {
     this.backlog_ = [];
     for (const task of this.tasks_.keys()) this.forget_(task);
-    for (const timer of [
-      this.backlogTimer_,
-      this.startTimer_,
-      this.updateTimer_,
-      this.seriesTimer_,
-    ])
+    for (const timer of [this.backlogTimer_, this.startTimer_, this.updateTimer_])
       clearTimeout(timer);
-    this.startTimer_ = this.seriesTimer_ = undefined;
+    this.startTimer_ = this.series_ = undefined;
     this.updateUIData();
     this.enter_(TaskQueueState.IDLE);
   }
@@ -138,7 +133,7 @@ export class TaskQueue extends Observable<QueueEvents> {
 
   /** Judges the state at once; a failure weighs more than a pause. */
   updateTaskstate(): void {
-    if (!this.seriesTimer_) this.evaluate_(TaskQueueState.FAIL);
+    if (!this.series_) this.evaluate_(TaskQueueState.FAIL);
   }
 
   getProcessingTasks(): zvTask[] {
@@ -213,7 +208,7 @@ export class TaskQueue extends Observable<QueueEvents> {
   private handleNode_(node: QueueEntry, isSilent: boolean): void {
     const task = node.data;
     this.file_(node);
-    if (this.seriesTimer_) return;
+    if (this.series_) return;
     const isUrgent = task.isIdle() || task.isRunning() || task.isDone() || task.isFail();
     if (isUrgent && !isSilent) return this.pass_(TaskQueueState.FAIL);
     clearTimeout(this.updateTimer_);
@@ -259,16 +254,20 @@ export class TaskQueue extends Observable<QueueEvents> {
   private runSeries_(give: (task: zvTask) => void): void {
     this.finishAdding();
     if (this.size() === 0) return;
-    clearTimeout(this.seriesTimer_);
-    for (const task of this.tasks_.keys()) give(task);
-    this.seriesTimer_ = setTimeout(() => {
-      this.seriesTimer_ = undefined;
+    const series = (this.series_ = {});
+    const applied = [...this.tasks_.keys()].map((task) => {
+      give(task);
+      return task.whenApplied();
+    });
+    void Promise.all([pause(SERIES_TIME), ...applied]).then(() => {
+      if (this.series_ !== series) return;
+      this.series_ = undefined;
       this.pass_(TaskQueueState.PAUSE);
-    }, SERIES_TIME);
+    });
   }
 
   private pass_(whenMixed: TaskQueueState): void {
-    if (this.seriesTimer_) return;
+    if (this.series_) return;
     if (!this.onlyPrepares) {
       this.moveList_(this.pendingList_, this.runningList_, TaskState.READY, TaskAction.RUN);
     }

@@ -100,7 +100,7 @@ function recordChildren(parent: ParentTask): (UploadFileRecord | UploadFolderRec
 function recordTask(task: UploadTask | UploadWish) {
   const node = task.getFileNode();
   const { ret, msg } = task.getErrorInfo();
-  const { owner, team_uin, wish } = task.getExtraInfo() ?? {};
+  const { owner, team_uin, wish, upload_id } = task.getExtraInfo() ?? {};
   const dest = task.getDestDirNode();
   // That of an item in a folder is the folder itself.
   const above = task.getParent() instanceof FolderTask ? undefined : dest?.getParent();
@@ -133,6 +133,7 @@ function recordTask(task: UploadTask | UploadWish) {
       },
       team_uin,
       wish,
+      upload_id,
     },
   };
 }

@@ -208,5 +208,6 @@ function extraInfoOf(stored: Fields): ExtraInfo {
     owner: uin && key ? { share_root_dir_uin: uin, share_root_dir_key: key } : undefined,
     team_uin: number(stored.team_uin),
     wish: text(stored.wish),
+    upload_id: text(stored.upload_id),
   };
 }

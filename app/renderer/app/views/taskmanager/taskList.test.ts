@@ -17,6 +17,7 @@ it('is walked by keyboard, and the next task has it when one is taken out', asyn
   startTestWindow({
     'download.setTotalCallback': () => {},
     'download.discardDownload': () => {},
+    'download.forgetDownloads': () => {},
     'sdk.disk.checkDownloadFile': () => Promise.reject({ ret: 1020, msg: 'gone' }),
     'relq.invoke': () => Promise.reject({ ret: 25707, msg: 'locked' }),
   });

@@ -1,0 +1,48 @@
+import { closeSync, ftruncateSync, mkdirSync, openSync, readFileSync, writeSync } from 'node:fs';
+import { dirname } from 'node:path';
+import { DiskFlush } from '@base/diskFlush';
+import { FolderFlushes } from '@base/folderFlushes';
+import { withoutPath } from '@base/log/withoutPath';
+import { logger } from '../common';
+
+/** Entries that are only appended: a crash costs none but the one that is just being written. */
+export class ClaimFile<Entry> {
+  private readonly descriptor: number;
+  /** Nothing waits for them: only a power cut can cost what is on its way to the disk. */
+  private readonly flushes = new FolderFlushes(() => new DiskFlush(this.descriptor).end());
+
+  constructor(private readonly path: string) {
+    mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
+    this.descriptor = openSync(path, 'a', 0o600);
+  }
+
+  read(): Entry[] {
+    const lines = readFileSync(this.path, 'utf8').split('\n');
+    return lines.flatMap((line) => {
+      try {
+        return [JSON.parse(line) as Entry];
+      } catch {
+        return [];
+      }
+    });
+  }
+
+  append(entry: Entry): void {
+    try {
+      // On a line of its own, whatever has become of the last one.
+      writeSync(this.descriptor, `\n${JSON.stringify(entry)}`);
+      void this.flushes.flush(this.path);
+    } catch (error) {
+      // This disk may be full, and that of the download not.
+      logger.error('[download] claims', withoutPath(error));
+    }
+  }
+
+  empty(): void {
+    ftruncateSync(this.descriptor);
+  }
+
+  close(): void {
+    closeSync(this.descriptor);
+  }
+}
