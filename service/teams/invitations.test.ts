@@ -86,7 +86,7 @@ it('lets an invited person create an account on the page, and join with it', asy
     });
   expect(await (await register('creator')).text()).toMatch(/该账号已被注册.*value="新人"/s);
   const made = await register('newcomer');
-  expect(made.headers.get('location')).toBe(invite_url);
+  expect(service.address + made.headers.get('location')).toBe(invite_url);
   const cookie = made.headers.get('set-cookie')!.split(';')[0]!;
   const joined = await (await fetch(invite_url!, { method: 'POST', headers: { cookie } })).text();
   expect(joined).toContain('新人，你已加入团队');
