@@ -1,9 +1,10 @@
 import type { Socket } from 'node:net';
-import { isLoopback } from './settings/localAddress';
+import { isLoopback, isThisMachine } from './settings/localAddress';
 import { NOBODY, socketTable } from './socketTable';
 
-/** Where programs look for a name of this machine, and what stands for all of its addresses. */
-const localPlaces = ['127.0.0.1', '::1', '0.0.0.0', '::'];
+/** Where programs look for a name of this machine. */
+const loopback = ['127.0.0.1', '::1'];
+const allAddresses = ['0.0.0.0', '::'];
 
 export type Ends = Pick<Socket, 'localAddress' | 'localPort' | 'remoteAddress' | 'remotePort'>;
 
@@ -34,15 +35,21 @@ export function ownerOfFarEnd(socket: Ends, readTable = socketTable): number | u
   return owner === NOBODY ? find() : owner;
 }
 
-/** Whether another user of this machine answers at the port, for a program of this machine. Only Linux tells. */
-export function isOthersPort(
-  port: number,
+export interface Place {
+  host: string;
+  port: number;
+}
+
+/** Whether another user of this machine answers at its place, for a program of this machine. Only Linux tells. */
+export function isOthersPlace(
+  { host, port }: Place,
   sockets = socketTable(),
   user = process.getuid?.(),
 ): boolean {
+  const addresses = [...(isThisMachine(host) ? loopback : [host]), ...allAddresses];
   return sockets.some(
     ({ isListening, localPort, localAddress, owner }) =>
-      isListening && localPort === port && localPlaces.includes(localAddress) && owner !== user,
+      isListening && localPort === port && addresses.includes(localAddress) && owner !== user,
   );
 }
 

@@ -14,6 +14,7 @@ export const programs: Record<string, string> = {
     Object.entries(workerPrograms).map(([name, source]) => [`workers/${name}`, source]),
   ),
   installer: 'app/main/updater/installer.ts',
+  clientPackages: 'build/clientPackages.mjs',
   startProblem: 'app/main/startup/startProblem.ts',
   'companions/login': 'companions/login/index.ts',
   'companions/signInScreen': 'companions/login/screen/index.ts',

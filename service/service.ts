@@ -22,6 +22,7 @@ import { startMail } from './mail';
 import { startNotePictures } from './notePictures';
 import { startNotes } from './notes';
 import { startOffline } from './offline';
+import { takeOrders } from './orders';
 import { Outbox } from './outbox';
 import { Outside } from './outside';
 import { startPages } from './pages';
@@ -224,6 +225,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
   core.tasks.open();
+  parts.push(takeOrders(core));
 
   return {
     address,

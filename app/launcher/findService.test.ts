@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
-import { servicePortFile } from '@base/settings';
+import { ownServiceFile } from '@base/settings';
 import { findService } from './findService';
 
 const remote = 'http://192.168.1.20:21080';
@@ -25,7 +25,9 @@ it('stays with the service that was named last, until another is named', () => {
 
   // A client that starts itself anew names it by its address, and its port may change.
   expect(find(own)).toBe(own);
-  mkdirSync(dirname(servicePortFile(folder)), { recursive: true });
-  writeFileSync(servicePortFile(folder), '21999');
+  mkdirSync(dirname(ownServiceFile(folder, 'port')), { recursive: true });
+  writeFileSync(ownServiceFile(folder, 'port'), '21999');
   expect(find()).toBe('http://zyvo.localhost:21999');
+  writeFileSync(ownServiceFile(folder, 'host'), '192.168.1.7');
+  expect(find()).toBe('http://192.168.1.7:21999');
 });

@@ -1,5 +1,5 @@
 import { chooseService, chosenService, OWN_SERVICE } from '@base/client/chosenService';
-import { ownServiceAddress, readSettings, servicePortFile } from '@base/settings';
+import { ownServiceAddress, ownServiceFile, readSettings } from '@base/settings';
 import { isWebAddress } from '@base/webAddresses';
 import { leaveOthersPort } from './leaveOthersPort';
 
@@ -23,6 +23,6 @@ export function findService(
   }
   if (!isOwn) return address;
   // Whoever has the usual port: a service that was named is used, but not one that was only met.
-  leaveOthersPort(Number(new URL(own()).port), servicePortFile(applicationData));
+  leaveOthersPort(Number(new URL(own()).port), ownServiceFile(applicationData, 'port'));
   return own();
 }

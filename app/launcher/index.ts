@@ -5,11 +5,11 @@ import { fileURLToPath } from 'node:url';
 import { Installation } from '@base/client/installation';
 import { readManifest } from '@base/client/manifest';
 import { manyFileThreads } from '@base/diskFlush';
-import { KEPT_PORT } from '@base/http/keptService';
+import { KEPT_SERVICE } from '@base/http/keptService';
 import { DATA_IS_NEWER } from '@base/serviceEnds';
 import { ownServiceAddress, readSettings } from '@base/settings';
 import { isLocalName } from '@base/settings/localAddress';
-import { isOthersPort } from '@base/socketOwner';
+import { isOthersPlace } from '@base/socketOwner';
 import { isWebAddress } from '@base/webAddresses';
 import { clientCommand } from './clientCommand';
 import { RunningClient } from './runningClient';
@@ -46,13 +46,13 @@ if (!isWebAddress(address)) {
 const { hostname, port, origin: serviceAddress } = new URL(address);
 // For all that is started from here.
 process.env.ZYVO_SERVICE = serviceAddress;
-process.env[KEPT_PORT] = '';
-const servicePort = Number(port) || 80;
+process.env[KEPT_SERVICE] = '';
+const place = { host: isLocalName(hostname) ? '127.0.0.1' : hostname, port: Number(port) || 80 };
 const isOwn = serviceAddress === ownServiceAddress(applicationData);
 // Another user's service that was named is that user's to start, with that user's data.
-if (isOwn || (isLocalName(hostname) && !isOthersPort(servicePort))) {
-  process.env[KEPT_PORT] = String(servicePort);
-  keeper = new ServiceKeeper(servicePort, startService, giveWay);
+if (isOwn || (isLocalName(hostname) && !isOthersPlace(place))) {
+  process.env[KEPT_SERVICE] = serviceAddress;
+  keeper = new ServiceKeeper(place, startService, giveWay);
   if (!(await keeper.keep())) await tell(`本机的网盘服务无法启动：${reason}`);
 }
 const client = spawn(process.execPath, clientCommand(programs, process.argv.slice(2)), {

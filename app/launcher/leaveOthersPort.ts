@@ -1,6 +1,6 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { isOthersPort } from '@base/socketOwner';
+import { isOthersPlace } from '@base/socketOwner';
 import { socketTable } from '@base/socketTable';
 
 /**
@@ -14,7 +14,7 @@ export function leaveOthersPort(
   user = process.getuid?.(),
 ): void {
   let own = port;
-  while (isOthersPort(own, sockets, user)) own += 1;
+  while (isOthersPlace({ host: 'localhost', port: own }, sockets, user)) own += 1;
   if (own === port) return;
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, String(own));

@@ -3,13 +3,13 @@ import { createServer } from 'node:http';
 import { networkInterfaces } from 'node:os';
 import type { AddressInfo } from 'node:net';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { isOthersPort } from '@base/socketOwner';
+import { isOthersPlace } from '@base/socketOwner';
 import { startTestService } from '../testing';
 import { takeSecondPlace } from './secondPlace';
 
 vi.mock(import('@base/socketOwner'), async (original) => ({
   ...(await original()),
-  isOthersPort: vi.fn(() => false),
+  isOthersPlace: vi.fn(() => false),
 }));
 
 beforeEach(({ skip }) => {
@@ -30,7 +30,7 @@ it.each([true, false])('gives up when another user has that place: %s', async (i
   const holder = createServer().listen((server.address() as AddressInfo).port, '::1');
   await once(holder, 'listening');
   onTestFinished(() => void [server, holder].forEach((each) => each.close()));
-  vi.mocked(isOthersPort).mockReturnValueOnce(isOthers);
+  vi.mocked(isOthersPlace).mockReturnValueOnce(isOthers);
   const taken = takeSecondPlace(server).then(() => 'went on', String);
   expect(await taken).toMatch(isOthers ? 'EADDRINUSE' : 'went on');
 });

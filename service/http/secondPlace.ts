@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import type { Server } from 'node:http';
 import { createServer, type AddressInfo, type Server as Listener } from 'node:net';
-import { isOthersPort } from '@base/socketOwner';
+import { isOthersPlace } from '@base/socketOwner';
 
 /**
  * Browsers look for names of this machine over IPv6 first, and would take another user who listened there
@@ -14,7 +14,7 @@ export async function takeSecondPlace(server: Server): Promise<Listener> {
   });
   await once(second.listen(port, '::1'), 'listening').catch((error: Error) => {
     // Systems without IPv6 have no such place.
-    if (isOthersPort(port)) throw error;
+    if (isOthersPlace({ host: '::1', port })) throw error;
   });
   return second;
 }

@@ -13,7 +13,7 @@ import { showDownloads } from './downloadPage';
  * - `/update/feed/<file>`: the archives and the feed files that describe them;
  * - `/update/`: the page from which people fetch the client themselves.
  */
-export function startUpdates({ dataFolder }: Pick<ServiceCore, 'dataFolder'>): ServicePart {
+export function startUpdates({ dataFolder, address }: ServiceCore): ServicePart {
   const folder = join(dataFolder, 'updates');
   return {
     async handle({ method }, response, { pathname }) {
@@ -23,7 +23,8 @@ export function startUpdates({ dataFolder }: Pick<ServiceCore, 'dataFolder'>): S
       const [, file] = /^\/update\/feed\/(\w[\w.-]*)$/.exec(pathname) ?? [];
       if (environment) answerJson(response, 200, await readRules(folder, environment));
       else if (file) await sendFile(response, join(folder, 'feed', file));
-      else if (pathname === '/update/') await showDownloads(response, join(folder, 'feed'));
+      else if (pathname === '/update/')
+        await showDownloads(response, join(folder, 'feed'), address());
       else return false;
       return true;
     },

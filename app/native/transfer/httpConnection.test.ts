@@ -1,11 +1,11 @@
 import { once } from 'node:events';
 import { createServer, Socket, type AddressInfo } from 'node:net';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { HttpClient, KEPT_PORT } from '@base/http';
-import { isOthersPort } from '@base/socketOwner';
+import { HttpClient, KEPT_SERVICE } from '@base/http';
+import { isOthersPlace } from '@base/socketOwner';
 import { HttpConnection } from './httpConnection';
 
-vi.mock('@base/socketOwner', () => ({ isOthersPort: vi.fn(() => false) }));
+vi.mock('@base/socketOwner', () => ({ isOthersPlace: vi.fn(() => false) }));
 
 it('leaves the patience to the secure connection once the plain one below it stands', async () => {
   const server = createServer().listen(0, '127.0.0.1');
@@ -50,13 +50,13 @@ it.each<[string, (port: number) => Promise<unknown>]>([
   onTestFinished(() => void server.close());
   await once(server.listen(0, '127.0.0.1'), 'listening');
   const { port } = server.address() as AddressInfo;
-  vi.stubEnv(KEPT_PORT, String(port));
+  vi.stubEnv(KEPT_SERVICE, `http://127.0.0.1:${port}`);
   onTestFinished(() => void vi.unstubAllEnvs());
 
   await ask(port);
   expect(heard).toContain('secret');
   heard = '';
-  vi.mocked(isOthersPort).mockReturnValueOnce(true);
+  vi.mocked(isOthersPlace).mockReturnValueOnce(true);
   const isClosed = once(server, 'connection').then(([socket]) => once(socket as Socket, 'close'));
   await expect(ask(port)).rejects.toThrow();
   await isClosed;
