@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { chmodSync, existsSync, lstatSync, mkdirSync, readFileSync } from 'node:fs';
+import { Socket } from 'node:net';
 import { userInfo } from 'node:os';
 import { dirname, join } from 'node:path';
 
@@ -15,6 +16,15 @@ export function socketPath(folder: string, name: string): string {
   if (Buffer.byteLength(path) <= LONGEST_PATH) return path;
   const digest = createHash('sha256').update(folder).digest('hex').slice(0, 12);
   return join('/tmp', `Zyvo-${userInfo().uid}-${digest}`, name);
+}
+
+/** Not where another user has made the folder first, and would hear what is meant for this one's program. */
+export function connectToFile(socketPath: string): Socket {
+  const socket = new Socket();
+  const folder = dirname(socketPath);
+  const owner = process.getuid && lstatSync(folder, { throwIfNoEntry: false })?.uid;
+  if (owner === process.getuid?.()) return socket.connect(socketPath);
+  return socket.destroy(new Error(`${folder} is no folder of this user`));
 }
 
 /**
