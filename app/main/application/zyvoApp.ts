@@ -142,9 +142,9 @@ export class ZyvoApp extends Disposable {
     if (typeof onJsApi !== 'function' || typeof onEvent !== 'function') {
       throw new TypeError('Expected functions to call back');
     }
+    const { shell, external, isServiceOrigin, renderStore } = this.parts_;
     const main = this.window();
-    if (!main || this.modal_ || !isWebAddress(address)) return;
-    const { shell, external, isServiceOrigin } = this.parts_;
+    if (!main || this.modal_ || !isWebAddress(address) || !renderStore.isUserIn) return;
     const modal = new ModalWindow(
       { shell, external, isServiceOrigin },
       main.window,
@@ -193,6 +193,7 @@ export class ZyvoApp extends Disposable {
     if (typeof slice !== 'object' || slice === null) return;
     logger.info('[app] update store: ');
     this.parts_.renderStore.update(slice);
+    if (!this.parts_.renderStore.isUserIn) this.closeModal();
   }
 
   async refresh(): Promise<void> {

@@ -61,6 +61,7 @@ function createBridge(parts: Partial<NativeBridgeParts> = {}): NativeBridge {
     verifyProxy: () => Promise.resolve(),
     dialogs: desktop.shell.dialogs,
     mainWindow: () => undefined,
+    closeDrive: () => void steps.push('drive closed'),
     cookies: desktop.shell.cookies,
     platform: 'linux',
     ...parts,
@@ -151,7 +152,7 @@ it('tells the user once that the login has run out, then starts the client again
   sdk.emit('relogin');
   await vi.waitFor(() => expect(loggedOut).toHaveBeenCalledWith(true, false));
   expect(asked).toHaveBeenCalledExactlyOnceWith(expect.anything(), mainWindow);
-  expect(steps).toEqual(['session forgotten']);
+  expect(steps).toEqual(['drive closed', 'session forgotten']);
   expect(loggedOut).toHaveBeenCalledTimes(1);
 });
 

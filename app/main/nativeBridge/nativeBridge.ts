@@ -53,6 +53,8 @@ export interface NativeBridgeParts {
   dialogs: Dialogs;
   /** Nothing while the user doesn't see it. */
   mainWindow(): ShellWindow | undefined;
+  /** Only a new sign-in leads on: whoever sits there by now is shown nothing more. */
+  closeDrive(): void;
   cookies: Cookies;
   platform?: NodeJS.Platform;
 }
@@ -265,6 +267,7 @@ export class NativeBridge {
 
   /** The tickets no longer count, so the login program must not hand them to the next start. */
   private async relogin_(): Promise<void> {
+    this.parts_.closeDrive();
     const forgotten = this.parts_.ipc.error().catch(() => undefined);
     await this.parts_.dialogs.showMessageBox(
       { message: '提示', detail: '登录态已失效，请重新登录', buttons: ['确认'] },

@@ -52,13 +52,14 @@ export function createServices(shell: Shell) {
     verifyProxy: verifyHttpProxy(serviceAddress),
     dialogs: shell.dialogs,
     mainWindow: () => windows.inSight(mainPage),
+    closeDrive: () => windows.get(mainPage)?.send('zv:sessionLost'),
     cookies: shell.cookies,
   });
   takeProxyFrom(() => nativeBridge.currentProxy());
   const worker = new WorkerService(shell);
   const monitor = loadOptional('event monitor', loadEventMonitor);
-  const uiService = new UiService({ shell, windows, external, createPlayer });
   const renderStore = new RenderStore();
+  const uiService = new UiService({ shell, windows, external, createPlayer, renderStore });
   return {
     nativeBridge,
     sdkService: memorize(() => nativeBridge.sdk()),

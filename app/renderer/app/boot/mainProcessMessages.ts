@@ -1,9 +1,10 @@
 import { bridge } from '@shared/bridge';
+import { whenIn } from '@shared/base/gate';
 import { report } from '@shared/base/report';
 import { emitter } from '@core/emitter';
 import { lastWork } from '@core/lastWork';
 import { store } from '@core/store';
-import { showNativeNotice } from '@shared/ui';
+import { showNativeNotice, zvConfirm } from '@shared/ui';
 
 interface NoticeRequest {
   id: number;
@@ -29,9 +30,29 @@ export function followMainProcess(): void {
       report.beacon(id, content),
   );
   main.on('ulmoReport', (_event, options: Record<string, unknown>) => report.ulmo(options));
-  main.on('EXTERNAL_REQUEST', (_event, request: ExternalRequest) => void runExternal(request));
+  main.on(
+    'EXTERNAL_REQUEST',
+    whenIn((_event, request: ExternalRequest) => runExternal(request)),
+  );
   main.shellUploadService.on('upload', (paths) => emitter.emit('upload:shellUpload', paths));
   main.on('zv:renderQuit', () => void prepareQuit());
+  main.on('zv:sessionLost', leaveDrive);
+}
+
+/** The main process says the same in a box, which can be behind other windows. */
+function leaveDrive(): void {
+  store.commit('userInfo/setLoaded', false);
+  zvConfirm.info({
+    title: '提示',
+    msg: '登录态已失效，请重新登录',
+    okBtnText: '重新登录',
+    hideCancelBtn: true,
+    beforeSignIn: true,
+    ok() {
+      bridge().logout();
+      return false;
+    },
+  });
 }
 
 /** The main process puts a bound on this wait. */

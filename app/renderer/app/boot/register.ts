@@ -5,6 +5,7 @@ import { store } from '@core/store';
 import { registerTeamSpaces, teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
+import { setGate } from '@shared/base/gate';
 import { onReturn } from '@shared/base/returns';
 
 const TIME_BETWEEN_NOTICES = 10_000;
@@ -18,12 +19,22 @@ export function register(): void {
   store.registerModule('ad', adModule);
   store.registerModule('team', teamModule);
   registerTeamSpaces();
+  guardWindow();
   store
     .dispatch('userInfo/loadUserInfo')
     .then(() => store.dispatch('team/loadUserTeamList'))
     .then(followTeams)
     // The actions have told the user.
     .catch(() => undefined);
+}
+
+/** What is open stays, but out of sight, when the user is out again. */
+function guardWindow(): void {
+  const follow = (isIn: boolean) => {
+    document.body.classList.toggle('is-out', !isIn);
+    setGate(isIn);
+  };
+  store.watch(({ userInfo }) => userInfo.loaded, follow, { immediate: true, flush: 'sync' });
 }
 
 /**
