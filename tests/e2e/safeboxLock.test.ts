@@ -81,6 +81,34 @@ it('ends the film and the preview when it locks, and covers the names of its dow
   expect(await client.log()).not.toMatch(/hushed|fetched/);
 });
 
+it('locks while its window is put away, and asks whoever comes back who they are', async () => {
+  const drive = await openDrive({
+    display: true,
+    async fill({ service, user }) {
+      const { top } = await createSafebox(user, 'open1');
+      service.addFile(top, 'hushed.txt', 10);
+    },
+  });
+  const { page } = drive;
+  await goTo(page, '保险箱');
+  await enterPassword(page, 'open1');
+  await itemNamed(page, 'hushed.txt').waitFor();
+  await chooseSecuritySetting(page, '修改保险箱密码');
+  await page.getByRole('button', { name: '修改保险箱密码' }).last().click();
+  await page.getByLabel('新密码').fill('stolen');
+  await page.getByLabel('再次输入').fill('stolen');
+
+  await page.clock.install();
+  await page.evaluate(() => window.ZyvoJSBridge.close());
+  await page.clock.fastForward('05:01');
+  await (
+    await drive.start()
+  ).ended;
+  await page.getByRole('dialog', { name: '身份验证' }).waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(1);
+  expect(await page.content()).not.toContain('hushed');
+});
+
 it('sets recovery methods by the independent password where there is no safebox', async () => {
   const pwd_md5 = createHash('md5').update('opensesame').digest('hex');
   const { page, service, user } = await openDrive({

@@ -37,6 +37,17 @@ export function followMainProcess(): void {
   main.shellUploadService.on('upload', (paths) => emitter.emit('upload:shellUpload', paths));
   main.on('zv:renderQuit', () => void prepareQuit());
   main.on('zv:sessionLost', leaveDrive);
+  followSight();
+}
+
+function followSight(): void {
+  let isPutAway = false;
+  const look = () => store.commit('control/setInSight', !isPutAway && !document.hidden);
+  document.addEventListener('visibilitychange', look);
+  bridge().on('zv:putAway', (_event, isAway: boolean) => {
+    isPutAway = isAway;
+    look();
+  });
 }
 
 /** The main process says the same in a box, which can be behind other windows. */
