@@ -5,6 +5,7 @@ import { expect, it } from 'vitest';
 import { video } from '@service/seed/contents';
 import {
   chooseFromMenu,
+  clickAway,
   downloadItem,
   localTree,
   openDrive,
@@ -108,12 +109,11 @@ it('shows no more of the drive in any window once the session has ended', async 
 
   timePassed = YEAR;
   expect(await reachesService(page)).toBe(false);
-  await client.window('.shell');
+  const box = await client.window('.shell');
   await startAgain(drive);
-  const own = ['i', '提示', '登录态已失效，请重新登录', '重新登录'];
-  expect(await withinReach(page)).toEqual([...TITLE_BAR, ...own].sort());
+  expect(await page.evaluate(() => document.body.innerText.trim())).toBe('MorvaneZyvo');
   await expect.poll(() => player.isClosed()).toBe(true);
 
-  await page.getByRole('button', { name: '重新登录' }).click();
+  await clickAway(box.getByRole('button', { name: '确认' }));
   expect(await client.ended).toBe(0);
 });

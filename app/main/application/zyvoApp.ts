@@ -25,7 +25,7 @@ export interface AccountRoad {
   logout(): Promise<unknown>;
   refresh(): Promise<unknown>;
   restartForClearCache(): Promise<void>;
-  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => void): void;
+  onLogOutCallback(callback: (relaunch: boolean, update: boolean) => Promise<boolean>): void;
 }
 
 export interface ZyvoAppParts extends Omit<QuitParts, 'mainWindow' | 'removeTray'> {
@@ -79,7 +79,9 @@ export class ZyvoApp extends Disposable {
     this.tray_ = this.buildTray_();
     this.bindEvent_();
     parts_.shellUpload.on('upload', () => this.focusOrReOpen());
-    parts_.account.onLogOutCallback((relaunch, update) => void this.quit(relaunch, update));
+    parts_.account.onLogOutCallback(
+      async (relaunch, update) => (await this.quit(relaunch, update)) || this.isQuitting,
+    );
     this.open();
   }
 

@@ -4,7 +4,7 @@ import { report } from '@shared/base/report';
 import { emitter } from '@core/emitter';
 import { lastWork } from '@core/lastWork';
 import { store } from '@core/store';
-import { showNativeNotice, zvConfirm } from '@shared/ui';
+import { showNativeNotice } from '@shared/ui';
 
 interface NoticeRequest {
   id: number;
@@ -36,7 +36,7 @@ export function followMainProcess(): void {
   );
   main.shellUploadService.on('upload', (paths) => emitter.emit('upload:shellUpload', paths));
   main.on('zv:renderQuit', () => void prepareQuit());
-  main.on('zv:sessionLost', leaveDrive);
+  main.on('zv:sessionLost', () => store.commit('userInfo/setLoaded', false));
   followSight();
 }
 
@@ -47,22 +47,6 @@ function followSight(): void {
   bridge().on('zv:putAway', (_event, isAway: boolean) => {
     isPutAway = isAway;
     look();
-  });
-}
-
-/** The main process says the same in a box, which can be behind other windows. */
-function leaveDrive(): void {
-  store.commit('userInfo/setLoaded', false);
-  zvConfirm.info({
-    title: '提示',
-    msg: '登录态已失效，请重新登录',
-    okBtnText: '重新登录',
-    hideCancelBtn: true,
-    beforeSignIn: true,
-    ok() {
-      bridge().logout();
-      return false;
-    },
   });
 }
 

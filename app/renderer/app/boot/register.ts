@@ -28,13 +28,13 @@ export function register(): void {
     .catch(() => undefined);
 }
 
-/** What is open stays, but out of sight, when the user is out again. */
+/** Until the user is in, and once they are out again. What is open stays, but out of sight. */
 function guardWindow(): void {
-  const follow = (isIn: boolean) => {
-    document.body.classList.toggle('is-out', !isIn);
-    setGate(isIn);
-  };
-  store.watch(({ userInfo }) => userInfo.loaded, follow, { immediate: true, flush: 'sync' });
+  store.watch(({ userInfo }) => userInfo.loaded, setGate, { immediate: true, flush: 'sync' });
+  store.watch(
+    ({ userInfo: { noLogin, loaded, lastUin } }) => noLogin || (!loaded && lastUin !== null),
+    (isLocked) => document.body.classList.toggle('is-locked', isLocked),
+  );
 }
 
 /**
