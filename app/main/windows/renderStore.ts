@@ -11,6 +11,11 @@ export interface RenderStoreState {
 export class RenderStore extends EventEmitter {
   store: RenderStoreState = { userInfo: { loaded: false } };
 
+  /** Signed in, with the independent password given where there is one. */
+  get isUserIn(): boolean {
+    return Boolean(this.store.userInfo.loaded);
+  }
+
   /** A field of the slice replaces the old field whole. */
   update(slice: Partial<RenderStoreState>): void {
     this.store = { ...this.store, ...slice };
