@@ -172,7 +172,7 @@ test('a page learns where a chosen file lies', async () => {
 test.each([{ LANG: '' }, { LANG: 'xx_XX.UTF-8' }, { LANG: 'C.UTF-8', LC_TIME: 'xx_XX.UTF-8' }])(
   'a page learns it also where the system has no locale for the name: %o',
   async (locale) => {
-    const environment = { LANG: '', LC_ALL: '', LC_CTYPE: '', ...locale };
+    const environment = { LC_ALL: '', LC_CTYPE: '', ...locale };
     for (const [name, value] of Object.entries(environment)) vi.stubEnv(name, value);
     onTestFinished(() => void vi.unstubAllEnvs());
     const other = await openTestShell();

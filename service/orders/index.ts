@@ -117,8 +117,8 @@ function claimUnlessTaken(dataFolder: string, isOver: boolean): Database | undef
 
 function reach(path: string): Promise<Socket | undefined> {
   return new Promise((resolve) => {
-    const socket = connect({ path, allowHalfOpen: true }, () => resolve(socket));
-    socket.once('error', () => resolve(undefined));
+    const socket = connectToFile(path);
+    socket.once('connect', () => resolve(socket)).once('error', () => resolve(undefined));
   });
 }
 
