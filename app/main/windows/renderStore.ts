@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events';
 
 export interface RenderStoreState {
   /** The main window has loaded the signed-in user's information. */
-  userInfo: { loaded?: boolean };
+  userInfo: { loaded?: boolean; /** For the independent password. */ isAsked?: boolean };
   /** The main window's transfers are set up and the saved ones restored. */
   manager?: { ready?: boolean };
 }

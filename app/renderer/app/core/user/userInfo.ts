@@ -180,6 +180,7 @@ export const userInfoModule = defineModule({
     renderModalEnterIndPwd({ state, commit }) {
       if (state.noLogin) return;
       closePasswordDialog();
+      updateMainStore({ userInfo: { loaded: false, isAsked: true } });
       closeOpenPasswordDialog = windowDialogs.enterIndepPassword({
         uin: state.uin ?? 0,
         name: state.nick_name ?? '',
