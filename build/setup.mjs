@@ -27,13 +27,13 @@ export function installPackages() {
   const modules = join(root, 'node_modules');
   // Linked packages are another copy's, and installing would take them from it.
   if (lstatSync(modules, { throwIfNoEntry: false })?.isSymbolicLink()) return;
-  const digest = createHash('sha256').update(process.version);
-  for (const name of ['package-lock.json', 'package.json']) {
-    digest.update(readFileSync(join(root, name)));
-  }
-  const state = digest.digest('hex');
+  const lists = ['package-lock.json', 'package.json'].map((name) => readFileSync(join(root, name)));
+  const digest = createHash('sha256')
+    .update(Buffer.concat(lists))
+    .update(process.version)
+    .digest('hex');
   const stamp = join(modules, '.installed');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === state) return;
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === digest) return;
   console.log('Installing packages …');
   if (!npm('ci --no-audit --no-fund --loglevel=error')) {
     stop('The packages could not be installed; the reason is above.');
@@ -42,7 +42,7 @@ export function installPackages() {
   if (spawnSync(process.execPath, ['-e', opening], { cwd: root }).status !== 0) {
     stop('npm has not built the database. Does "npm config get ignore-scripts" say "true"?');
   }
-  writeFileSync(stamp, state);
+  writeFileSync(stamp, digest);
 }
 
 /**

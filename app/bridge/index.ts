@@ -63,13 +63,23 @@ export interface ZyvoJSBridge {
   maximize(): void;
   logout(): void;
   quit(): void;
-  on(channel: string, listener: BridgeListener): void;
+  on<Channel extends string>(channel: Channel, listener: ListenerOf<Channel>): void;
   off(channel: string, listener: BridgeListener): void;
   emit(channel: string, ...args: unknown[]): void;
 }
 
 /** The first argument is the event and carries nothing. */
 export type BridgeListener = (event: unknown, ...args: never[]) => void;
+
+/**
+ * A callback for what is wanted from outside the window, by a link or the file manager. `whenIn` makes it:
+ * nothing is done for someone who hasn't signed in.
+ */
+export type WhenIn<Callback> = Callback & { readonly waitsForSignIn: true };
+
+type ListenerOf<Channel> = Channel extends 'EXTERNAL_REQUEST'
+  ? WhenIn<BridgeListener>
+  : BridgeListener;
 
 export interface WindowController {
   on(event: string, callback: (...args: never[]) => void): void;
@@ -260,10 +270,12 @@ export interface PreloadBridge {
   setCanUse(usable: boolean): void;
 }
 
+type PastedOutside = WhenIn<(id: number, folder: string) => void>;
+
 /** Files on the system's clipboard, among them placeholders of cloud items by the id of their copy. */
 export interface FileClipboardBridge {
-  copy(id: number, pasted: (id: number, folder: string) => void): void;
-  cut(id: number, pasted: (id: number, folder: string) => void, abandoned: () => void): void;
+  copy(id: number, pasted: PastedOutside): void;
+  cut(id: number, pasted: PastedOutside, abandoned: () => void): void;
   getPasteValue(): Promise<ClipboardPasteValue>;
   /** `done` is told how the paste ended: for files once a file with its path. */
   paste(): Promise<ClipboardPasteValue & { done: (result?: unknown) => void }>;

@@ -1,9 +1,9 @@
-import { chmodSync, rmSync } from 'node:fs';
-import { connect, createServer, type Socket } from 'node:net';
+import { rmSync } from 'node:fs';
+import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { setTimeout as delay } from 'node:timers/promises';
-import { preparePrivateFolder, socketPath } from '@base/socketFile';
+import { closeToOthers, connectToFile, preparePrivateFolder, socketPath } from '@base/socketFile';
 import { claimFolder, FolderInUse } from '../claimFolder';
 import { manage } from '../manage';
 import type { ServiceCore, ServicePart } from '../part';
@@ -56,7 +56,7 @@ export function takeOrders(place: OrderPlace & Pick<ServiceCore, 'log'>): Servic
   server.on('error', ({ message }) => place.log(`No orders can be taken: ${message}`));
   preparePrivateFolder(path);
   rmSync(path, { force: true });
-  server.listen(path, () => chmodSync(path, 0o600)).unref();
+  server.listen(path, () => closeToOthers(path)).unref();
   return {
     async close() {
       server.close();
@@ -117,8 +117,8 @@ function claimUnlessTaken(dataFolder: string, isOver: boolean): Database | undef
 
 function reach(path: string): Promise<Socket | undefined> {
   return new Promise((resolve) => {
-    const socket = connect({ path, allowHalfOpen: true }, () => resolve(socket));
-    socket.once('error', () => resolve(undefined));
+    const socket = connectToFile(path);
+    socket.once('connect', () => resolve(socket)).once('error', () => resolve(undefined));
   });
 }
 

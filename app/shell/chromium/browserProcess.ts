@@ -1,5 +1,4 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
-import { once } from 'node:events';
 import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
@@ -63,8 +62,9 @@ export class BrowserProcess {
   private readonly child: ChildProcess;
   private readonly secondStarts = new Set<ChildProcess>();
   private isClosing = false;
-  /** The first that it reports. */
+  /** The first that it reports, which is complete when its streams have closed. */
   private reports = '';
+  private readonly streamsClosed: Promise<unknown>;
 
   private constructor(
     private readonly executable: string,
@@ -78,6 +78,7 @@ export class BrowserProcess {
     this.hasFailed = new Promise((resolve) => {
       this.child.once('exit', (code) => resolve(code !== 0)).once('error', () => resolve(false));
     });
+    this.streamsClosed = new Promise((resolve) => this.child.once('close', resolve));
     this.child.once('error', ({ message }) => (this.reports += message));
     this.child.stderr!.setEncoding('utf8').on('data', (text: string) => {
       if (this.reports.length < LONGEST_REASON) this.reports += text;
@@ -99,7 +100,7 @@ export class BrowserProcess {
 
   /** Why it has ended before it could be used, in its own words. */
   async reasonOfEnd(): Promise<string> {
-    await Promise.race([once(this.child, 'close'), delay(REASON_COMES_WITHIN)]);
+    await Promise.race([this.streamsClosed, delay(REASON_COMES_WITHIN)]);
     return this.reports.trim().slice(0, LONGEST_REASON);
   }
 

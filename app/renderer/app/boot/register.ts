@@ -5,6 +5,7 @@ import { store } from '@core/store';
 import { registerTeamSpaces, teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
+import { setGate } from '@shared/base/gate';
 import { onReturn } from '@shared/base/returns';
 
 const TIME_BETWEEN_NOTICES = 10_000;
@@ -18,12 +19,22 @@ export function register(): void {
   store.registerModule('ad', adModule);
   store.registerModule('team', teamModule);
   registerTeamSpaces();
+  guardWindow();
   store
     .dispatch('userInfo/loadUserInfo')
     .then(() => store.dispatch('team/loadUserTeamList'))
     .then(followTeams)
     // The actions have told the user.
     .catch(() => undefined);
+}
+
+/** Until the user is in, and once they are out again. What is open stays, but out of sight. */
+function guardWindow(): void {
+  store.watch(({ userInfo }) => userInfo.loaded, setGate, { immediate: true, flush: 'sync' });
+  store.watch(
+    ({ userInfo: { noLogin, loaded, lastUin } }) => noLogin || (!loaded && lastUin !== null),
+    (isLocked) => document.body.classList.toggle('is-locked', isLocked),
+  );
 }
 
 /**

@@ -57,7 +57,9 @@ function restoreFolder(stored: Fields): FileNode | undefined {
 function* restoreGroup(engine: UploadEngine, stored: Fields): Steps<BelongTask | undefined> {
   const children = yield* restoreAll(engine, listOf(stored.childTask_), fields, true);
   if (children.length === 0) return undefined;
-  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state: stateOf(stored, true) });
+  const state = stateOf(stored, true);
+  const wasAtWork = state !== stored.saveState_;
+  const group = new BelongTask({ belongInfo: { name: 'safebox' }, state, wasAtWork });
   group.addSubTasks(children);
   return group;
 }
