@@ -75,13 +75,12 @@ export class LibraryFiles {
   }
 
   /** Contents of pictures and films whose day is still that of their last change, in order. */
-  undated(count: number, after = ''): { sha: string; isVideo: number }[] {
+  undated(count: number, after = ''): string[] {
     return this.database
-      .prepare<[string, number], { sha: string; isVideo: number }>(
-        `SELECT sha, EXISTS (SELECT 1 FROM files
-           WHERE files.sha = undated.sha AND library = ${Library.videos}) AS isVideo
-         FROM undated WHERE sha > ? ORDER BY sha LIMIT ?`,
+      .prepare<[string, number], string>(
+        'SELECT sha FROM undated WHERE sha > ? ORDER BY sha LIMIT ?',
       )
+      .pluck()
       .all(after, count);
   }
 

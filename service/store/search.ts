@@ -100,14 +100,13 @@ export class Search {
     return hits;
   }
 
-  /** Documents of the space whose text is not known yet, each content once. */
-  unreadDocuments(space: number): { sha: string; name: string }[] {
+  /** Documents of the space whose text is not known yet, each content once for each who brought it. */
+  unreadDocuments(space: number): { sha: string; uploader: number }[] {
     return this.database
-      .prepare<[number], { sha: string; name: string }>(
-        `SELECT sha, min(name) AS name FROM files
+      .prepare<[number], { sha: string; uploader: number }>(
+        `SELECT DISTINCT sha, uploader FROM files
          WHERE space = ? AND recycled IS NULL AND library = ${Library.documents}
-           AND sha NOT IN (SELECT sha FROM content_texts)
-         GROUP BY sha`,
+           AND sha NOT IN (SELECT sha FROM content_texts)`,
       )
       .all(space);
   }
