@@ -1,4 +1,5 @@
 import { closeSync, readSync } from 'node:fs';
+import exifr from './exifr';
 import { serverOf } from './mounts';
 import { openChosen } from './openChosen';
 import { readFar } from './readFar';
@@ -13,17 +14,12 @@ export type ExifTags = Record<string, unknown> | undefined;
 
 type ReadPart = (position: number, length: number) => Promise<Buffer>;
 
-/**
- * The tags of a picture. `parse` gets the file or, for WebP, which the packages don't know, the tags as
- * they stand in it.
- */
-export async function readExif(
-  path: string,
-  parse: (source: string | Buffer) => Promise<unknown>,
-): Promise<ExifTags> {
+/** The tags of a picture. The package doesn't know WebP, so it gets the tags as they stand in it. */
+export async function readExif(path: string, options?: boolean | object): Promise<ExifTags> {
   if (serverOf(path)) {
     const content = await readFar(path, MOST_READ);
-    return parseIn(async (from, length) => content.subarray(from, from + length), content, parse);
+    const part: ReadPart = async (from, length) => content.subarray(from, from + length);
+    return parseIn(part, content, options);
   }
   const file = openChosen(path);
   const part: ReadPart = async (position, length) => {
@@ -32,18 +28,18 @@ export async function readExif(
   };
   // By its own path, the package might open another one.
   const open = process.platform === 'win32' ? path : `/dev/fd/${file}`;
-  return parseIn(part, open, parse).finally(() => closeSync(file));
+  return parseIn(part, open, options).finally(() => closeSync(file));
 }
 
-async function parseIn<Whole extends string | Buffer>(
+async function parseIn(
   part: ReadPart,
-  whole: Whole,
-  parse: (source: string | Buffer) => Promise<unknown>,
+  whole: string | Buffer,
+  options?: boolean | object,
 ): Promise<ExifTags> {
   const head = await part(0, 12);
   const isWebP = /^RIFF[^]{4}WEBP$/.test(head.toString('latin1'));
   const source = isWebP ? await exifOfWebP(part, head.length) : whole;
-  return source === undefined ? undefined : ((await parse(source)) as ExifTags);
+  return source === undefined ? undefined : ((await exifr.parse(source, options)) as ExifTags);
 }
 
 async function exifOfWebP(part: ReadPart, start: number): Promise<Buffer | undefined> {

@@ -1,6 +1,5 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import exifr from 'exifr';
 import { beginsLikeFilm, filmInput } from '@base/film';
 import { readExif } from '@base/readExif';
 import { timeTaken } from '@protocol';
@@ -9,9 +8,7 @@ import { readHead } from './readHead';
 /** When a picture or film was taken, where it tells that. */
 export async function mediaTime(path: string): Promise<number | undefined> {
   const isFilm = beginsLikeFilm(await readHead(path));
-  return timeTaken(
-    await (isFilm ? tagsOfFilm(path) : readExif(path, (source) => exifr.parse(source))),
-  );
+  return timeTaken(await (isFilm ? tagsOfFilm(path) : readExif(path)));
 }
 
 async function tagsOfFilm(path: string): Promise<Record<string, string> | undefined> {
