@@ -25,6 +25,7 @@ import { popupMenu } from './popupMenu';
 import { DesktopSystem } from './system';
 import { textFieldMenu } from './textFieldMenu';
 import { openTray } from './tray/tray';
+import { useUtf8 } from './useUtf8';
 import { isDisplayThere } from '@base/x11/connection';
 import { NativeWindows } from './x11/nativeWindows';
 
@@ -140,7 +141,10 @@ class ChromiumShell implements Shell {
     const started = Date.now();
     if (this.headless) this.options.log?.('no display: the windows can only be seen by a debugger');
     const icon = join(this.options.pagesFolder, '..', 'static', 'icons', 'zyvo_logo.ico');
-    const native = await NativeWindows.open(process.env.DISPLAY, { name: this.title, icon });
+    const [native] = await Promise.all([
+      NativeWindows.open(process.env.DISPLAY, { name: this.title, icon }),
+      useUtf8(),
+    ]);
     const following = native?.followDisplay((display) => {
       this.system.display = display;
       for (const window of this.clientWindows) window.displayChanged();
