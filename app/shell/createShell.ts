@@ -65,7 +65,10 @@ class ChromiumShell implements Shell {
 
   constructor(private readonly options: ShellOptions) {
     this.title = options.title ?? options.name;
-    const browser = (): Promise<Browser> => (this.starting ??= this.startBrowser());
+    const browser = (): Promise<Browser> => {
+      this.starting ??= this.startBrowser().catch((error: Error) => this.sayWithoutWindow(error));
+      return this.starting;
+    };
     const files = new PageFiles(options.pagesFolder);
     this.application = new DesktopApplication(options, {
       ready: () => browser().then(() => {}),
@@ -176,6 +179,12 @@ class ChromiumShell implements Shell {
       for (const window of [...this.dialogWindows.keys()]) (window as ChromiumWindow).pageClosed();
     });
     return browser;
+  }
+
+  private async sayWithoutWindow(error: Error): Promise<never> {
+    const { title, headless } = this;
+    if (!headless) await this.system.notify(title, `${title} 无法启动`, error.message);
+    throw error;
   }
 
   /** With the end of a session the browser goes, too, but then there is no display any more. */

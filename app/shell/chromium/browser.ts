@@ -87,7 +87,10 @@ export class Browser {
     if (native) native.browserProcess = process.id ?? 0;
     const browser = new Browser(process, settings, native);
     if (settings.startPage) browser.startWindow = browser.nextBlankWindow();
-    await browser.attachToEveryPage();
+    await browser.attachToEveryPage().catch(async (error: Error) => {
+      const reason = await process.reasonOfEnd();
+      throw new Error(`The browser can't be used: ${reason || error.message}`);
+    });
     if (browser.startWindow) await soon(browser.startWindow.page);
     return browser;
   }
