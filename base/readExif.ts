@@ -1,4 +1,5 @@
 import { open } from 'node:fs/promises';
+import exifr from './exifr';
 import { serverOf } from './mounts';
 import { readFar } from './readFar';
 
@@ -12,16 +13,10 @@ export type ExifTags = Record<string, unknown> | undefined;
 
 type ReadPart = (position: number, length: number) => Promise<Buffer>;
 
-/**
- * The tags of a picture. `parse` gets the file or, for WebP, which the packages don't know, the tags as
- * they stand in it.
- */
-export async function readExif(
-  path: string,
-  parse: (source: string | Buffer) => Promise<unknown>,
-): Promise<ExifTags> {
+/** The tags of a picture. The package doesn't know WebP, so it gets the tags as they stand in it. */
+export async function readExif(path: string, options?: boolean | object): Promise<ExifTags> {
   const source = await (serverOf(path) ? sourceOnServer(path) : sourceHere(path));
-  return source === undefined ? undefined : ((await parse(source)) as ExifTags);
+  return source === undefined ? undefined : ((await exifr.parse(source, options)) as ExifTags);
 }
 
 async function sourceOnServer(path: string): Promise<Buffer | undefined> {

@@ -1,15 +1,12 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import exifr from 'exifr';
 import { readExif } from '@base/readExif';
 import { timeTaken } from '@protocol';
 import { filmInput } from './smallPicture';
 
 /** When a picture or film was taken, where it tells that. */
 export async function mediaTime(path: string, isVideo: boolean): Promise<number | undefined> {
-  return timeTaken(
-    await (isVideo ? tagsOfFilm(path) : readExif(path, (source) => exifr.parse(source))),
-  );
+  return timeTaken(await (isVideo ? tagsOfFilm(path) : readExif(path)));
 }
 
 async function tagsOfFilm(path: string): Promise<Record<string, string> | undefined> {
