@@ -8,6 +8,7 @@ import type { Space } from '@shared/spaces';
 import { showNativeNotice, zvLimit, zvToast } from '@shared/ui';
 import { fetchDocument } from '@transfer/download';
 import { generateTaskID } from '@transfer/tasks';
+import { closeWithSafebox } from '../closeWithSafebox';
 import { editedCopies, type EditedCopy } from './editedCopies';
 import { isSameState, stateOf } from './fileState';
 
@@ -113,6 +114,7 @@ export class LocalEditDownload {
       { text: '继续编辑', action: () => true },
       { text: '打开云端版本', action: () => false },
       { action: () => true },
+      (close) => closeWithSafebox(this.space, close),
     );
   }
 }
