@@ -20,6 +20,7 @@ export function findService(
   if (named && (isOwn || isWebAddress(named))) chooseService(applicationData, named);
   if (!isOwn) return address;
   // Whoever has the usual port: a service that was named is used, but not one that was only met.
-  leaveOthersPort(Number(new URL(own()).port), ownServiceFile(applicationData, 'port'));
+  const { hostname: host, port } = new URL(own());
+  leaveOthersPort({ host, port: Number(port) }, ownServiceFile(applicationData, 'port'));
   return own();
 }
