@@ -8,6 +8,7 @@ import { workerPrograms } from '../base/worker/workerPrograms';
 /** Name below `out/` → source file. */
 export const programs: Record<string, string> = {
   launcher: 'app/launcher/index.ts',
+  handOver: 'app/launcher/handOver.ts',
   'main/index': 'app/main/index.ts',
   'service/index': 'service/index.ts',
   ...Object.fromEntries(

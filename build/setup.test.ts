@@ -32,13 +32,25 @@ function write(file: string, text: string): void {
 /** What a step of the set-up says, where there are no programs but those in "bin". */
 function setUp(step: string): string {
   const script = `const steps = await import('${project}/build/setup.mjs'); steps.${step}()`;
-  const { stdout, stderr } = spawnSync(
-    process.execPath,
-    ['--input-type=module', '-e', `${script}; console.log('done')`],
-    { env: { PATH: join(project, 'bin') }, encoding: 'utf8' },
-  );
+  return run('--input-type=module', '-e', `${script}; console.log('done')`);
+}
+
+function run(...args: string[]): string {
+  const options = { env: { PATH: join(project, 'bin') }, encoding: 'utf8' } as const;
+  const { stdout, stderr } = spawnSync(process.execPath, args, options);
   return stdout + stderr;
 }
+
+it.each([
+  ['leaves all as it is where a client runs', 'process.exit()', /^$/],
+  ['goes on where none does', '', /needs npm/],
+  ['goes on where the last build was cut short', 'import "./gone.js"', /needs npm/],
+])('%s', (_what, handOver, said) => {
+  copy('build/start.mjs');
+  write('package.json', '{ "type": "module" }');
+  write('out/handOver.js', handOver);
+  expect(run(join(project, 'build/start.mjs'))).toMatch(said);
+});
 
 it('asks for npm where Node.js came without it', () => {
   expect(setUp('installPackages')).toMatch(/needs npm.*\n$/);

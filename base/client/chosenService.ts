@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { ownServiceAddress } from '../settings';
 import { localFolder } from './localFolder';
 
 /** Stands for the service that the client starts on this machine. */
@@ -14,11 +15,13 @@ export function chosenService(applicationData: string): string | undefined {
   }
 }
 
+/** The user's own is not named by its address, which may be another one the next time. */
 export function chooseService(applicationData: string, address: string): void {
-  if (chosenService(applicationData) === address) return;
+  const name = address === ownServiceAddress(applicationData) ? OWN_SERVICE : address;
+  if (chosenService(applicationData) === name) return;
   const file = fileIn(applicationData);
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-  writeFileSync(`${file}.new`, `${address}\n`);
+  writeFileSync(`${file}.new`, `${name}\n`);
   renameSync(`${file}.new`, file);
 }
 
