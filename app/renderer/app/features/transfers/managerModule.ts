@@ -308,7 +308,7 @@ const managerModule = defineModule({
     /** Its tasks stand in its place. Its row goes only when theirs are there, so that no crash costs any. */
     async endWish({ state }, wish: WindowTask) {
       state.taskRootNode.removeTasks([wish]);
-      wish.holder?.release();
+      wish.holder?.removeTask(wish);
       redraw(state);
       await taskRecorder.settle();
       taskRecorder.forget([wish]);
@@ -416,7 +416,7 @@ function remove(state: State, tasks: readonly ListedTask[]): void {
   for (const task of own) {
     if (task === state.safeboxTaskNode) state.safeboxTaskNode = null;
     if (task === state.curMutilTaskQueue[0]) openPath(state, []);
-    task.holder?.release();
+    task.holder?.removeTask(task);
     if (!task.isDone()) task.destroy();
   }
   redraw(state);
