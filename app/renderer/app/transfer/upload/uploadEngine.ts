@@ -41,18 +41,6 @@ export interface UploadEngine {
 
 let exifReader: ReturnType<typeof window.remoteRequire<'exifr'>> | undefined;
 
-let isEnding = false;
-
-/** The client quits: what arrived from now on might be recorded nowhere, and come a second time. */
-export function announceNoMore(): void {
-  isEnding = true;
-}
-
-/** After that each file waits for the next run. */
-async function mayAnnounce(): Promise<void> {
-  if (isEnding) await new Promise(() => {});
-}
-
 /** The main process and the service. */
 export const uploadEngine: UploadEngine = {
   lastUploadBlockSize: 1 << 20,
@@ -64,18 +52,13 @@ export const uploadEngine: UploadEngine = {
   readExif: (path) => (exifReader ??= window.remoteRequire('exifr')).parse(path, true),
   lookUpFile: async (path) => (await bridge().fs.fileLookup_([path]))[0]!,
   lookUpFolder,
-  async preUpload(item, category, teamUin, local_path) {
-    await mayAnnounce();
-    return category === 'sharedir'
+  preUpload: (item, category, teamUin, local_path) =>
+    category === 'sharedir'
       ? shareServices('PERSON').preUploadShareDirFile(item)
       : driveOf(teamUin)
           .disk()
-          .checkUploadFile({ ...item, local_path });
-  },
-  async notePreUpload(item) {
-    await mayAnnounce();
-    return (await diskServices('PERSON').notePreUpload(item)).file;
-  },
+          .checkUploadFile({ ...item, local_path }),
+  notePreUpload: async (item) => (await diskServices('PERSON').notePreUpload(item)).file,
   deleteTempFile: (node, teamUin) => driveOf(teamUin).deleteTempFileList({ fileNodes: [node] }),
   async deleteSnapshot(path) {
     const folder = snapshotFolderOf(path, bridge().env.localEditBackupPath);
