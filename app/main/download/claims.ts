@@ -146,7 +146,8 @@ export class Claims {
   /** Nobody will ask again for anything else. */
   keep(ids: readonly string[]): void {
     const kept = new Set(ids);
-    this.drop([...this.claims.keys()].filter((id) => !kept.has(id)));
+    for (const id of this.claims.keys()) if (!kept.has(id)) this.forget(id);
+    this.file.replace([...this.claims.values()].flatMap((claims) => [...claims.values()]));
   }
 
   close(): void {

@@ -282,6 +282,22 @@ it('discards what has come of a copy, and lets others have the names of what nob
   expect(readFileSync(claims, 'utf8')).toBe('');
 });
 
+it('keeps no more than it needs, though one download waits for ever', async () => {
+  await create('waits/f', 'a');
+  const size = () => readFileSync(claims).length;
+  const atFirst = size();
+  for (let id = 0; id < 20; id += 1) {
+    await create(`${id}/f`, 'b');
+    service.forgetDownloads([`${id}`]);
+  }
+  start();
+  service.keepDownloads(['waits']);
+  expect(size()).toBe(atFirst);
+  start();
+  expect(await create('waits/f', 'a')).toBe('a');
+  expect(await create('other/f', 'a')).toBe('a(1)');
+});
+
 it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {
   let answer = (_isThere: boolean) => {};
   server.answers = new Promise((resolve) => (answer = resolve));
