@@ -16,8 +16,9 @@ import { logger } from '../common';
 
 /** Entries that are only appended: a crash costs none but the one that is just being written. */
 export class ClaimFile<Entry> {
+  /** Resolves when all that was appended lies on the disk. Only a power cut can cost it before. */
+  flushed = Promise.resolve();
   private descriptor: number;
-  /** Nothing waits for them: only a power cut can cost what is on its way to the disk. */
   private readonly flushes = new FolderFlushes(() => new DiskFlush(this.descriptor).end());
 
   constructor(private readonly path: string) {
@@ -40,7 +41,7 @@ export class ClaimFile<Entry> {
     orTrace(() => {
       // On a line of its own, whatever has become of the last one.
       writeSync(this.descriptor, lineOf(entry));
-      void this.flushes.flush(this.path);
+      this.flushed = this.flushes.flush(this.path);
     });
   }
 
