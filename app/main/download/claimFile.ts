@@ -1,4 +1,13 @@
-import { closeSync, ftruncateSync, mkdirSync, openSync, readFileSync, writeSync } from 'node:fs';
+import {
+  closeSync,
+  ftruncateSync,
+  mkdirSync,
+  openSync,
+  readFileSync,
+  renameSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
 import { dirname } from 'node:path';
 import { DiskFlush } from '@base/diskFlush';
 import { FolderFlushes } from '@base/folderFlushes';
@@ -7,8 +16,9 @@ import { logger } from '../common';
 
 /** Entries that are only appended: a crash costs none but the one that is just being written. */
 export class ClaimFile<Entry> {
-  private readonly descriptor: number;
-  /** Nothing waits for them: only a power cut can cost what is on its way to the disk. */
+  /** Resolves when all that was appended lies on the disk. Only a power cut can cost it before. */
+  flushed = Promise.resolve();
+  private descriptor: number;
   private readonly flushes = new FolderFlushes(() => new DiskFlush(this.descriptor).end());
 
   constructor(private readonly path: string) {
@@ -28,14 +38,22 @@ export class ClaimFile<Entry> {
   }
 
   append(entry: Entry): void {
-    try {
+    orTrace(() => {
       // On a line of its own, whatever has become of the last one.
-      writeSync(this.descriptor, `\n${JSON.stringify(entry)}`);
-      void this.flushes.flush(this.path);
-    } catch (error) {
-      // This disk may be full, and that of the download not.
-      logger.error('[download] claims', withoutPath(error));
-    }
+      writeSync(this.descriptor, lineOf(entry));
+      this.flushed = this.flushes.flush(this.path);
+    });
+  }
+
+  /** In place of all that it holds. */
+  replace(entries: readonly Entry[]): void {
+    orTrace(() => {
+      const path = `${this.path}.new`;
+      writeFileSync(path, entries.map(lineOf).join(''), { mode: 0o600, flush: true });
+      renameSync(path, this.path);
+      this.close();
+      this.descriptor = openSync(this.path, 'a', 0o600);
+    });
   }
 
   empty(): void {
@@ -44,5 +62,18 @@ export class ClaimFile<Entry> {
 
   close(): void {
     closeSync(this.descriptor);
+  }
+}
+
+function lineOf(entry: unknown): string {
+  return `\n${JSON.stringify(entry)}`;
+}
+
+/** This disk may be full, and that of a download not. */
+function orTrace(write: () => void): void {
+  try {
+    write();
+  } catch (error) {
+    logger.error('[download] claims', withoutPath(error));
   }
 }

@@ -10,6 +10,7 @@ import { ClaimFile } from './claimFile';
 /** Of a download's file, and of its temporary files. */
 const ENDINGS = ['', '.zvdl', '.zvcfg', 'v1.zvcfg'];
 const DIGITS = 16;
+const SMALL_FILE = 1 << 20;
 /** No older client has numbered a name higher. */
 const MOST_NUMBERED = 10_000;
 
@@ -91,7 +92,10 @@ export class Claims {
 
   /** Throws a `CloudNameError` for a name that no file can have. */
   async choose(wish: Wish): Promise<Target> {
-    return (await this.goOn(wish)) ?? this.chooseFree(wish);
+    const target = (await this.goOn(wish)) ?? (await this.chooseFree(wish));
+    // After a power cut, only small ones may come twice.
+    if (wish.size > SMALL_FILE) await this.file.flushed;
+    return target;
   }
 
   /**
@@ -146,7 +150,8 @@ export class Claims {
   /** Nobody will ask again for anything else. */
   keep(ids: readonly string[]): void {
     const kept = new Set(ids);
-    this.drop([...this.claims.keys()].filter((id) => !kept.has(id)));
+    for (const id of this.claims.keys()) if (!kept.has(id)) this.forget(id);
+    this.file.replace([...this.claims.values()].flatMap((claims) => [...claims.values()]));
   }
 
   close(): void {

@@ -12,6 +12,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { DownloadInfo, TransferBatchItem, TransferEvent } from '@bridge';
+import { DiskFlush } from '@base/diskFlush';
 import { ServerAwayError } from '@base/mounts';
 import type { DownloadDelegateV8 } from '@native/download';
 import { discardPartialFile, lookAtTarget } from '@native/download/temporaryFiles';
@@ -280,6 +281,35 @@ it('discards what has come of a copy, and lets others have the names of what nob
   expect(await create('5/f', 'b')).toBe('b(1)');
   service.forgetDownloads(['1', '4', '5']);
   expect(readFileSync(claims, 'utf8')).toBe('');
+});
+
+it('begins no large file before the disk knows whose it is', async () => {
+  let flushed = () => {};
+  const flush = vi.spyOn(DiskFlush.prototype, 'end');
+  onTestFinished(() => flush.mockRestore());
+  flush.mockReturnValue(new Promise((resolve) => (flushed = resolve)));
+  const large = { ...info('large'), fileSize: 2 << 20 };
+  const creating = service.createDownload('1/f', folder, large, false, () => {});
+  await create('2/f', 'small');
+  expect(tasks.map(({ name }) => name)).toEqual(['small']);
+  flushed();
+  expect((await creating).filename).toBe('large');
+});
+
+it('keeps no more than it needs, though one download waits for ever', async () => {
+  await create('waits/f', 'a');
+  const size = () => readFileSync(claims).length;
+  const atFirst = size();
+  for (let id = 0; id < 20; id += 1) {
+    await create(`${id}/f`, 'b');
+    service.forgetDownloads([`${id}`]);
+  }
+  start();
+  service.keepDownloads(['waits']);
+  expect(size()).toBe(atFirst);
+  start();
+  expect(await create('waits/f', 'a')).toBe('a');
+  expect(await create('other/f', 'a')).toBe('a(1)');
 });
 
 it.each([true, false])('waits until the server of a folder answers: %s', async (isThere) => {

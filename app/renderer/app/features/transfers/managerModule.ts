@@ -20,7 +20,7 @@ import {
 } from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
-import { announceNoMore, BelongTask, zvUploader } from '@transfer/upload';
+import { BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
   categoryOf,
@@ -186,9 +186,6 @@ const managerModule = defineModule({
     saveRecordList() {
       void taskRecorder.flush();
     },
-    stopUploads() {
-      announceNoMore();
-    },
     closeRecordList(state) {
       taskRecorder.close();
       // What became a task now would come a second time after the next start.
@@ -308,7 +305,7 @@ const managerModule = defineModule({
     /** Its tasks stand in its place. Its row goes only when theirs are there, so that no crash costs any. */
     async endWish({ state }, wish: WindowTask) {
       state.taskRootNode.removeTasks([wish]);
-      wish.holder?.release();
+      wish.holder?.removeTask(wish);
       redraw(state);
       await taskRecorder.settle();
       taskRecorder.forget([wish]);
@@ -416,7 +413,7 @@ function remove(state: State, tasks: readonly ListedTask[]): void {
   for (const task of own) {
     if (task === state.safeboxTaskNode) state.safeboxTaskNode = null;
     if (task === state.curMutilTaskQueue[0]) openPath(state, []);
-    task.holder?.release();
+    task.holder?.removeTask(task);
     if (!task.isDone()) task.destroy();
   }
   redraw(state);

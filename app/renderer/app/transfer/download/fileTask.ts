@@ -171,11 +171,8 @@ export class FileTask extends zvTask {
     this.isBegunAnew_ = (hasExpired || ret === NAME_TAKEN) && !this.isBegunAnew_;
     if (!this.isBegunAnew_) return this.fail_({ ret, msg: failureTexts.get(ret) ?? msg });
     // It keeps its turn, or of many long downloads none would end before all have had an hour each.
-    if (hasExpired) {
-      this.reportProgress_();
-      return void this.handlePending_(true);
-    }
-    this.waitAgain_();
+    this.reportProgress_();
+    void this.handlePending_(true);
   }
 
   private handleDone_(): void {

@@ -14,10 +14,9 @@ export interface TaskEvents {
 
 /** The queue that holds a task hears of all that happens to it, before anybody else. */
 export interface TaskHolder {
-  moved(isSilent: boolean): void;
-  progressed(): void;
-  /** Lets the task go. */
-  release(): void;
+  moved(task: Task, isSilent: boolean): void;
+  progressed(task: Task): void;
+  removeTask(task: Task): void;
   /** What waits for its turn, in order. */
   coming(): Iterable<Task>;
 }
@@ -150,7 +149,7 @@ export abstract class Task extends Observable<TaskEvents> {
   }
 
   private announce_(isSilent: boolean): void {
-    this.holder?.moved(isSilent);
+    this.holder?.moved(this, isSilent);
     if (isSilent) return;
     this.follower?.changed(this);
     this.$emit('statechange', this.state_);

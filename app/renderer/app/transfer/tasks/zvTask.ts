@@ -278,7 +278,7 @@ export abstract class zvTask extends Task {
 
   /** A kind calls it when it has stored a new speed, progress or size. */
   protected reportProgress_(): void {
-    this.holder?.progressed();
+    this.holder?.progressed(this);
     this.$emit('speedUpdate');
   }
 

@@ -327,7 +327,7 @@ export class FileTask extends zvTask {
     this.uploadInfo_ = info;
     this.tmpFileId_ = info.fileId;
     this.engine_.lastUploadBlockSize = info.blockSize;
-    if (info.fileExist && !isNote) this.arrived_();
+    if (info.fileExist && !isNote) this.complete();
     else if (this.isStop()) this.deleteTempFile_();
     return { info, note };
   }
@@ -353,7 +353,7 @@ export class FileTask extends zvTask {
     this.upload_ = jobs.createUpload(this.id_, this.getFilePath_(), info, (event) => {
       if (event.type === 'done') this.learnEnd_(event.data.file);
       if (turn === this.turn_) this.followUpload_(event);
-      else if (event.type === 'done') this.arrived_();
+      else if (event.type === 'done') this.complete();
     });
     jobs.startUpload(this.upload_);
   }
@@ -384,12 +384,6 @@ export class FileTask extends zvTask {
   /** Only at the end is it sure which file it has become. */
   private learnEnd_(file: UploadRsp | undefined): void {
     if (file?.file_id && this.uploadInfo_) Object.assign(this.uploadInfo_, fileFacts(file));
-  }
-
-  /** Also in a pause: resumed, the task would make the file a second time. */
-  private arrived_(): void {
-    this.turn_ += 1;
-    this.complete();
   }
 
   private handleDone_(): void {
