@@ -22,8 +22,8 @@ export async function showDownloads(
     clients.length > 0
       ? html`<h1>下载 Zyvo 客户端</h1>
           <p>
-            需要 <a href="https://nodejs.org">Node.js</a> 20 或更高版本，以及 Chromium 或 Google
-            Chrome。在终端运行下面的命令即可安装或更新，还缺少什么，它会告诉您。
+            需要 <a href="https://nodejs.org">Node.js</a> 20 或更高版本，Chromium 或 Google
+            Chrome，以及 unzip。在终端运行下面的命令即可安装或更新，还缺少什么，它会告诉您。
           </p>
           ${joinMarkup(clients)}`
       : html`<p class="notice">暂无可下载的客户端</p>`;
