@@ -53,6 +53,7 @@ function followSight(): void {
 /** The main process puts a bound on this wait. */
 async function prepareQuit(): Promise<void> {
   await lastWork.finish();
+  store.commitIfLoaded('manager/stopUploads');
   if (store.hasModule('manager')) await store.dispatch('manager/storeRecordList');
   store.commitIfLoaded('manager/closeRecordList');
   bridge().ui.setRenderFinish();

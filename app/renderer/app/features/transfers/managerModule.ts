@@ -20,7 +20,7 @@ import {
 } from '@transfer/offline';
 import { taskRecorder } from '@transfer/records';
 import { TaskQueueState, TaskState, type zvTask, type zvTaskQueue } from '@transfer/tasks';
-import { BelongTask, zvUploader } from '@transfer/upload';
+import { announceNoMore, BelongTask, zvUploader } from '@transfer/upload';
 import { loadCloudConfig, type Privileges } from '../account/vip';
 import {
   categoryOf,
@@ -185,6 +185,9 @@ const managerModule = defineModule({
     },
     saveRecordList() {
       void taskRecorder.flush();
+    },
+    stopUploads() {
+      announceNoMore();
     },
     closeRecordList(state) {
       taskRecorder.close();

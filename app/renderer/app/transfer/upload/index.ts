@@ -6,7 +6,7 @@ export { readItems } from './localSelection';
 export { sortPaths } from './lookUp';
 export { restoreUpload } from './restoreUpload';
 export { TreeTask, type UploadTask } from './treeTask';
-export { receiveUploadProgress, uploadEngine } from './uploadEngine';
+export { announceNoMore, receiveUploadProgress, uploadEngine } from './uploadEngine';
 export type { Finished, NativeOpenOptions, UploadProcessor } from './uploadRegistry';
 export { UploadWish, type WishOptions } from './uploadWish';
 export { zvUploader, type SubmitOptions } from './zvUploader';

@@ -13,6 +13,21 @@ export type PreUploadItem = GroupUploadItem & { ext_info: { take_time?: number }
 
 let exifReader: ReturnType<typeof window.remoteRequire<'exifr'>> | undefined;
 
+let isEnding = false;
+
+/**
+ * The client quits: what arrived from now on might be recorded nowhere. Changed before the next start, it would
+ * come a second time.
+ */
+export function announceNoMore(): void {
+  isEnding = true;
+}
+
+/** After that each file waits for the next run. */
+async function mayAnnounce(): Promise<void> {
+  if (isEnding) await new Promise(() => {});
+}
+
 /**
  * All that upload tasks need of the world around them: the main process and the service. Nothing here
  * blocks the page.
@@ -30,19 +45,23 @@ export const uploadEngine = {
   lookUpFile: async (path: string) => (await bridge().fs.fileLookup_([path]))[0]!,
   lookUpFolder,
   /** `local_path`: the content of a small file comes along. */
-  preUpload: (
+  async preUpload(
     item: PreUploadItem,
-    category: UploadCategory | undefined,
-    teamUin: number | undefined,
-    local_path: string,
-  ): Promise<UploadRsp | undefined> =>
-    category === 'sharedir'
+    category?: UploadCategory,
+    teamUin?: number,
+    local_path?: string,
+  ): Promise<UploadRsp | undefined> {
+    await mayAnnounce();
+    return category === 'sharedir'
       ? shareServices('PERSON').preUploadShareDirFile(item)
       : driveOf(teamUin)
           .disk()
-          .checkUploadFile({ ...item, local_path }),
-  notePreUpload: async (item: PreUploadItem) =>
-    (await diskServices('PERSON').notePreUpload(item)).file,
+          .checkUploadFile({ ...item, local_path });
+  },
+  async notePreUpload(item: PreUploadItem) {
+    await mayAnnounce();
+    return (await diskServices('PERSON').notePreUpload(item)).file;
+  },
   deleteTempFile: (node: FileNode, teamUin?: number): Promise<unknown> =>
     driveOf(teamUin).deleteTempFileList({ fileNodes: [node] }),
   /** Removes the folder that holds the file, if that is one of the local edits' snapshots. */
