@@ -176,7 +176,9 @@ class TaskRecorder {
 
 /** What has come of them is no question any more. */
 function forgetDownloads(tasks: readonly RecordedTask[]): void {
-  const ids = tasks.filter((task) => task.getBizType() === 'download').map((task) => task.uniqueId_);
+  const ids = tasks
+    .filter((task) => task.getBizType() === 'download')
+    .map((task) => task.uniqueId_);
   if (ids.length > 0) bridge().download.forgetDownloads(ids);
 }
 
