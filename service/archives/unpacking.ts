@@ -20,8 +20,8 @@ const HARMLESS_GROWTH = 200;
 /** Percent at which all is unpacked, and nothing is in the drive yet. */
 const UNPACKED = 60;
 const SHORTEST_LIMIT = 5 * 60_000;
-/** Bytes in a millisecond. The slowest packing comes to as much on a busy machine. */
-const SLOWEST = 2000;
+/** Bytes in a millisecond, half of what the slowest packing comes to. */
+const SLOWEST = 1000;
 
 export interface UnpackOrder {
   fileKey: string;

@@ -1,6 +1,7 @@
 import { rmSync } from 'node:fs';
 import { access, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Asker } from '../asker';
 import { freshFolder } from '../freshFolder';
 import { HttpError } from '../http/bodies';
@@ -9,6 +10,8 @@ import { newKey } from '../store/keys';
 import { lacksDiskRoom } from './diskRoom';
 
 export const thumbnailSizes = [64, 128, 256, 750] as const;
+/** Milliseconds for which a picture is awaited that is somebody else's wish. */
+const PATIENCE = 2000;
 /** On a busy machine a sound picture takes too much time as well. */
 const MOST_TRIES = 3;
 
@@ -17,17 +20,22 @@ interface Content {
   sha: string;
 }
 
+interface Making {
+  picture: Promise<string | undefined>;
+  /** Ends all further wishes for the same picture. */
+  isMade: AbortController;
+}
+
 /** Small pictures of pictures and videos, made when first wanted and kept. */
 export class Thumbnails {
-  /** By asker and picture, so that nobody waits for the turns of another. */
-  private readonly making = new Map<string, Promise<string | undefined>>();
+  private readonly making = new Map<string, Making>();
   /** How often a content has taken too much. */
   private readonly tries = new Map<string, number>();
   private readonly unfinished: string;
 
   constructor(
     private readonly folder: string,
-    private readonly readers: Readers,
+    private readonly readers: Pick<Readers, 'read'>,
   ) {
     this.unfinished = freshFolder(folder, 'unfinished');
   }
@@ -40,10 +48,17 @@ export class Thumbnails {
       () => false,
     );
     if (isThere) return path;
-    const wish = `${asker} ${path}`;
-    const making = this.making.get(wish) ?? this.make(asker, content, size, path);
-    this.making.set(wish, making);
-    return making.finally(() => this.making.delete(wish));
+    const first = this.making.get(path);
+    if (first) {
+      const late = wait(PATIENCE, undefined, { ref: false });
+      const end = await Promise.race([first.picture.then((picture) => ({ picture })), late]);
+      // The other one may have asked for much before.
+      return end ? end.picture : this.make(asker, content, size, path, first.isMade);
+    }
+    const isMade = new AbortController();
+    const picture = this.make(asker, content, size, path, isMade);
+    this.making.set(path, { picture, isMade });
+    return picture.finally(() => this.making.delete(path));
   }
 
   remove(sha: string): void {
@@ -58,17 +73,21 @@ export class Thumbnails {
     { path: source, sha }: Content,
     size: number,
     path: string,
+    isMade: AbortController,
   ): Promise<string | undefined> {
     const tries = this.tries.get(sha) ?? 0;
     if (tries >= MOST_TRIES) return undefined;
+    const wish = { asker, signal: isMade.signal };
     try {
-      const small = await this.readers.read(asker, 'smallPicture', source, size);
+      const small = await this.readers.read(wish, 'smallPicture', source, size);
       if (lacksDiskRoom(this.folder, small.length)) throw new HttpError(507, 'The disk is full');
       const unfinished = join(this.unfinished, newKey());
       await writeFile(unfinished, small, { mode: 0o600 });
       await rename(unfinished, path);
+      isMade.abort();
       return path;
     } catch (error) {
+      if (isMade.signal.aborted) return path;
       if (!(error instanceof Unreadable)) throw error;
       if (error.isExcessive) this.tries.set(sha, tries + 1);
       return undefined;
