@@ -789,6 +789,9 @@ const steps: readonly string[] = [
   UPDATE tasks SET state = json_object('done', CAST(state AS INTEGER))
   WHERE kind = 'save-share' AND json_type(state) = 'integer';
   `,
+  `
+  CREATE INDEX recycle_bin_by_place ON recycle_bin (old_folder_key);
+  `,
 ];
 
 /** A newer service has written the database, and this one can't read it. */
