@@ -1,6 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { resultCodes } from '@protocol';
-import { checkSpace, requireFile, requireFolder } from '../commands/access';
+import { checkSpace, mayStillRead, requireFile, requireFolder } from '../commands/access';
 import { checkDepth } from '../commands/folders';
 import { MOST_COPIED_ITEMS } from '../commands/limits';
 import { checkRoom } from '../commands/room';
@@ -73,7 +73,10 @@ async function unpackAndPlace(
     .catch(blameArchive);
   if (outcome === 'locked') throw new Refusal(resultCodes.archivePassword);
   if (outcome === 'diskFull') throw new Refusal(resultCodes.noSpaceLeft);
-  await placeEntries(core, task, task.input, await openParcel(safe), (part) => {
+  const check = () => {
+    if (!mayStillRead(task, file)) throw new Refusal(resultCodes.fileGone);
+  };
+  await placeEntries(core, task, { ...task.input, check }, await openParcel(safe), (part) => {
     task.progress = UNPACKED + part * (100 - UNPACKED);
   });
   if (leavesSomeOut) throw new Refusal(resultCodes.archiveEntriesLeftOut);

@@ -126,6 +126,6 @@ function* copyContent(actor: Actor, source: Folder, draft: Folder): Steps {
       yield;
       requireFolder(actor, 'read', source.key);
       if (!recycleBin.isDraft(draft)) throw new Refusal(resultCodes.folderGone);
-    } while (fileIds.length > 0);
+    } while (fileIds.length > 0 && may(actor, 'read', folder));
   }
 }

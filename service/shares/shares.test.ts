@@ -57,6 +57,19 @@ async function save(): Promise<void> {
   while ((await guest.command('ZyvoShareSaveProgressQuery', task)).status !== 100);
 }
 
+it('breaks off an archive when its link ends', async () => {
+  service.addFile(keys.outer, 'film', Buffer.alloc(1 << 25));
+  service.addFile(keys.outer, 'last words', Buffer.from('the end'));
+  share_key = await share({ dir_list: [{ dir_key: keys.outer }] });
+  const sent = (await page('?download=')).body!.getReader();
+  await sent.read();
+  await owner.command('ZyvoShareDelete', { share_key_list: [share_key] });
+  const rest = async () => {
+    while (!(await sent.read()).done);
+  };
+  await expect(rest()).rejects.toThrow();
+});
+
 it('opens a protected link for a day to who gave its password, and counts their uses', async () => {
   await lock();
   expect(await view()).toMatchObject({ need_pwd: true, file_list: [] });
