@@ -153,6 +153,7 @@ class ChromiumShell implements Shell {
       environment: process.env,
       servedOrigin: this.options.origin,
       localServices: this.options.localServices ?? [],
+      cookiesOf: this.options.cookiesOf ?? '',
       proxyAddress: await this.relay.open(),
       // Only where nobody sees its window before it is wanted.
       startPage: this.headless || native ? await startPage : undefined,

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
+import { serviceMark } from '@base/client/chosenService';
 import { frontCodes } from '@protocol/frames/loginRecords';
 import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
@@ -38,7 +39,8 @@ export async function launchAfterAppReadyAndGetLock(
   const services = createServices(shell);
   const stopFollowing = followActivations(shell, services);
   const protocolClient = setupProtocolClients(shell, services);
-  const waitingUploads = join(enviroment.localPath, 'waitingUploads.json');
+  const mark = encodeURIComponent(serviceMark());
+  const waitingUploads = join(enviroment.localPath, `waitingUploads${mark}.json`);
   shellUpload.takeOver(waitingUploads);
   const handOverUploads = () => shellUpload.handOver(waitingUploads);
   shellUpload.registerStore(services.renderStore);
