@@ -2,6 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { serviceMark } from '@base/client/chosenService';
+import { keepFromOthers } from '@base/keepFromOthers';
 import { frontCodes } from '@protocol/frames/loginRecords';
 import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
@@ -153,6 +154,7 @@ async function createPaths(): Promise<void> {
   const { logPath, tempPath, cachePath, taskPath, localEditPath, localEditBackupPath } = enviroment;
   const folders = [logPath, tempPath, cachePath, taskPath, localEditPath, localEditBackupPath];
   await Promise.all(folders.map((folder) => mkdir(folder, { recursive: true })));
+  keepFromOthers(enviroment.localPath);
 }
 
 /** While the user signs in, activating or starting the client brings the sign-in window forward. */
