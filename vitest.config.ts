@@ -15,6 +15,6 @@ export default defineConfig({
     testTimeout: 60_000,
     hookTimeout: 60_000,
     maxWorkers: 4,
-    env: { ZYVO_DATA: join(tmpdir(), 'zyvo-unit-tests') },
+    env: { ZYVO_DATA: join(tmpdir(), `zyvo-unit-tests-${process.getuid?.()}`) },
   },
 });

@@ -51,6 +51,11 @@ function describeFailure(error: Error, folder: string): [code: number, reason: s
     const reason = `数据文件夹 ${folder} 正被另一个网盘服务使用，请先退出该服务，或退出启动它的客户端`;
     return [FOLDER_IS_IN_USE, reason];
   }
-  const isFull = ['SQLITE_FULL', 'ENOSPC'].includes((error as NodeJS.ErrnoException).code ?? '');
+  const { code } = error as NodeJS.ErrnoException;
+  if (code === 'EADDRNOTAVAIL') {
+    const ways = '请运行 npm run manage network on 换用现在的地址，或 npm run manage network off';
+    return [1, `本机已没有供他人访问的那个网络地址。${ways}`];
+  }
+  const isFull = ['SQLITE_FULL', 'ENOSPC'].includes(code ?? '');
   return [1, isFull ? '磁盘已满，请先腾出空间' : error.message];
 }

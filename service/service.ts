@@ -16,12 +16,14 @@ import { admit } from './http/admission';
 import { answerText, HttpError } from './http/bodies';
 import { CommandRoad } from './http/commandRoad';
 import { keepIdleConnections } from './http/idleConnections';
+import { takeSecondPlace } from './http/secondPlace';
 import { endStillRequests } from './http/stillRequests';
 import { startInboxes } from './inbox';
 import { startMail } from './mail';
 import { startNotePictures } from './notePictures';
 import { startNotes } from './notes';
 import { startOffline } from './offline';
+import { takeOrders } from './orders';
 import { Outbox } from './outbox';
 import { Outside } from './outside';
 import { startPages } from './pages';
@@ -216,6 +218,8 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     server.once('error', reject);
     server.listen(options.port, host, resolve);
   }).catch(giveUp);
+  const listeners =
+    host === '127.0.0.1' ? [server, await takeSecondPlace(server).catch(giveUp)] : [server];
   const tidying = setInterval(() => {
     tidy().catch((error: Error) => log(`Tidying failed: ${error.stack}`));
   }, HOUR);
@@ -223,6 +227,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
   core.tasks.open();
+  parts.push(takeOrders(core));
 
   return {
     address,
@@ -231,11 +236,12 @@ export async function startService(options: ServiceOptions): Promise<Service> {
     signIn,
     async close() {
       clearInterval(tidying);
-      await new Promise<void>((resolve) => {
-        server.close(() => resolve());
-        server.closeIdleConnections();
-        setTimeout(() => server.closeAllConnections(), 2000).unref();
-      });
+      const closed = listeners.map(
+        (listener) => new Promise<unknown>((resolve) => listener.close(resolve)),
+      );
+      server.closeIdleConnections();
+      setTimeout(() => server.closeAllConnections(), 2000).unref();
+      await Promise.all(closed);
       await closeParts();
     },
   };

@@ -4,7 +4,7 @@ import { dirname, join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { serviceMark } from '@base/client/chosenService';
 import { localFolder } from '@base/client/localFolder';
-import { readSettings, servicePortFile } from '@base/settings';
+import { ownServiceFile, readSettings } from '@base/settings';
 import { findService } from './findService';
 
 const remote = 'http://192.168.1.20:21080';
@@ -20,8 +20,8 @@ const find = (named?: string, origin?: string) =>
   findService(folder, origin, { ZYVO_DATA: folder, ZYVO_SERVICE: named });
 
 function changeOwnPort(port: string): void {
-  mkdirSync(dirname(servicePortFile(folder)), { recursive: true });
-  writeFileSync(servicePortFile(folder), port);
+  mkdirSync(dirname(ownServiceFile(folder, 'port')), { recursive: true });
+  writeFileSync(ownServiceFile(folder, 'port'), port);
 }
 
 it('stays with the service that was named last, until another is named', () => {
@@ -39,6 +39,8 @@ it('stays with the service that was named last, until another is named', () => {
   expect(find(own)).toBe(own);
   changeOwnPort('21999');
   expect(find()).toBe('http://zyvo.localhost:21999');
+  writeFileSync(ownServiceFile(folder, 'host'), '192.168.1.7');
+  expect(find()).toBe('http://192.168.1.7:21999');
 });
 
 const markOf = (service?: string) =>

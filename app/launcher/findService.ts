@@ -4,9 +4,9 @@ import {
   keepUnmarked,
   OWN_SERVICE,
 } from '@base/client/chosenService';
-import { ownServiceAddress, readSettings, servicePortFile } from '@base/settings';
+import { ownServiceAddress, ownServiceFile, readSettings } from '@base/settings';
 import { isWebAddress } from '@base/webAddresses';
-import { leaveOthersPort } from './ownPort';
+import { leaveOthersPort } from './leaveOthersPort';
 
 /**
  * The address of the service that the client belongs to: the one that is named now, else the one that
@@ -30,6 +30,6 @@ export function findService(
   }
   if (!isOwn) return address;
   // Whoever has the usual port: a service that was named is used, but not one that was only met.
-  leaveOthersPort(Number(new URL(own()).port), servicePortFile(applicationData));
+  leaveOthersPort(Number(new URL(own()).port), ownServiceFile(applicationData, 'port'));
   return own();
 }

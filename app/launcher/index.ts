@@ -5,14 +5,15 @@ import { fileURLToPath } from 'node:url';
 import { Installation } from '@base/client/installation';
 import { readManifest } from '@base/client/manifest';
 import { manyFileThreads } from '@base/diskFlush';
+import { KEPT_SERVICE } from '@base/http/keptService';
 import { DATA_IS_NEWER } from '@base/serviceEnds';
-import { readSettings } from '@base/settings';
+import { ownServiceAddress, readSettings } from '@base/settings';
 import { isLocalName } from '@base/settings/localAddress';
+import { isOthersPlace } from '@base/socketOwner';
 import { isWebAddress } from '@base/webAddresses';
 import { clientCommand } from './clientCommand';
 import { RunningClient } from './runningClient';
 import { findService } from './findService';
-import { isOthersPort } from './ownPort';
 import { ServiceKeeper } from './serviceKeeper';
 
 /** Milliseconds: a client that goes on for longer has been told to stay by its user. */
@@ -45,10 +46,13 @@ if (!isWebAddress(address)) {
 const { hostname, port, origin: serviceAddress } = new URL(address);
 // For all that is started from here.
 process.env.ZYVO_SERVICE = serviceAddress;
-const isHere = isLocalName(hostname);
+process.env[KEPT_SERVICE] = '';
+const place = { host: isLocalName(hostname) ? '127.0.0.1' : hostname, port: Number(port) || 80 };
+const isOwn = serviceAddress === ownServiceAddress(applicationData);
 // Another user's service that was named is that user's to start, with that user's data.
-if (isHere && !isOthersPort(Number(port) || 80)) {
-  keeper = new ServiceKeeper(Number(port) || 80, startService, giveWay);
+if (isOwn || (isLocalName(hostname) && !isOthersPlace(place))) {
+  process.env[KEPT_SERVICE] = serviceAddress;
+  keeper = new ServiceKeeper(place, startService, giveWay);
   if (!(await keeper.keep())) await tell(`本机的网盘服务无法启动：${reason}`);
 }
 const client = spawn(process.execPath, clientCommand(programs, process.argv.slice(2)), {

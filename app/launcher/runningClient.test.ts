@@ -14,6 +14,12 @@ async function endedPid(): Promise<number> {
   return child.pid!;
 }
 
+function startedPid(): number {
+  const child = spawn(process.execPath, ['-e', 'setInterval(() => {}, 1000)']);
+  onTestFinished(() => void child.kill('SIGKILL'));
+  return child.pid!;
+}
+
 function clientFolder(pid: number): { folder: string; shell: string } {
   const folder = mkdtempSync(join(tmpdir(), 'client-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
@@ -25,7 +31,8 @@ function clientFolder(pid: number): { folder: string; shell: string } {
 
 it.each([
   { next: 'nobody', pid: endedPid, looks: 1 },
-  { next: 'a process that still starts', pid: () => process.pid, looks: 3 },
+  { next: 'the program itself', pid: () => process.ppid, looks: 1 },
+  { next: 'a process that still starts', pid: startedPid, looks: 3 },
 ])('a silent client that is followed by $next is looked at $looks times', async (given) => {
   const { folder } = clientFolder(await given.pid());
   const isReplaced = vi.fn(() => isReplaced.mock.calls.length === 3);

@@ -49,9 +49,12 @@ export class RunningClient {
     }
   }
 
+  /** Where this program itself was named next, no other client is to come. */
   private isAlive_(): boolean {
+    const pid = this.pid_();
+    if (pid === process.pid || pid === process.ppid) return false;
     try {
-      return process.kill(this.pid_(), 0);
+      return process.kill(pid, 0);
     } catch {
       return false;
     }

@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { setTimeout as delay } from 'node:timers/promises';
 import { FOLDER_IS_IN_USE } from '@base/serviceEnds';
+import { isOthersPlace, type Place } from '@base/socketOwner';
 import { answers } from './answers';
 
 const LONGEST_START = 60_000;
@@ -9,7 +10,7 @@ const LOOK_WHILE_STARTING = 10;
 const FIRST_PAUSE = 500;
 const LONGEST_PAUSE = 30_000;
 
-/** Sees to it that a service answers at the port: starts one whenever there is none. */
+/** Sees to it that a service answers at the place: starts one whenever there is none. */
 export class ServiceKeeper {
   private service_: ChildProcess | undefined;
   private isStopped_ = false;
@@ -18,7 +19,7 @@ export class ServiceKeeper {
   private isShutOut_ = false;
 
   constructor(
-    private readonly port_: number,
+    private readonly place_: Place,
     private readonly start_: () => ChildProcess,
     /** Hears of it when no service has come up several times in turn. */
     private readonly onFailing_ = () => {},
@@ -72,7 +73,8 @@ export class ServiceKeeper {
     return false;
   }
 
-  private answers_(): Promise<boolean> {
-    return answers({ host: '127.0.0.1', port: this.port_ });
+  /** Whoever else had the place would be told the password and the tickets. */
+  private async answers_(): Promise<boolean> {
+    return (await answers(this.place_)) && !isOthersPlace(this.place_);
   }
 }

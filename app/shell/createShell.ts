@@ -54,7 +54,7 @@ class ChromiumShell implements Shell {
   private readonly dialogWindows = new Map<ShellWindow, DialogListener>();
   private readonly dialogPages = new Map<string, string>();
   private readonly surroundings: WindowSurroundings;
-  private readonly relay = new ProxyRelay();
+  private readonly relay: ProxyRelay;
   private starting?: Promise<Browser>;
   private browser?: Browser;
   private applicationMenu: MenuItem[] = [];
@@ -62,6 +62,8 @@ class ChromiumShell implements Shell {
 
   constructor(private readonly options: ShellOptions) {
     this.title = options.title ?? options.name;
+    const { origin: servedOrigin, localServices = [] } = options;
+    this.relay = new ProxyRelay({ servedOrigin, localServices });
     const browser = (): Promise<Browser> => (this.starting ??= this.startBrowser());
     const files = new PageFiles(options.pagesFolder);
     this.application = new DesktopApplication(options, {
@@ -151,8 +153,7 @@ class ChromiumShell implements Shell {
       executable: this.options.browser,
       debugPort: this.options.debugPort,
       environment: process.env,
-      servedOrigin: this.options.origin,
-      localServices: this.options.localServices ?? [],
+      ...this.relay.reach,
       cookiesOf: this.options.cookiesOf ?? '',
       proxyAddress: await this.relay.open(),
       // Only where nobody sees its window before it is wanted.

@@ -120,6 +120,20 @@ test('a document from memory gets no road, and gives way to the own page again',
   await vi.waitFor(() => expect(visits).toEqual(['http:', 'http:']), patiently);
 });
 
+test('a document of the own origin that the shell has not answered gets no road', async () => {
+  const window = await openOwnPage();
+  const page = await debuggedPage('/plain/');
+  await page.route('**/forged.html', (route) =>
+    route.fulfill({ contentType: 'text/html', body: 'forged' }),
+  );
+  expect(await window.evaluate('typeof desktop')).toBe('object');
+  await window.loadPage('plain/forged.html');
+  expect(await window.evaluate('[document.body.innerText, typeof desktop]')).toEqual([
+    'forged',
+    'undefined',
+  ]);
+});
+
 test('an own page runs only its own scripts', async () => {
   const window = await openOwnPage();
   const refused = await window.evaluate(`new Promise((resolve) => {

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { setTimeout as delay } from 'node:timers/promises';
-import { isOfAnotherUser } from './chromium/socketOwner';
+import { isOfAnotherUser } from '@base/socketOwner';
 
 /** The browser may be slow to start, and its user may load the page anew while that is on its way. */
 const ANSWERS_FOR = 5 * 60 * 1000;

@@ -3,13 +3,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { exitSurely } from '@base/exitSurely';
+import { isOfAnotherUser } from '@base/socketOwner';
 import { DesktopApplication, type ApplicationSurroundings } from './application/application';
 import type { ShellOptions } from './api';
-import { isOfAnotherUser } from './chromium/socketOwner';
 import { DesktopSystem } from './system';
 
 vi.mock('@base/exitSurely', () => ({ exitSurely: vi.fn() }));
-vi.mock('./chromium/socketOwner', () => ({ isOfAnotherUser: vi.fn(() => false) }));
+vi.mock('@base/socketOwner', () => ({ isOfAnotherUser: vi.fn(() => false) }));
 
 it("tells a private address to the user's browser alone, and doesn't end before that has come", async () => {
   const folder = await mkdtemp(join(tmpdir(), 'opener-'));

@@ -5,6 +5,7 @@ import type { Duplex } from 'node:stream';
 import { connect as connectSecure } from 'node:tls';
 import { lookupAddress } from '../settings/localAddress';
 import { ProxyFailure, Silence } from './failures';
+import { shunReplacedService } from './keptService';
 import { proxyFor, proxyHeaders, type Proxy } from './proxy';
 import { openTunnel } from './tunnel';
 
@@ -91,6 +92,9 @@ export class HttpClient {
         lookup: lookupAddress as LookupFunction,
         timeout: patience + Math.min(length, MOST_UNSEEN) / SLOWEST,
         signal,
+      });
+      sent.on('socket', (socket) => {
+        if (socket.connecting) shunReplacedService(socket, url.hostname, Number(url.port) || 80);
       });
       let answer: IncomingMessage | undefined;
       sent.on('timeout', () => (answer ?? sent).destroy(new Silence()));

@@ -193,22 +193,24 @@ export function pagesOriginOf(serviceAddress: string): string {
   return `${protocol}//${hostname}${port ? '' : ':8080'}`;
 }
 
-/** Names the port of the user's own service where the usual one belongs to somebody else's. */
-export function servicePortFile(applicationData: string): string {
-  return join(applicationData, 'ZyvoService', 'port');
+/**
+ * What differs from the usual address of the user's own service: its `port`, where that belongs to
+ * somebody else's, and the `host` by which other machines reach it.
+ */
+export function ownServiceFile(applicationData: string, part: 'port' | 'host'): string {
+  return join(applicationData, 'ZyvoService', part);
 }
 
 /** Of the service that a client starts on this machine. */
 export function ownServiceAddress(applicationData: string): string {
-  return `http://zyvo.localhost:${readServicePort(applicationData)}`;
-}
-
-function readServicePort(applicationData: string): number {
-  try {
-    return Number(readFileSync(servicePortFile(applicationData), 'utf8')) || USUAL_PORT;
-  } catch {
-    return USUAL_PORT;
-  }
+  const read = (part: 'port' | 'host') => {
+    try {
+      return readFileSync(ownServiceFile(applicationData, part), 'utf8').trim();
+    } catch {
+      return '';
+    }
+  };
+  return `http://${read('host') || 'zyvo.localhost'}:${Number(read('port')) || USUAL_PORT}`;
 }
 
 function readSettingsFile(path: string | undefined): Partial<Settings> {

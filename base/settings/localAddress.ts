@@ -1,10 +1,17 @@
 import { lookup, type LookupOptions } from 'node:dns';
+import { BlockList, isIPv6 } from 'node:net';
 
 type Found = (error: NodeJS.ErrnoException | null, address: string, family: number) => void;
 type FoundAll = (
   error: NodeJS.ErrnoException | null,
   addresses: { address: string; family: number }[],
 ) => void;
+
+/** The unspecified addresses lead there as well. */
+const loopback = new BlockList();
+loopback.addSubnet('127.0.0.0', 8);
+loopback.addSubnet('0.0.0.0', 8);
+loopback.addSubnet('::', 127, 'ipv6');
 
 /** Names that mean this machine everywhere, but are not known to every system's resolver. */
 export function isLocalName(host: string): boolean {
@@ -13,7 +20,11 @@ export function isLocalName(host: string): boolean {
 
 /** Whether the name or address means this machine, to which no proxy leads back. */
 export function isThisMachine(host: string): boolean {
-  return isLocalName(host) || /^(127\.[\d.]+|\[?::1\]?)$/.test(host);
+  return isLocalName(host) || isLoopback(host.replace(/^\[|\]$/g, ''));
+}
+
+export function isLoopback(address: string): boolean {
+  return loopback.check(address, isIPv6(address) ? 'ipv6' : 'ipv4');
 }
 
 /** A `lookup` for Node's http and net modules. */

@@ -2,12 +2,12 @@ import { readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { parseArgs } from 'node:util';
-import { chosenService } from '../../base/client/chosenService';
 import { readSettings } from '../../base/settings';
 import { isThisMachine } from '../../base/settings/localAddress';
 import { isWebAddress } from '../../base/webAddresses';
 import { publishArchive } from './archive';
 import { clientFiles } from './clientFiles';
+import { nextVersion } from './nextVersion';
 import { offer } from './offer';
 import { readSigningKey } from './signingKey';
 
@@ -18,7 +18,7 @@ import { readSigningKey } from './signingKey';
  */
 const { values } = parseArgs({
   options: {
-    /** Instead of the version in package.json. */
+    /** Instead of the next one. */
     version: { type: 'string' },
     /** Folder that holds the rules and the feed. */
     updates: { type: 'string' },
@@ -35,26 +35,33 @@ const root = resolve(fileURLToPath(new URL('../..', import.meta.url)));
 const { productName, version: ownVersion } = JSON.parse(
   readFileSync(join(root, 'package.json'), 'utf8'),
 ) as { productName: string; version: string };
-const { applicationData, serviceData } = readSettings();
+const { applicationData, serviceData, serviceAddress } = readSettings();
 const updates = values.updates ?? join(serviceData, 'updates');
 const key = values.key ?? join(applicationData, 'ZyvoRelease', 'signing-key.pem');
 
-/** The one that this machine's client uses, unless only this machine reaches it. */
-const service = process.env.ZYVO_SERVICE || chosenService(applicationData) || '';
-const isForOthers = isWebAddress(service) && !isThisMachine(new URL(service).hostname);
+const isForOthers =
+  isWebAddress(serviceAddress) && !isThisMachine(new URL(serviceAddress).hostname);
 
+const feed = join(updates, 'feed');
 const { version, path, size } = await publishArchive(
   {
     productName,
-    version: values.version ?? ownVersion,
-    service: isForOthers ? new URL(service).origin : undefined,
+    version: await nextVersion(ownVersion, feed, values.version),
+    service: isForOthers ? new URL(serviceAddress).origin : undefined,
     files: clientFiles(root),
     signingKey: readSigningKey(key),
   },
-  join(updates, 'feed'),
+  feed,
 );
-console.log(`${join(updates, 'feed', path)}: ${(size / 1e6).toFixed(1)} MB`);
-if (isForOthers) console.log(`Clients that are installed from it use ${service}`);
+console.log(`${join(feed, path)}: ${(size / 1e6).toFixed(1)} MB`);
+if (isForOthers) {
+  console.log(`People find it at ${new URL('/update/', serviceAddress).href}`);
+} else {
+  console.log(
+    'Only this machine reaches its service, so only its own clients can have this version. For those ' +
+      'of others, run "npm run manage network on" first.',
+  );
+}
 if (values.offer !== undefined) {
   const rule = { version, url: 'feed/', message: values.offer, force: values.force ?? false };
   offer(rule, join(updates, 'production.json'));

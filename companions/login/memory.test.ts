@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import { servicePortFile } from '@base/settings';
+import { ownServiceFile } from '@base/settings';
 import { Memory } from './memory';
 import type { Session } from './records';
 
@@ -34,8 +34,8 @@ it("stays signed in to the user's own service at another port, and tells that to
   vi.stubEnv('ZYVO_DATA', applicationData);
   onTestFinished(() => void vi.unstubAllEnvs());
   new Memory(path, ours).remember(session, true);
-  mkdirSync(dirname(servicePortFile(applicationData)));
-  writeFileSync(servicePortFile(applicationData), '21999');
+  mkdirSync(dirname(ownServiceFile(applicationData, 'port')));
+  writeFileSync(ownServiceFile(applicationData, 'port'), '21999');
   const moved = 'http://zyvo.localhost:21999';
   const { machine } = new Memory(path, moved);
   expect(new Memory(path, moved)).toMatchObject({ session, machine });

@@ -8,7 +8,7 @@ import type { Space } from '../store/spaces';
 
 const USUAL_CLEANUP_DAYS = '90';
 
-export function describeAccount(store: Store, name = ''): string {
+export function describeAccount(store: Store, [name = '']: string[]): string {
   const { uin, total_space: total } = findAccount(store, name);
   const { user_status: status, left_cleaning_days: days } = store.accountStates.of(uin);
   const [state] = Object.entries(AccountStatus).find(([, number]) => number === status)!;
@@ -16,7 +16,7 @@ export function describeAccount(store: Store, name = ''): string {
   return `${name}: ${sizeText(store.spaces.usedBy(uin))} of ${sizeText(total)} used; ${state}${left}`;
 }
 
-export function setSpace(store: Store, name = '', size = ''): string {
+export function setSpace(store: Store, [name = '', size = '']: string[]): string {
   const { uin } = findAccount(store, name);
   const [, count, unit = ''] = /^(\d+(?:\.\d+)?) ?([KMGT])?B?$/.exec(size.toUpperCase()) ?? [];
   const bytes = Math.round(Number(count) * 1024 ** ['', 'K', 'M', 'G', 'T'].indexOf(unit));
@@ -27,10 +27,13 @@ export function setSpace(store: Store, name = '', size = ''): string {
     if (status === AccountStatus.normal) store.accountStates.set(uin, status);
     store.accounts.setTotalSpace(uin, bytes);
   });
-  return describeAccount(store, name);
+  return describeAccount(store, [name]);
 }
 
-export async function setState(store: Store, name = '', state = '', detail = ''): Promise<string> {
+export async function setState(
+  store: Store,
+  [name = '', state = '', detail = '']: string[],
+): Promise<string> {
   const { uin } = findAccount(store, name);
   if (!Object.hasOwn(AccountStatus, state)) {
     throw new Error(`Expected one of ${Object.keys(AccountStatus).join(', ')}, got "${state}"`);
@@ -57,7 +60,7 @@ export async function setState(store: Store, name = '', state = '', detail = '')
   }
   const status = AccountStatus[state as keyof typeof AccountStatus];
   store.transaction(() => store.accountStates.set(uin, status, days));
-  return describeAccount(store, name);
+  return describeAccount(store, [name]);
 }
 
 function findAccount({ accounts }: Store, name: string): Account {

@@ -1,6 +1,7 @@
 import { Appeals } from '../appeals/appeals';
 import type { Store } from '../store';
 import { describeAccount, setSpace, setState } from './accounts';
+import { setNetwork } from './network';
 import { setFilms, setNotice, setPromotion, setWarning } from './publishing';
 
 const usage = `npm run manage …
@@ -8,6 +9,7 @@ const usage = `npm run manage …
   space <account> <size>                  such as 500MB or 2TB
   state <account> normal | cleanup [days] | frozen
   state <account> reset delete-all-files  clears its drive and safebox for good
+  network on | <address> | off            whether other machines reach the service
   notice bar <text>                       one line above everybody's files
   notice popup <title> <text> [link]      a small page over the window, once
   notice bar | popup off
@@ -20,12 +22,14 @@ const usage = `npm run manage …
   feedback                                what people wrote last, with their appeals
 An account whose name both kinds have is "kesh:<name>" or "tolli:<name>".`;
 
-type Order = (store: Store, ...words: string[]) => string | Promise<string>;
+/** Files are named as seen from the folder in which the order was given. */
+type Order = (store: Store, words: string[], folder: string) => string | Promise<string>;
 
 const orders = new Map<string, Order>([
   ['account', describeAccount],
   ['space', setSpace],
   ['state', setState],
+  ['network', setNetwork],
   ['notice', setNotice],
   ['promotion', setPromotion],
   ['films', setFilms],
@@ -34,10 +38,14 @@ const orders = new Map<string, Order>([
 ]);
 
 /** Carries out an order of whoever runs the service, and answers what to tell them. */
-export async function manage(store: Store, [name = '', ...words]: string[]): Promise<string> {
+export async function manage(
+  store: Store,
+  [name = '', ...words]: string[],
+  folder = process.cwd(),
+): Promise<string> {
   const order = orders.get(name);
   if (!order) throw new Error(usage);
-  return order(store, ...words);
+  return order(store, words, folder);
 }
 
 function listFeedback({ feedback, accounts, database }: Store): string {

@@ -1,16 +1,12 @@
-import { join } from 'node:path';
 import { readSettings } from '@base/settings';
-import { Store } from '../store';
-import { manage } from './index';
+import { giveOrder } from '../orders';
 
 /** `npm run manage`: orders for the local service, whether it runs or not. */
 try {
-  const store = Store.open(join(readSettings().serviceData, 'drive.db'));
-  try {
-    console.log(await manage(store, process.argv.slice(2)));
-  } finally {
-    store.close();
-  }
+  // npm runs its scripts in the project's folder, wherever it was called.
+  const folder = process.env.INIT_CWD ?? process.cwd();
+  const order = { words: process.argv.slice(2), folder };
+  console.log(await giveOrder(readSettings().serviceData, 'manage', order));
 } catch (error) {
   console.error((error as Error).message);
   process.exitCode = 1;

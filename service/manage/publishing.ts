@@ -5,7 +5,7 @@ import type { Store } from '../store';
 import { promotionSlots } from '../store/promotions';
 import { contentTypeOf } from '../transfer/contentTypes';
 
-export function setNotice(store: Store, kind = '', ...words: string[]): string {
+export function setNotice(store: Store, [kind = '', ...words]: string[]): string {
   if (kind !== 'bar' && kind !== 'popup') throw new Error(`Expected bar or popup, got "${kind}"`);
   if (words.join() === 'off') {
     store.serviceNotices.withdraw(kind);
@@ -18,7 +18,11 @@ export function setNotice(store: Store, kind = '', ...words: string[]): string {
   return `Clients show the ${kind} at their next start.`;
 }
 
-export function setPromotion({ promotions }: Store, name = '', link = '', content = ''): string {
+export function setPromotion(
+  { promotions }: Store,
+  [name = '', link = '', content = '']: string[],
+  folder: string,
+): string {
   const slot = promotionSlots.find((each) => each === name);
   if (!slot) throw new Error(`Expected one of ${promotionSlots.join(', ')}, got "${name}"`);
   if (link === 'off') promotions.remove(slot);
@@ -26,7 +30,7 @@ export function setPromotion({ promotions }: Store, name = '', link = '', conten
     checkAddress(link);
     if (slot === 'link' && !content) throw new Error('Expected the text of the link');
     if (slot === 'link') promotions.put(slot, link, content, null);
-    else promotions.put(slot, link, basename(content), readPicture(content));
+    else promotions.put(slot, link, basename(content), readPicture(resolve(folder, content)));
   }
   const shown = promotions.inSlot(slot);
   return shown
@@ -35,7 +39,7 @@ export function setPromotion({ promotions }: Store, name = '', link = '', conten
 }
 
 /** What clients do with a film for which somebody comes from its link. */
-export function setFilms({ clientSettings }: Store, choice = ''): string {
+export function setFilms({ clientSettings }: Store, [choice = '']: string[]): string {
   if (choice !== 'saved' && choice !== 'played') {
     throw new Error(`Expected saved or played, got "${choice}"`);
   }
@@ -47,7 +51,10 @@ export function setFilms({ clientSettings }: Store, choice = ''): string {
 }
 
 /** The words of the notice that asks an account to clean up. */
-export function setWarning({ clientSettings }: Store, title = '', warningText = ''): string {
+export function setWarning(
+  { clientSettings }: Store,
+  [title = '', warningText = '']: string[],
+): string {
   const key = 'ServiceAjustment_frozen_tips';
   if (title === 'off') clientSettings.remove(key);
   else if (!warningText) throw new Error('Expected a title and a text');
@@ -62,6 +69,5 @@ function checkAddress(address: string): void {
 function readPicture(path: string): Buffer {
   if (!contentTypeOf(path).startsWith('image/'))
     throw new Error(`Expected a picture, got "${path}"`);
-  // npm runs its scripts in the project's folder, wherever it was called.
-  return readFileSync(resolve(process.env.INIT_CWD ?? '', path));
+  return readFileSync(path);
 }

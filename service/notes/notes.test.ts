@@ -280,7 +280,7 @@ it('counts notes against the space of their owner, until they are deleted for go
 
 it('loses notes and groups with the reset of the account', async () => {
   await add('a', { group_id: await addGroup('g') });
-  await setState(service.store, 'mira', 'reset', 'delete-all-files');
+  await setState(service.store, ['mira', 'reset', 'delete-all-files']);
   expect(await titles()).toEqual([]);
   expect((await user.command('NoteGroupList', {})).group_items).toHaveLength(4);
 });

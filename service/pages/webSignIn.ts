@@ -1,4 +1,6 @@
+import { hash } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
+import { ownerOfFarEnd } from '@base/socketOwner';
 import type { ServiceCore } from '../part';
 import { newTicket } from '../store/keys';
 import type { Ticket } from '../store/tickets';
@@ -11,12 +13,22 @@ const MACHINE_LIFETIME = 365 * 24 * 60 * 60;
 
 /** The sign-in that a browser has got by such a jump or on a login page. */
 export function browserTicket(
-  { store }: ServiceCore,
-  { headers }: IncomingMessage,
+  { store: { tickets } }: ServiceCore,
+  request: IncomingMessage,
 ): Ticket | undefined {
-  const [, ticket = ''] =
-    new RegExp(`(?:^|; *)${COOKIE_NAME}=\\d+\\.([\\w-]+)`).exec(headers.cookie ?? '') ?? [];
-  return store.tickets.find('browser', ticket);
+  const [, ticket] =
+    new RegExp(`(?:^|; *)${COOKIE_NAME}=\\d+\\.([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
+  if (!ticket) return undefined;
+  return tickets.find('browser', ticket) ?? tickets.find('browser', ownProof(ticket, request));
+}
+
+/**
+ * Browsers send a cookie to every port of its host, whoever listens there. So what proves something for a
+ * user of this machine does so for that user alone.
+ */
+export function ownProof(secret: string, { socket }: IncomingMessage): string {
+  const owner = ownerOfFarEnd(socket);
+  return owner === undefined ? secret : hash('sha256', `${owner} ${secret}`, 'base64url');
 }
 
 export function browserAccount(core: ServiceCore, request: IncomingMessage): number | undefined {
@@ -34,7 +46,8 @@ export function signInBrowser(
   { uin, session }: Pick<Ticket, 'uin' | 'session'>,
   lifetime = SESSION_LIFETIME,
 ): void {
-  const ticket = core.store.tickets.issue('browser', uin, session, lifetime);
+  const ticket = newTicket();
+  core.store.tickets.keep('browser', ownProof(ticket, response.req), uin, session, lifetime);
   setCookie(core, response, `${COOKIE_NAME}=${uin}.${ticket}; Max-Age=${lifetime / 1000}`);
   const machine = browserMachine(response.req) ?? newTicket();
   core.signIn.knowMachine(uin, machine);

@@ -71,11 +71,23 @@ it('asks for the independent password before it shows or deletes a file', async 
   expect(await textOf('/disk')).toContain('diary.txt');
 });
 
-it('sends nobody on to a foreign site after the login', async () => {
-  const login = { account: 'mira', password: TEST_PASSWORD };
-  const answer = await visit('/cgi-bin/xlogin?s_url=https://elsewhere.test/', login);
-  expect(answer.headers.get('location')).toBe('/disk');
-});
+it.each([
+  ['a foreign site', () => 'https://elsewhere.test/', () => '/disk'],
+  ['one that looks like a path', ({ address }) => `${address}//b.test/`, (from) => from],
+  [
+    'the page, by the name by which they came',
+    ({ address }) => `${address}/disk?a=1`,
+    () => '/disk?a=1',
+  ],
+] as [string, (from: TestService) => string, (from: string) => string][])(
+  'sends people on after the login: %s',
+  async (_what, wished, reached) => {
+    const login = { account: 'mira', password: TEST_PASSWORD };
+    const query = new URLSearchParams({ s_url: wished(service) });
+    const answer = await visit(`/login?${query}`, login);
+    expect(answer.headers.get('location')).toBe(reached(wished(service)));
+  },
+);
 
 it('tells from whom feedback comes, also when the page is not signed in', async () => {
   const told = await visit('/product/16980', { nickname: '林一; A=b' }, { cookie: '' });

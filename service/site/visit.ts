@@ -35,8 +35,11 @@ export function serveRoutes(core: ServiceCore, routes: Routes): ServicePart {
   };
 }
 
-export function sendOn({ response }: Visit, location: string): void {
-  answerRedirect(response, location);
+/** By the path alone within the site: cookies hold for the name by which its visitor came. */
+export function sendOn({ core, response }: Visit, location: string): void {
+  const own = core.address();
+  const isWithin = location.startsWith(`${own}/`) && location[own.length + 1] !== '/';
+  answerRedirect(response, isWithin ? location.slice(own.length) : location);
 }
 
 /** For requests whose answer nobody reads. */

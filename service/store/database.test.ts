@@ -3,10 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { claimFolder } from '../claimFolder';
 import { startTestService } from '../testing';
 import { openDatabase } from './database';
-import { Store } from './index';
 import { LibraryFiles } from './libraryFiles';
 import { migrate } from './migrations';
 
@@ -70,18 +68,6 @@ it('has what was once left behind follow its folder before anything is cleared',
   const { files } = service.store;
   expect([files.byKey('a'), files.byKey('b')?.space]).toEqual([undefined, 2]);
   await service.close();
-});
-
-it('changes no form under a running service', () => {
-  const path = join(folder, 'drive.db');
-  const old = new Sqlite(path);
-  migrate(old, 1);
-  const running = claimFolder(folder);
-  expect(() => Store.open(path)).toThrow('another service runs');
-  expect(old.pragma('user_version', { simple: true })).toBe(1);
-  running.close();
-  old.close();
-  Store.open(path).close();
 });
 
 it('leaves a database alone that a newer service wrote', () => {

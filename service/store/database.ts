@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite, { type Database, type Statement } from 'better-sqlite3';
 import { takeFormerFormBack } from './formerForm';
@@ -18,15 +18,6 @@ export function openDatabase(path: string): Database {
     if (!(error instanceof NewerDatabase) || !takeFormerFormBack(path, newestForm)) throw error;
     return openPresent(path);
   }
-}
-
-/** Whether opening the database would bring it up to date. */
-export function isOlderForm(path: string): boolean {
-  if (!existsSync(path)) return false;
-  const database = new Sqlite(path, { timeout: 5000 });
-  const form = database.pragma('user_version', { simple: true }) as number;
-  database.close();
-  return form > 0 && form < newestForm;
 }
 
 function openPresent(path: string): Database {

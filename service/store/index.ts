@@ -1,5 +1,3 @@
-import { dirname } from 'node:path';
-import { claimFolder } from '../claimFolder';
 import { Accounts } from './accounts';
 import { AccountStates } from './accountStates';
 import { Activity } from './activity';
@@ -8,11 +6,10 @@ import { Changes } from './changes';
 import { ClientSettings } from './clientSettings';
 import { Clipboards } from './clipboards';
 import { Commits } from './commits';
-import { isOlderForm, openDatabase, openSnapshot, type Database } from './database';
+import { openSnapshot, type Database } from './database';
 import { Feedback } from './feedback';
 import { Files } from './files';
 import { Folders } from './folders';
-import { endFormerFormAtWork } from './formerForm';
 import { Groups } from './groups';
 import { Inboxes } from './inboxes';
 import { LibraryFiles } from './libraryFiles';
@@ -116,18 +113,6 @@ export class Store {
     this.activity = new Activity(database, now);
   }
 
-  /** For a program beside the service. An older one that runs couldn't go on with a newer form. */
-  static open(path: string, now?: () => number): Store {
-    const claim = isOlderForm(path) ? claimForUpdate(path) : undefined;
-    try {
-      const store = new Store(openDatabase(path), now);
-      endFormerFormAtWork(store.database);
-      return store;
-    } finally {
-      claim?.close();
-    }
-  }
-
   /** All or nothing. When the outermost one returns, the changes are on the disk. */
   transaction<Result>(work: () => Result): Result {
     return this.database.transaction(work)();
@@ -148,14 +133,5 @@ export class Store {
 
   close(): void {
     this.database.close();
-  }
-}
-
-function claimForUpdate(path: string): Database {
-  try {
-    return claimFolder(dirname(path), 0);
-  } catch (error) {
-    const reason = (error as Error).message;
-    throw new Error(`The database has to be brought up to date first, but ${reason}`);
   }
 }

@@ -5,19 +5,19 @@ const sizeOf = (row: string) =>
   counted.map((column) => `octet_length(${row}.${column})`).join(' + ');
 /** One for each column: a new title doesn't read the old text. */
 const change = (column: string) => `
-  CREATE TEMP TRIGGER note_${column}_changed AFTER UPDATE OF ${column} ON main.notes BEGIN
+  CREATE TEMP TRIGGER IF NOT EXISTS note_${column}_changed AFTER UPDATE OF ${column} ON main.notes BEGIN
     UPDATE note_bytes SET bytes = bytes + octet_length(new.${column}) - octet_length(old.${column})
       WHERE uin = new.uin;
   END;`;
 
 /** Triggers and not the callers, so that what a failing command takes back is taken back here too. */
 const counting = `
-  CREATE TEMP TABLE note_bytes (uin INTEGER PRIMARY KEY, bytes INTEGER, seen INTEGER) STRICT;
-  CREATE TEMP TRIGGER note_came AFTER INSERT ON main.notes BEGIN
+  CREATE TEMP TABLE IF NOT EXISTS note_bytes (uin INTEGER PRIMARY KEY, bytes INTEGER, seen INTEGER) STRICT;
+  CREATE TEMP TRIGGER IF NOT EXISTS note_came AFTER INSERT ON main.notes BEGIN
     UPDATE note_bytes SET bytes = bytes + ${sizeOf('new')} WHERE uin = new.uin;
   END;
   ${counted.map(change).join('')}
-  CREATE TEMP TRIGGER note_went AFTER DELETE ON main.notes BEGIN
+  CREATE TEMP TRIGGER IF NOT EXISTS note_went AFTER DELETE ON main.notes BEGIN
     UPDATE note_bytes SET bytes = bytes - (${sizeOf('old')}) WHERE uin = old.uin;
   END;
 `;

@@ -152,6 +152,28 @@ describe('quit', () => {
     expect(steps().at(-1)).toBe(last);
   });
 
+  it('asks about unsaved work once another question is answered, and takes neither for a no', async () => {
+    renderFinished();
+    const answers: ((response: number) => void)[] = [];
+    vi.spyOn(desktop.dialogs, 'showMessageBox').mockImplementation(
+      () =>
+        new Promise((resolve) =>
+          answers.push((response) => resolve({ response, checkboxChecked: false })),
+        ),
+    );
+    desktop.send(mainWindow(), 'zv:unsavedWork', true);
+    void app.logoutWithConfirm();
+    const quit = app.quit();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(answers).toHaveLength(1);
+    answers[0]!(0);
+    await vi.advanceTimersByTimeAsync(100);
+    expect(answers).toHaveLength(2);
+    answers[1]!(1);
+    await vi.advanceTimersByTimeAsync(100);
+    expect([await quit, steps().at(-1)]).toEqual([true, 'exit 0']);
+  });
+
   it('stops waiting for the page when the browser goes while it saves', async () => {
     void app.quit();
     await vi.advanceTimersByTimeAsync(100);

@@ -59,13 +59,16 @@ export class ZyvoApp extends Disposable {
       const { application } = this.parts_.shell;
       if (!application.canShow) return true;
       this.focusOrReOpen();
+      // A no that nobody gave would keep the client while the system ends.
+      await this.question_;
+      if (!this.unsavedWork_.isThere) return true;
       // The browser may go before the user has answered.
       const question = '您可能有数据没有保存，或有操作尚未完成';
       return (await this.confirm_(question, '仍然退出', 0, saved)) || !application.canShow;
     },
   });
   private stopTrayClicks_: () => void = () => {};
-  private isConfirming_ = false;
+  private question_: Promise<unknown> | undefined;
   private modal_: ModalWindow | undefined;
 
   constructor(private readonly parts_: ZyvoAppParts) {
@@ -289,18 +292,14 @@ export class ZyvoApp extends Disposable {
     defaultId = 1,
     settled?: Promise<unknown>,
   ): Promise<boolean> {
-    if (this.isConfirming_) return false;
-    this.isConfirming_ = true;
-    try {
-      const { response } = await this.parts_.shell.dialogs.showMessageBox(
-        { message: '提示', detail, buttons: ['取消', yes], defaultId, cancelId: 0 },
-        this.parts_.windows.inSight(this.page_),
-        settled,
-      );
-      return response === 1;
-    } finally {
-      this.isConfirming_ = false;
-    }
+    if (this.question_) return false;
+    const answer = this.parts_.shell.dialogs.showMessageBox(
+      { message: '提示', detail, buttons: ['取消', yes], defaultId, cancelId: 0 },
+      this.parts_.windows.inSight(this.page_),
+      settled,
+    );
+    this.question_ = answer.catch(() => {}).finally(() => (this.question_ = undefined));
+    return (await answer).response === 1;
   }
 
   private macKeys_(): Record<string, () => void> {

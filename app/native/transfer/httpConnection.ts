@@ -1,6 +1,6 @@
 import { connect as connectPlain, type Socket } from 'node:net';
 import { connect as connectSecure } from 'node:tls';
-import { openTunnel, proxyHeaders, Silence, type Proxy } from '@base/http';
+import { openTunnel, proxyHeaders, shunReplacedService, Silence, type Proxy } from '@base/http';
 import { lookupAddress } from '@base/settings/localAddress';
 import { ResponseReader, type ResponseHead } from './responseReader';
 
@@ -118,6 +118,7 @@ export class HttpConnection {
       },
     };
     const socket = connectPlain({ host, port, lookup: lookupAddress as never, onread });
+    shunReplacedService(socket, host, port);
     // From here on it can be given up.
     this.socket = socket;
     socket.setNoDelay(true);

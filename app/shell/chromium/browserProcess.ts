@@ -1,9 +1,11 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
 import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { Connection } from './connection';
 import { findBrowser } from './findBrowser';
+import { hostRules } from './reach';
 import { PipeTransport } from './transport';
 
 export interface BrowserSettings {
@@ -164,6 +166,9 @@ export class BrowserProcess {
       `--component-updater=url-source=${NOWHERE}`,
       ...(scaleFactor ? [`--force-device-scale-factor=${scaleFactor}`] : []),
       `--proxy-server=${this.settings.proxyAddress}`,
+      // It may lead to a loopback address, to which the proxy forwards nothing.
+      `--proxy-bypass-list=${hostname()}`,
+      `--host-resolver-rules=${hostRules(this.settings)}`,
       // These pages come from the disk, whatever their scheme says.
       `--unsafely-treat-insecure-origin-as-secure=${this.settings.servedOrigin}`,
       '--metrics-recording-only',
@@ -205,6 +210,8 @@ function prepareProfile(folder: string): void {
     // The history would keep the titles of windows, which name files.
     history: { saving_disabled: true },
     spellcheck: { dictionaries: [], dictionary: '' },
+    // One server's answer that is signed with another's key would pass for a page of that one.
+    web_package: { signed_exchange: { enabled: false } },
     safebrowsing: { enabled: false },
     alternate_error_pages: { enabled: false },
     credentials_enable_service: false,

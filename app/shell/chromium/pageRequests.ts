@@ -1,5 +1,6 @@
 import type { BrowserPage } from './browser';
 import type { Session } from './connection';
+import { visitHeader } from '../page/pageScript';
 import { withContentPolicy } from './contentPolicy';
 import { crashedPage, unreachablePage } from './noticePages';
 import type { PageFile } from './pageFiles';
@@ -10,6 +11,8 @@ export interface PageRequestHandlers {
   /** Origin that is answered here; no port is open for it. */
   origin: string;
   readFile: (address: string) => Promise<PageFile>;
+  /** The top frame gets a page of the program, which proves by the answer's text that it is one. */
+  announceVisit: () => string;
   /** Answers a question of the page's own top frame. */
   answer: (body: string) => string;
   /** Whether the top frame may go to another address. */
@@ -70,7 +73,7 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     } else if (isTopPage && !handlers.mayNavigate(request.url)) {
       session.post('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     } else if (isTopPage && handlers.takeNotice()) {
-      respond(requestId, withContentPolicy(crashedPage));
+      respond(requestId, ownPage(crashedPage));
     } else if (!request.url.startsWith(`${origin}/`)) {
       session.post('Fetch.continueRequest', { requestId });
     } else if (request.url === origin + QUESTION_PATH) {
@@ -81,11 +84,15 @@ export function answerRequests(page: BrowserPage, handlers: PageRequestHandlers)
     } else {
       void handlers
         .readFile(request.url)
-        .then((file) => respond(requestId, withContentPolicy(file)));
+        .then((file) => respond(requestId, isTopPage ? ownPage(file) : withContentPolicy(file)));
     }
   }
 
   const respond = (requestId: string, file: PageFile) => fulfill(session, requestId, file);
+  const ownPage = (file: PageFile): PageFile => {
+    const { headers, ...rest } = withContentPolicy(file);
+    return { ...rest, headers: { ...headers, ...visitHeader(handlers.announceVisit()) } };
+  };
 }
 
 /**

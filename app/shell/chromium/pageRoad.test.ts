@@ -33,22 +33,23 @@ function openRoad(account: object = new Account()) {
     evaluate,
     failed: () => {},
   });
-  const { key } = road.settings;
-  const ask = (question: unknown, visit = 'first'): Record<string, never> =>
-    JSON.parse(road.answer(JSON.stringify({ key, visit, question })));
-  return { road, key, note, evaluate, ask };
+  const visit = road.announceVisit();
+  const ask = (question: unknown, from = visit): Record<string, never> =>
+    JSON.parse(road.answer(JSON.stringify({ visit: from, question })));
+  return { road, visit, note, evaluate, ask };
 }
 
-test('only the page that holds the key is answered, and only while it lives', () => {
-  const { road, ask } = openRoad();
-  expect(JSON.parse(road.answer('{"key":"x","question":{"kind":"get","name":"account"}}'))).toEqual(
-    { error: expect.anything() },
-  );
-  const { id } = ask({ kind: 'get', name: 'account' }).value!;
+test('only a document that the shell has answered is heard, and only until the next one speaks', () => {
+  const { road, visit, ask } = openRoad();
+  const get = { kind: 'get', name: 'account' };
+  const refusal = { error: expect.anything() };
+  for (const stranger of ['', 'guessed']) expect(ask(get, stranger)).toEqual(refusal);
+  const [lost, next] = [road.announceVisit(), road.announceVisit()];
+  const { id } = ask(get).value!;
   const greet = { kind: 'call', id, member: 'greet', args: [] };
   expect(ask(greet)).toEqual({ value: 'Hello Ann' });
-  expect(ask(greet, 'second')).toEqual({ error: expect.anything() });
-  expect(ask(greet, 'first')).toEqual({ error: expect.anything() });
+  expect(ask(get, next)).toHaveProperty('value');
+  for (const former of [visit, lost]) expect(ask(get, former)).toEqual(refusal);
 });
 
 test.each([
@@ -91,7 +92,7 @@ test('a member that was let through is reached in spite of its name, its neighbo
 });
 
 test('whatever a page sends, it reaches nothing unpublished and ends nothing', () => {
-  const { road, key, ask } = openRoad();
+  const { road, visit, ask } = openRoad();
   const { id } = ask({ kind: 'get', name: 'account' }).value!;
   const random = generator(42);
   const pick = <Value>(values: readonly Value[]): Value => values[random() % values.length]!;
@@ -126,17 +127,16 @@ test('whatever a page sends, it reaches nothing unpublished and ends nothing', (
     const kind = pick(['get', 'read', 'write', 'call', 'apply', 'ask', 'constructor', null]);
     const question = { kind, id: pick([id, value(3)]), name: value(3), member: value(3) };
     const request = {
-      key,
-      visit: 'first',
+      visit,
       question: { ...question, value: value(0), args: value(0) },
     };
     const answer = road.answer(JSON.stringify(request));
     expect(JSON.parse(answer)).toBeTypeOf('object');
     for (const secret of secrets) expect(answer).not.toContain(secret);
     const notes = [value(0), { kind: 'post', promise: value(3), call: request.question }];
-    road.take(JSON.stringify({ key, visit: 'first', first: round * 2, notes }));
+    road.take(JSON.stringify({ visit, first: round * 2, notes }));
   }
-  for (const text of ['', '{', 'null', '[]', '"x"', '{"key":null}', `{"key":"${key}"}`]) {
+  for (const text of ['', '{', 'null', '[]', '"x"', '{"visit":null}', '{"visit":"x"}']) {
     expect(JSON.parse(road.answer(text))).toEqual({ error: expect.anything() });
     expect(road.take(text)).toBe(false);
   }
@@ -168,7 +168,7 @@ test('notes and questions keep their order, however late notes and receipts are'
   });
   const random = generator(7);
   const outbox = createOutbox(
-    { key: road.settings.key, visit: 'first' },
+    road.announceVisit(),
     (text) => posted.push(text),
     (text) => {
       if (text.includes('unheard')) throw new Error('The page may not block now');

@@ -21,18 +21,25 @@ const NO_ACCESS = 'This window has no access to remote objects';
 /** The two ways between a window's page and the main process: questions, and messages either way. */
 export class PageRoad {
   readonly settings: Omit<PageSettings, 'accelerators'> = {
-    key: randomBytes(16).toString('hex'),
     binding: `shell${randomBytes(8).toString('hex')}`,
     questionPath: QUESTION_PATH,
   };
   private visit = '';
-  private readonly endedVisits = new Set<string>();
+  /** Of documents that were answered and have not spoken yet. */
+  private announced: string[] = [];
   private notesTaken = 0;
   private receipt?: NodeJS.Timeout;
   private objects?: ObjectHost;
   private outgoing: Delivery[] = [];
 
   constructor(private readonly options: PageRoadOptions) {}
+
+  /** For the next document: nobody else is heard once it has spoken. */
+  announceVisit(): string {
+    const visit = randomBytes(16).toString('hex');
+    this.announced.push(visit);
+    return visit;
+  }
 
   /** Answers a question's text; a question that can't be read is answered with an error. */
   answer(text: string): string {
@@ -88,9 +95,7 @@ export class PageRoad {
   /** Deals with the notes that came along, each only once: they may come both ways. */
   private open<Content>(text: string): Content {
     const request = JSON.parse(text) as PageRequest & Content;
-    if (request.key !== this.settings.key) throw new Error('Not the page of this window');
-    if (typeof request.visit !== 'string') throw new TypeError('The page names no visit');
-    if (request.visit !== this.visit) this.begin(request.visit);
+    if (!request.visit || request.visit !== this.visit) this.begin(request.visit);
     const { first, notes = [] } = request;
     for (const note of notes.slice(Math.max(this.notesTaken - first, 0))) {
       this.notesTaken += 1;
@@ -113,8 +118,9 @@ export class PageRoad {
 
   /** The first word of a newly loaded page ends what the former one held. */
   private begin(visit: string): void {
-    if (this.endedVisits.has(visit)) throw new Error('The page is gone');
-    this.endedVisits.add(this.visit);
+    const place = this.announced.indexOf(visit);
+    if (place < 0) throw new Error('Not the page of this window');
+    this.announced = this.announced.slice(place + 1);
     this.visit = visit;
     this.notesTaken = 0;
     this.objects?.end();

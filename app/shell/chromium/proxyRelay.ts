@@ -1,10 +1,12 @@
+import { lookup } from 'node:dns';
 import { once } from 'node:events';
 import { Agent, createServer, request, type IncomingMessage, type ServerResponse } from 'node:http';
 import { connect, type AddressInfo, type LookupFunction, type Socket } from 'node:net';
 import { pipeline } from 'node:stream';
 import { openTunnel, proxyHeaders, type Proxy } from '@base/http';
-import { lookupAddress } from '@base/settings/localAddress';
-import { isOfAnotherUser } from './socketOwner';
+import { isLoopback, isThisMachine, lookupAddress } from '@base/settings/localAddress';
+import { isOfAnotherUser } from '@base/socketOwner';
+import { isInReach, type Reach } from './reach';
 
 const hopHeaders = /^(connection|keep-alive|proxy-.*)$/;
 
@@ -22,6 +24,8 @@ export class ProxyRelay {
     .on('connect', (asked, socket: Socket, head) => {
       this.tunnel(asked, socket, head).catch(() => socket.destroy());
     });
+
+  constructor(readonly reach: Reach) {}
 
   /** Answers the address to tell the browser. */
   async open(): Promise<string> {
@@ -46,9 +50,9 @@ export class ProxyRelay {
     this.agent.destroy();
   }
 
-  /** The password is lent to nobody else. */
+  /** Others would pass for this user, and be lent the password. */
   private admit(socket: Socket): void {
-    if (this.proxy?.password && isOfAnotherUser(socket)) return void socket.destroy();
+    if (isOfAnotherUser(socket)) return void socket.destroy();
     this.connections.add(socket);
     socket.on('error', () => {}).on('close', () => this.connections.delete(socket));
   }
@@ -56,14 +60,14 @@ export class ProxyRelay {
   /** A failure is a cut connection, as without a relay. Asked for a password, the browser would ask the user. */
   private forward(asked: IncomingMessage, answer: ServerResponse): void {
     const { url = '', method } = asked;
-    if (!url.startsWith('http://') || !URL.canParse(url)) return void answer.destroy();
+    if (!url.startsWith('http://') || !this.leadsTo(url)) return void answer.destroy();
     const { proxy } = this;
     const onward = request(url, {
       method,
       agent: this.agent,
       ...(proxy && { hostname: proxy.address, port: proxy.port, path: url }),
       headers: { ...endToEndHeaders(asked), ...(proxy && proxyHeaders(proxy)) },
-      lookup: lookupAddress as LookupFunction,
+      lookup: proxy ? (lookupAddress as LookupFunction) : lookupElsewhere,
     });
     onward.on('error', () => answer.destroy());
     onward.on('response', (given) => {
@@ -76,7 +80,9 @@ export class ProxyRelay {
   }
 
   private async tunnel({ url }: IncomingMessage, socket: Socket, head: Buffer): Promise<void> {
-    const { hostname, port } = new URL(`https://${url}`);
+    const address = `https://${url}`;
+    if (!this.leadsTo(address)) return void socket.destroy();
+    const { hostname, port } = new URL(address);
     const onward = await (this.proxy
       ? openTunnel(this.proxy, hostname, Number(port) || 443)
       : connectDirectly(hostname, Number(port) || 443));
@@ -84,13 +90,34 @@ export class ProxyRelay {
     onward.write(head);
     pipeline(socket, onward, socket, () => onward.destroy());
   }
+
+  /** The browser asks this machine by itself. From here, others' pages would reach it as this user. */
+  private leadsTo(address: string): boolean {
+    if (!URL.canParse(address) || isThisMachine(new URL(address).hostname)) return false;
+    return isInReach(this.reach, address);
+  }
 }
 
 async function connectDirectly(host: string, port: number): Promise<Socket> {
-  const socket = connect({ host: host.replace(/^\[|\]$/g, ''), port, noDelay: true });
+  const socket = connect({
+    host: host.replace(/^\[|\]$/g, ''),
+    port,
+    noDelay: true,
+    lookup: lookupElsewhere,
+  });
   await once(socket, 'connect');
   return socket;
 }
+
+/** A name of elsewhere may lead back to this machine all the same. */
+const lookupElsewhere: LookupFunction = (hostname, options, found) => {
+  lookup(hostname, { ...options, all: true }, (error, addresses = []) => {
+    const elsewhere = addresses.filter(({ address }) => !isLoopback(address));
+    const problem = error ?? (elsewhere[0] ? null : new Error(`${hostname} is this machine`));
+    if (options.all) found(problem, elsewhere);
+    else found(problem, elsewhere[0]?.address ?? '', elsewhere[0]?.family);
+  });
+};
 
 function endToEndHeaders({ headers }: IncomingMessage): IncomingMessage['headers'] {
   return Object.fromEntries(Object.entries(headers).filter(([name]) => !hopHeaders.test(name)));

@@ -365,6 +365,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
       prepared,
       origin: this.surroundings.origin,
       readFile: this.surroundings.readFile,
+      announceVisit: () => this.road.announceVisit(),
       answer: (body) => this.road.answer(body),
       mayNavigate: (address) => this.mayNavigate(address),
       takeNotice: () => this.crashLimit.takeNotice(),
@@ -401,7 +402,6 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements ShellWindow
     session.post('Runtime.addBinding', { name: settings.binding });
     session.post('Page.addScriptToEvaluateOnNewDocument', {
       source: pageScript(
-        this.surroundings.origin,
         { ...settings, accelerators: this.accelerators() },
         this.frameScript() + preload,
       ),

@@ -46,9 +46,7 @@ export type PageNote =
   | { kind: 'menu'; choice: number };
 
 export interface PageRequest {
-  /** Proves that the page's own top frame speaks. */
-  key: string;
-  /** One load of the page; references end with it. */
+  /** Proves that the document speaks which the shell has answered last. References end with it. */
   visit: string;
   /** How many notes of this visit came before these. */
   first: number;
@@ -57,7 +55,6 @@ export interface PageRequest {
 
 export interface PageSettings {
   accelerators: string[];
-  key: string;
   questionPath: string;
   binding: string;
 }
@@ -72,15 +69,14 @@ export interface PageParts {
   ) => { setAccelerators: (keys: string[]) => void };
 }
 
-export function installDesktop(settings: PageSettings, parts: PageParts): void {
-  const { key, questionPath, binding } = settings;
+export function installDesktop(visit: string, settings: PageSettings, parts: PageParts): void {
+  const { questionPath, binding } = settings;
   const scope = window as unknown as Record<string, unknown>;
   const post = scope[binding] as (text: string) => void;
   delete scope[binding];
-  const visit = Math.random().toString(36).slice(2) + Date.now().toString(36);
   const listeners = new Map<string, Set<MessageListener>>();
 
-  const { note, ask, taken } = parts.createOutbox({ key, visit }, post, (text) => {
+  const { note, ask, taken } = parts.createOutbox(visit, post, (text) => {
     const request = new XMLHttpRequest();
     request.open('POST', questionPath, false);
     request.send(text);

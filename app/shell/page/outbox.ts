@@ -1,5 +1,5 @@
 import type { Answer, Question } from '../remote/wire';
-import type { PageNote, PageRequest } from './desktop';
+import type { PageNote } from './desktop';
 
 export interface Outbox {
   /** Notes of one turn leave as one message. */
@@ -15,11 +15,11 @@ export interface Outbox {
  * them, so it carries those along that are not acknowledged yet. Runs in the page, see `desktop.ts`.
  */
 export function createOutbox(
-  sender: Pick<PageRequest, 'key' | 'visit'>,
+  visit: string,
   post: (text: string) => void,
   request: (text: string) => string,
 ): Outbox {
-  const head = JSON.stringify(sender).slice(0, -1);
+  const head = JSON.stringify({ visit }).slice(0, -1);
   /** As texts, so that a later change of an argument changes nothing. */
   const unacknowledged: string[] = [];
   let acknowledged = 0;

@@ -5,14 +5,24 @@ import { createRemote } from './remoteObjects';
 import { watchWindow } from './watchWindow';
 
 /**
- * The script that runs before a page's own ones. Only the pages of `origin` get it: neither their
- * frames, nor a document that was put in their place without a request (`blob:`, `about:blank`).
+ * The script that runs before a page's own ones. Only a document that the shell has answered itself can use
+ * it: neither its frames, nor what was put in its place (`blob:`, `about:blank`) or came from elsewhere.
  */
-export function pageScript(origin: string, settings: PageSettings, preload: string): string {
-  return `if (window === top && location.href.startsWith(${JSON.stringify(`${origin}/`)})) {
-${callInPage(installDesktop, JSON.stringify(settings), `{ createOutbox: ${createOutbox}, createRemote: ${createRemote}, locateFiles: ${locateFiles}, watchWindow: ${watchWindow} }`)}
+export function pageScript(settings: PageSettings, preload: string): string {
+  return `if (window === top && (${visitOf})()) {
+${callInPage(installDesktop, `(${visitOf})()`, JSON.stringify(settings), `{ createOutbox: ${createOutbox}, createRemote: ${createRemote}, locateFiles: ${locateFiles}, watchWindow: ${watchWindow} }`)}
 ${preload}
 }`;
+}
+
+/** The only field of an answer's head that scripts can read. */
+export function visitHeader(visit: string): Record<string, string> {
+  return { 'server-timing': `visit;desc="${visit}"` };
+}
+
+function visitOf(): string | undefined {
+  const [visit] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[];
+  return visit?.serverTiming[0]?.description;
 }
 
 /** A call of one of this folder's functions, as text. Some compilers wrap functions in `__name`. */

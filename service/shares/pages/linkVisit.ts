@@ -1,7 +1,7 @@
 import { resultCodes } from '@protocol';
 import type { Actor } from '../../commands/command';
 import { networkOf } from '../../http/networkOf';
-import { browserTicket, setCookie } from '../../pages/webSignIn';
+import { browserTicket, ownProof, setCookie } from '../../pages/webSignIn';
 import { Refusal } from '../../refusal';
 import { sendOn, type Visit } from '../../site/visit';
 import type { Share } from '../../store/shares';
@@ -26,7 +26,7 @@ export async function letIn(visit: Visit, gate: ShareGate): Promise<LinkVisit | 
   const share = gate.find(visit.key);
   const { uin = NOBODY, session = '' } = browserTicket(core, request) ?? {};
   const guest = through({ store, rights, caller: { uin, session, proof: {} } }, share);
-  const pass = gate.passwords.passOf(share);
+  const pass = ownProof(gate.passwords.passOf(share), request);
   const [, shown] =
     new RegExp(`(?:^|; *)${PASS_COOKIE}=([\\w-]+)`).exec(request.headers.cookie ?? '') ?? [];
   const isBack = isSame(shown, pass);

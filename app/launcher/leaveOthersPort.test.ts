@@ -5,19 +5,26 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { socketTable } from '@base/socketTable';
-import { leaveOthersPort } from './ownPort';
+import { leaveOthersPort } from './leaveOthersPort';
 
-const listener = (localPort: number, owner: number) => ({
-  localPort,
-  remotePort: 0,
-  isListening: true,
-  owner,
+const listener = (localPort: number, owner: number, localAddress = '127.0.0.1') => ({
+  ...{ localAddress, localPort, remoteAddress: '0.0.0.0', remotePort: 0 },
+  ...{ isListening: true, owner },
 });
 
 it.each([
   { holder: 'nobody', sockets: [], own: undefined },
   { holder: 'the user', sockets: [listener(80, 7)], own: undefined },
-  { holder: 'the user, too', sockets: [listener(80, 8), listener(80, 7)], own: undefined },
+  {
+    holder: 'the user, and another one in the network',
+    sockets: [listener(80, 8, '192.168.1.20'), listener(80, 7)],
+    own: undefined,
+  },
+  {
+    holder: 'the user, but another one where browsers look first',
+    sockets: [listener(80, 7), listener(80, 8, '::1')],
+    own: '81',
+  },
   { holder: 'the administrator', sockets: [listener(80, 0)], own: '81' },
   { holder: 'somebody else', sockets: [listener(80, 8), listener(81, 9)], own: '82' },
 ])('where $holder has the port, the own one is $own', ({ sockets, own }) => {
