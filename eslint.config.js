@@ -50,6 +50,20 @@ export default typescript.config(
     },
   },
   {
+    files: ['app/renderer/app/**'],
+    ignores: ['**/*.test.ts', 'app/renderer/app/core/accountTable.ts'],
+    rules: {
+      '@typescript-eslint/no-restricted-imports': [
+        'error',
+        {
+          name: 'dexie',
+          allowTypeImports: true,
+          message: 'Tables belong to an account of one service: open them by core/accountTable.',
+        },
+      ],
+    },
+  },
+  {
     files: ['app/renderer/app/{views,frame}/**'],
     ignores: ['**/*.test.ts'],
     rules: { 'zyvo/place': 'error' },

@@ -8,9 +8,11 @@ export class FolderInUse extends Error {}
 /**
  * Takes the data folder for this process until it ends or closes the answer. Two services on one
  * folder would each clear away what the other is just writing. One that is ending is waited for.
+ * What the process makes from now on is for its user alone.
  */
 export function claimFolder(folder: string, longestWait = 5000): Database {
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  process.umask(0o077);
+  mkdirSync(folder, { recursive: true });
   const claim = new Sqlite(join(folder, 'running.db'), { timeout: longestWait });
   try {
     return claim.exec('BEGIN EXCLUSIVE');

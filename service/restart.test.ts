@@ -1,5 +1,13 @@
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { dirname, join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import sharp from 'sharp';
@@ -38,6 +46,19 @@ async function restart({
   const { dataFolder } = service;
   service = await startTestService({ dataFolder, restBeforeReading, now, log });
 }
+
+it('leaves a drive to its owner alone that others could read', async () => {
+  const { dataFolder } = service;
+  const paths = () => [
+    dataFolder,
+    ...readdirSync(dataFolder).map((name) => join(dataFolder, name)),
+  ];
+  const open = () => paths().filter((path) => statSync(path).mode & 0o077);
+  service.addFile(user.mainFolder, 'a.txt', Buffer.from('secret'));
+  await restart({ meanwhile: () => paths().forEach((path) => chmodSync(path, 0o755)) });
+  expect(readdirSync(dataFolder)).toEqual(expect.arrayContaining(['drive.db-wal', 'blobs']));
+  expect(open()).toEqual([]);
+});
 
 it('keeps the recycle bin and the sign-ins over starts with a wrong date', async () => {
   const { key } = service.addFile(user.mainFolder, 'a.txt');

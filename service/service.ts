@@ -1,6 +1,7 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { keepFromOthers } from '@base/keepFromOthers';
 import { SignIn, usualLifetimes, type TicketLifetimes } from './accounts/signIn';
 import { startArchives } from './archives';
 import { startPastDays } from './contents/pastDays';
@@ -95,6 +96,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const { now = Date.now, log = () => {}, host = '127.0.0.1' } = options;
   const { restBeforeReading = USUAL_REST } = options;
   const store = new Store(openDatabase(join(options.dataFolder, 'drive.db')), now);
+  keepFromOthers(options.dataFolder);
   store.changes.follow();
   const signIn = new SignIn(store, now, options.lifetimes ?? usualLifetimes);
   let address = options.address ?? '';

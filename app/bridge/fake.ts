@@ -74,6 +74,7 @@ const quietMainProcess = {
   mainIpcTime: 0,
   mainBaseTime: 0,
   'env.serviceAddress': 'http://zyvo.localhost:21080',
+  'env.serviceMark': '',
   'env.settings': {},
   'preloadService.getCacheData': () => undefined,
   'preloadService.getCanUse': () => false,

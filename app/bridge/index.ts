@@ -317,6 +317,8 @@ export interface EnvironmentBridge {
   readonly reqDebugEnv: string | null;
   /** Address of the service, whose web pages the windows open. */
   readonly serviceAddress?: string;
+  /** Ends the names of what is kept on this computer for the service alone. */
+  readonly serviceMark?: string;
   readonly settings?: PageSettings;
   readonly screenPrimaryDisplay: { size: { width: number; height: number } };
 }

@@ -1,19 +1,30 @@
 import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
-import { expect, it, onTestFinished } from 'vitest';
-import { chooseService } from '@base/client/chosenService';
-import { ownServiceFile } from '@base/settings';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { chooseService, serviceMark } from '@base/client/chosenService';
+import { localFolder } from '@base/client/localFolder';
+import { ownServiceFile, readSettings } from '@base/settings';
 import { findService } from './findService';
 
 const remote = 'http://192.168.1.20:21080';
 const other = 'http://192.168.1.21:21080';
+let folder: string;
+
+beforeEach(() => {
+  folder = mkdtempSync(join(tmpdir(), 'service-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+});
+
+const find = (named?: string, origin?: string) =>
+  findService(folder, origin, { ZYVO_DATA: folder, ZYVO_SERVICE: named });
+
+function changeOwnPort(port: string): void {
+  mkdirSync(dirname(ownServiceFile(folder, 'port')), { recursive: true });
+  writeFileSync(ownServiceFile(folder, 'port'), port);
+}
 
 it('stays with the service that was named last, until another is named', () => {
-  const folder = mkdtempSync(join(tmpdir(), 'service-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  const find = (named?: string, origin?: string) =>
-    findService(folder, origin, { ZYVO_DATA: folder, ZYVO_SERVICE: named });
   const own = find();
   expect(new URL(own).hostname).toBe('zyvo.localhost');
   expect(find(undefined, other)).toBe(other);
@@ -28,9 +39,30 @@ it('stays with the service that was named last, until another is named', () => {
   // address, which may change.
   expect(find(own)).toBe(own);
   chooseService(folder, own);
-  mkdirSync(dirname(ownServiceFile(folder, 'port')), { recursive: true });
-  writeFileSync(ownServiceFile(folder, 'port'), '21999');
+  changeOwnPort('21999');
   expect(find()).toBe('http://zyvo.localhost:21999');
   writeFileSync(ownServiceFile(folder, 'host'), '192.168.1.7');
   expect(find()).toBe('http://192.168.1.7:21999');
+});
+
+const markOf = (service?: string) =>
+  serviceMark(readSettings({ ZYVO_DATA: folder, ZYVO_SERVICE: service }));
+
+it('names the service with all that is kept for it, also when the port of the own one changes', () => {
+  const own = find();
+  const mark = markOf(own);
+  expect(new Set([mark, markOf(remote), markOf(other), '']).size).toBe(4);
+  changeOwnPort('21999');
+  expect(markOf(find())).toBe(mark);
+  expect(markOf(own)).not.toBe(mark);
+});
+
+it('leaves what versions without such names have kept to the service of that time', () => {
+  mkdirSync(join(localFolder(folder), 'shell'), { recursive: true });
+  writeFileSync(join(localFolder(folder), 'service'), `${remote}\n`);
+  find(other);
+  find('local');
+  expect(markOf(remote)).toBe('');
+  expect(markOf(other)).not.toBe('');
+  expect(markOf()).not.toBe('');
 });

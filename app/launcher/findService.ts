@@ -1,4 +1,9 @@
-import { chooseService, chosenService, OWN_SERVICE } from '@base/client/chosenService';
+import {
+  chooseService,
+  chosenService,
+  keepUnmarked,
+  OWN_SERVICE,
+} from '@base/client/chosenService';
 import { ownServiceAddress, ownServiceFile, readSettings } from '@base/settings';
 import { isWebAddress } from '@base/webAddresses';
 import { leaveOthersPort } from './leaveOthersPort';
@@ -15,7 +20,9 @@ export function findService(
   const own = () => ownServiceAddress(applicationData);
   const { serviceAddress: set } = readSettings({ ...environment, ZYVO_SERVICE: '' });
   const named = environment.ZYVO_SERVICE || (set === own() ? '' : set);
-  const address = named || chosenService(applicationData) || origin || OWN_SERVICE;
+  const belongsTo = chosenService(applicationData) || origin || OWN_SERVICE;
+  keepUnmarked(applicationData, belongsTo);
+  const address = named || belongsTo;
   const isOwn = address === OWN_SERVICE || address === own();
   if (named && (isOwn || isWebAddress(named))) chooseService(applicationData, named);
   if (!isOwn) return address;

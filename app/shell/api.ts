@@ -372,6 +372,11 @@ export interface ShellOptions {
   startCommand?: string[];
   /** Addresses of local services that pages may load pictures and films from. */
   localServices?: string[];
+  /**
+   * The service whose pages are shown. Cookies know no ports, so none that was there for another one is left
+   * when the browser starts.
+   */
+  cookiesOf?: string;
   /** Opens a debugging port for tests. */
   debugPort?: number;
   /** Path of the Chromium browser; without it the usual names are looked for on PATH. */

@@ -163,6 +163,7 @@ class ChromiumShell implements Shell {
       debugPort: this.options.debugPort,
       environment: process.env,
       ...this.relay.reach,
+      cookiesOf: this.options.cookiesOf ?? '',
       proxyAddress: await this.relay.open(),
       // Only where nobody sees its window before it is wanted.
       startPage: this.headless || native ? await startPage : undefined,

@@ -1,6 +1,6 @@
-import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
-import { ownServiceAddress } from '../settings';
+import { ownServiceAddress, readSettings } from '../settings';
 import { localFolder } from './localFolder';
 
 /** Stands for the service that the client starts on this machine. */
@@ -8,23 +8,50 @@ export const OWN_SERVICE = 'local';
 
 /** The drive service that was named last: links and the start at login name none. */
 export function chosenService(applicationData: string): string | undefined {
+  return read(applicationData, 'service') || undefined;
+}
+
+export function chooseService(applicationData: string, address: string): void {
+  const name = nameOf(address, applicationData);
+  if (chosenService(applicationData) !== name) write(applicationData, 'service', name);
+}
+
+/**
+ * Ends the name of all that is kept on this computer for one service alone: another may have given the same
+ * numbers to its accounts.
+ */
+export function serviceMark({ applicationData, serviceAddress } = readSettings()): string {
+  const service = nameOf(serviceAddress, applicationData);
+  return service === read(applicationData, 'unmarked') ? '' : `@${service}`;
+}
+
+/**
+ * Earlier versions had no marks. What they have kept stays with the service to which the client belonged
+ * then, under the names that it has.
+ */
+export function keepUnmarked(applicationData: string, belongsTo: string): void {
+  if (read(applicationData, 'unmarked') !== undefined) return;
+  const isNew = !existsSync(join(localFolder(applicationData), 'shell'));
+  write(applicationData, 'unmarked', isNew ? '' : nameOf(belongsTo, applicationData));
+}
+
+/** The user's own is not named by its address, which may be another one the next time. */
+function nameOf(service: string, applicationData: string): string {
+  if (service === ownServiceAddress(applicationData)) return OWN_SERVICE;
+  return URL.canParse(service) ? new URL(service).origin : service;
+}
+
+function read(applicationData: string, name: string): string | undefined {
   try {
-    return readFileSync(fileIn(applicationData), 'utf8').trim() || undefined;
+    return readFileSync(join(localFolder(applicationData), name), 'utf8').trim();
   } catch {
     return undefined;
   }
 }
 
-/** The user's own is not named by its address, which may be another one the next time. */
-export function chooseService(applicationData: string, address: string): void {
-  const name = address === ownServiceAddress(applicationData) ? OWN_SERVICE : address;
-  if (chosenService(applicationData) === name) return;
-  const file = fileIn(applicationData);
+function write(applicationData: string, name: string, text: string): void {
+  const file = join(localFolder(applicationData), name);
   mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
-  writeFileSync(`${file}.new`, `${name}\n`);
+  writeFileSync(`${file}.new`, `${text}\n`);
   renameSync(`${file}.new`, file);
-}
-
-function fileIn(applicationData: string): string {
-  return join(localFolder(applicationData), 'service');
 }

@@ -1,7 +1,8 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import { dirname, join } from 'node:path';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { ownServiceFile } from '@base/settings';
 import { Memory } from './memory';
 import type { Session } from './records';
 
@@ -26,6 +27,22 @@ it('gives a session and the secret of the machine to the service that they belon
   elsewhere.remember({ ...session, account: 'mira' }, true);
   expect(new Memory(path, ours)).toMatchObject({ session, machine });
   expect(new Memory(path, remote).session?.account).toBe('mira');
+});
+
+it("stays signed in to the user's own service at another port, and tells that to nobody at the former one", () => {
+  const applicationData = dirname(path);
+  vi.stubEnv('ZYVO_DATA', applicationData);
+  onTestFinished(() => void vi.unstubAllEnvs());
+  new Memory(path, ours).remember(session, true);
+  mkdirSync(dirname(ownServiceFile(applicationData, 'port')));
+  writeFileSync(ownServiceFile(applicationData, 'port'), '21999');
+  const moved = 'http://zyvo.localhost:21999';
+  const { machine } = new Memory(path, moved);
+  expect(new Memory(path, moved)).toMatchObject({ session, machine });
+  const stranger = new Memory(path, ours);
+  expect(stranger.session).toBeUndefined();
+  expect(stranger.machine).not.toBe(machine);
+  expect(new Memory(path, moved)).toMatchObject({ session, machine });
 });
 
 it('keeps what earlier versions remembered for the service of this machine', () => {

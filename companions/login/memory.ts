@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { OWN_SERVICE } from '@base/client/chosenService';
 import { enviroment } from '@base/client/enviroment';
 import { ownServiceAddress, readSettings } from '@base/settings';
 import type { LeftSession, LoginType, NetProxyData, Session } from './records';
@@ -21,6 +22,8 @@ interface Remembered {
 interface Content extends Remembered {
   /** Whose all that is. */
   service?: string;
+  /** It is the one that the client starts on this machine, whose port may change. */
+  isOwn?: boolean;
   others?: Record<string, Remembered>;
   proxy?: NetProxyData;
 }
@@ -107,14 +110,22 @@ export class Memory {
 }
 
 function turnTo(service: string, content: Content): Content {
+  const own = ownServiceAddress(readSettings().applicationData);
   // Earlier versions named none.
-  const own = () => ownServiceAddress(readSettings().applicationData);
-  const { service: former = own(), others = {}, proxy, ...remembered } = content;
-  if (former === service) return { ...content, service };
-  const { [service]: known, ...rest } = others;
+  const {
+    service: former = own,
+    isOwn = former === own,
+    others = {},
+    proxy,
+    ...remembered
+  } = content;
+  const [left, entered] = [isOwn ? OWN_SERVICE : former, service === own ? OWN_SERVICE : service];
+  const place = { service, isOwn: entered === OWN_SERVICE };
+  if (left === entered) return { ...content, ...place };
+  const { [service]: byAddress, [entered]: known = byAddress, ...rest } = others;
   // The form may show the name; whoever signs in decides whether it is sent.
   const { last } = remembered;
-  return { last, ...known, service, others: { ...rest, [former]: remembered }, proxy };
+  return { last, ...known, ...place, others: { ...rest, [left]: remembered }, proxy };
 }
 
 /** A file that is missing or damaged is as good as none: the user signs in again. */

@@ -1,6 +1,8 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
+import { serviceMark } from '@base/client/chosenService';
+import { keepFromOthers } from '@base/keepFromOthers';
 import { frontCodes } from '@protocol/frames/loginRecords';
 import type { Shell } from '@shell';
 import type { ZyvoApp } from '../application';
@@ -38,7 +40,8 @@ export async function launchAfterAppReadyAndGetLock(
   const services = createServices(shell);
   const stopFollowing = followActivations(shell, services);
   const protocolClient = setupProtocolClients(shell, services);
-  const waitingUploads = join(enviroment.localPath, 'waitingUploads.json');
+  const mark = encodeURIComponent(serviceMark());
+  const waitingUploads = join(enviroment.localPath, `waitingUploads${mark}.json`);
   shellUpload.takeOver(waitingUploads);
   const handOverUploads = () => shellUpload.handOver(waitingUploads);
   shellUpload.registerStore(services.renderStore);
@@ -154,6 +157,7 @@ async function createPaths(): Promise<void> {
   const { logPath, tempPath, cachePath, taskPath, localEditPath, localEditBackupPath } = enviroment;
   const folders = [logPath, tempPath, cachePath, taskPath, localEditPath, localEditBackupPath];
   await Promise.all(folders.map((folder) => mkdir(folder, { recursive: true })));
+  keepFromOthers(enviroment.localPath);
 }
 
 /** While the user signs in, activating or starting the client brings the sign-in window forward. */

@@ -1,5 +1,6 @@
 import { join } from 'node:path';
 import type { RequestSpace } from '@protocol';
+import { serviceMark } from '@base/client/chosenService';
 import { readSettings } from '@base/settings';
 import { pageSettingNames } from '@bridge';
 import { shareLive, shareMembers, type Shell } from '@shell';
@@ -115,6 +116,7 @@ export function bridgeFacts(): BridgeFacts {
       localEditBackupPath,
       appName,
       serviceAddress: settings.serviceAddress,
+      serviceMark: serviceMark(settings),
       settings: Object.fromEntries(pageSettingNames.map((name) => [name, settings[name]])),
     },
     variables: Object.fromEntries(

@@ -115,6 +115,7 @@ function openShell(): Shell {
     origin: pagesOrigin,
     startCommand: clientCommand(),
     localServices: [serviceAddress],
+    cookiesOf: serviceAddress,
     browser,
     debugPort: debugPort || undefined,
     log: (line) => logger.info(`[shell] ${line}`),

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { serviceMark } from '@base/client/chosenService';
 import type { RequestSpace } from '@protocol';
 import { diskCalls, noteCalls, userCalls } from '@protocol/builtCalls';
 import { keyOf } from '@protocol/commands';
@@ -134,6 +135,7 @@ export class ZyvoSDKV8 {
 
   /** Every user has a database of their own. */
   private databasePath_(): string {
-    return this.cachePath_ && this.uin_ ? join(this.cachePath_, `${this.uin_}.db`) : '';
+    const name = `${this.uin_}${encodeURIComponent(serviceMark())}.db`;
+    return this.cachePath_ && this.uin_ ? join(this.cachePath_, name) : '';
   }
 }

@@ -1,5 +1,5 @@
 import { spawn, type ChildProcess, type SpawnOptions } from 'node:child_process';
-import { mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -26,6 +26,8 @@ export interface BrowserSettings {
   servedOrigin: string;
   /** Addresses of this machine or network that those pages may use. */
   localServices: string[];
+  /** The service to which all cookies belong. */
+  cookiesOf: string;
   /** The proxy for all that is not this machine. */
   proxyAddress: string;
 }
@@ -95,6 +97,7 @@ export class BrowserProcess {
     const executable = settings.executable || findBrowser(settings.environment);
     await formerBrowserEnded(settings.profileFolder);
     prepareProfile(settings.profileFolder);
+    forgetOthersCookies(settings.profileFolder, settings.cookiesOf);
     return new BrowserProcess(executable, settings);
   }
 
@@ -234,6 +237,16 @@ function prepareProfile(folder: string): void {
     policy: { ...preferences.policy, url_blocklist: ['*'], url_allowlist: shownAddresses },
   };
   writeFileSync(file, JSON.stringify(wanted));
+}
+
+/** Before the browser reads them: what it is told to forget comes back when it dies soon after. */
+function forgetOthersCookies(folder: string, service: string): void {
+  const note = join(folder, 'cookiesOf');
+  if (existsSync(note) && readFileSync(note, 'utf8') === service) return;
+  for (const name of ['Cookies', 'Cookies-journal', 'Network/Cookies', 'Network/Cookies-journal']) {
+    rmSync(join(folder, 'Default', name), { force: true });
+  }
+  writeFileSync(note, service);
 }
 
 function readPreferences(file: string): Record<string, object | undefined> {

@@ -8,20 +8,25 @@ import { account } from '@shared/requests/account';
 export function accountTable<Row>(database: string, name: string, key: string & keyof Row) {
   let table: Table<Row, string> | undefined;
 
-  function open(): Table<Row, string> {
-    const opened = new Dexie(`${database}${account.getUin()}`);
-    opened.version(1).stores({ [name]: key });
-    return opened.table(name);
-  }
-
   return async <Result>(
     use: (table: Table<Row, string>) => PromiseLike<Result>,
   ): Promise<Result | undefined> => {
     try {
-      return await use((table ??= open()));
+      return await use((table ??= openAccountTable(database, name, key)));
     } catch (error) {
       console.error(`the local table "${name}" fails`, error);
       return undefined;
     }
   };
+}
+
+/** For whoever tells of failures otherwise. */
+export function openAccountTable<Row>(
+  database: string,
+  name: string,
+  key: string & keyof Row,
+): Table<Row, string> {
+  const opened = new Dexie(account.nameHere(database));
+  opened.version(1).stores({ [name]: key });
+  return opened.table(name);
 }

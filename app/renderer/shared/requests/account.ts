@@ -6,6 +6,10 @@ export const account = {
   getUin(): string {
     return String(bridge().loginInfo?.uin ?? '');
   },
+  /** Names what is kept on this computer for the account alone. */
+  nameHere(name = ''): string {
+    return `${name}${account.getUin()}${bridge().env.serviceMark ?? ''}`;
+  },
   /** "kesh" or "tolli". */
   getType(): string {
     return bridge().loginInfo?.loginType ?? '';

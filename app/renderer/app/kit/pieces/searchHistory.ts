@@ -16,11 +16,11 @@ const LOADED_KEYWORDS = 5;
 export function searchHistory(name: string): SearchHistory {
   const key = `zv_search_bar_${name}`;
   const ownerKey = `${key}_uin`;
-  const isOwn = () => [null, account.getUin()].includes(storage.get(ownerKey));
+  const isOwn = () => [null, account.nameHere()].includes(storage.get(ownerKey));
   return {
     load: () => (isOwn() ? split(storage.get(key) ?? '').slice(0, LOADED_KEYWORDS) : []),
     save: (keywords) => {
-      storage.set(ownerKey, account.getUin());
+      storage.set(ownerKey, account.nameHere());
       storage.set(key, keywords.map((each) => each.replace(/[\\|]/g, '\\$&')).join('|'));
     },
   };

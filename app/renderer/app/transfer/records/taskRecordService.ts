@@ -1,5 +1,5 @@
-import Dexie, { type Table } from 'dexie';
-import { bridge } from '@shared/bridge';
+import type { Table } from 'dexie';
+import { openAccountTable } from '@core/accountTable';
 import { unsealed } from './sealedRecord';
 
 /** The stored form of a top-level task. Each kind of task adds its own fields. */
@@ -88,15 +88,9 @@ async function logged<Result>(
   use: (table: Table<TaskRecord, string>) => Promise<Result>,
 ): Promise<Result | undefined> {
   try {
-    return await use((tasks ??= openTable()));
+    return await use((tasks ??= openAccountTable('zyvoApp_taskrecord', 'tasks', 'uniqueId_')));
   } catch (error) {
     console.error(words, error);
     return undefined;
   }
-}
-
-function openTable(): Table<TaskRecord, string> {
-  const database = new Dexie(`zyvoApp_taskrecord${bridge().loginInfo.uin}`);
-  database.version(1).stores({ tasks: 'uniqueId_' });
-  return database.table('tasks');
 }

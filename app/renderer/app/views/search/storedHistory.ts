@@ -1,7 +1,7 @@
 import { storage } from '@shared/base/storage';
 import { account } from '@shared/requests/account';
 
-const key = () => `search_his_key_${account.getUin()}`;
+const key = () => account.nameHere('search_his_key_');
 
 /** The user's last keywords, the newest first. */
 export const storedHistory = {
