@@ -63,6 +63,10 @@ export class Rights {
     return rule.sightOf?.(caller, space) ?? wholeSight;
   }
 
+  beforeMove(caller: Caller, item: Item, target: Folder): void {
+    this.ruleAt(item).rule.beforeMove?.(caller, item, target);
+  }
+
   record({ uin }: Caller, deed: Deed): void {
     const { rule, space } = this.ruleAt(deed.item);
     rule.record?.(uin, deed, space);

@@ -83,6 +83,8 @@ export interface SpaceRule {
   sightOf?(caller: Caller, space: Space): Sight;
   /** What a new version needs of the file beside `add`; who lacks it gets a file of their own. */
   replacingNeeds?: Need;
+  /** Told before the caller puts an item elsewhere in its space, also out of the recycle bin. */
+  beforeMove?(caller: Caller, item: Item, target: Folder): void;
   /** Without it, nothing that is done in such a space is recorded. */
   record?(uin: number, deed: Deed, space: Space): void;
   /** Milliseconds for which deleted items can be restored. Without it they are gone at once. */

@@ -80,6 +80,17 @@ export class RecycleBin {
     this.files.move(file, { id: null, space: file.space, recycled: entry }, file.name);
   }
 
+  /** Leaves a copy of the file there, as if it had been deleted from where it lies, or lay. */
+  putCopy(file: DriveFile, keptFor: number): void {
+    const place =
+      file.folder === null
+        ? this.folders.byKey(this.entryOf(file).old_folder_key)!
+        : this.folders.byId(file.folder)!;
+    const entry = this.addEntry(file.space, place, file.size, keptFor);
+    const above = { id: null, space: file.space, recycled: entry };
+    this.folders.copyFiles([file.id], above, file.uploader);
+  }
+
   /** A folder that nobody sees until it is restored. A restart clears it. */
   addDraft(place: Folder, name: string, creator?: number): Folder {
     const entry = this.addEntry(place.space, place, 0, LIFETIME_OF_DRAFTS);
