@@ -227,7 +227,7 @@ it('tells a member nothing of a folder that is hidden from them, nor by the one 
   teamLevels.set(folders.byKey(plans)!, holder, TeamLevel.edit);
   const { known } = places.team;
   const earlier = await addressesFor(member, known);
-  teamLevels.takeOff(folders.byKey(String(known.dir_key))!, holder);
+  teamLevels.set(folders.byKey(String(known.dir_key))!, holder, 0);
   const raised = { member_uin_list: uin, user_uin: uin, auth_level: TeamLevel.edit, op_type: 1 };
   const own = { ...raised, dst_pdir_key: member.mainFolder };
   const person = await online(member);
