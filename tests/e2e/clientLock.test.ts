@@ -117,3 +117,15 @@ it('shows no more of the drive in any window once the session has ended', async 
   await clickAway(box.getByRole('button', { name: '确认' }));
   expect(await client.ended).toBe(0);
 });
+
+it('hides a menu that is open when the session ends', async () => {
+  let timePassed = 0;
+  const { page } = await openDrive({ display: true, now: () => Date.now() + timePassed });
+  await page.getByRole('button', { name: 'mira' }).click();
+  await page.getByRole('menuitem', { name: '安全与隐私' }).hover();
+  await page.getByRole('menuitem', { name: '开启保险箱' }).hover();
+
+  timePassed = YEAR;
+  expect(await reachesService(page)).toBe(false);
+  await expect.poll(() => page.evaluate(() => document.body.innerText.trim())).toBe('MorvaneZyvo');
+});
