@@ -74,11 +74,12 @@ it('shows and does nothing before the independent password is given, and then wh
   const { page, client } = drive;
   const question = page.getByRole('dialog', { name: '输入独立密码' });
   await question.waitFor();
-  await page.evaluate(() => window.ZyvoJSBridge.close());
+  await page.getByRole('button', { name: '关闭', exact: true }).click();
   await startAgain(drive, link);
   await startAgain(drive, 'menushell', join(drive.home, 'local.txt'));
   await expect.poll(() => client.log()).toContain('download share_key after ready');
   expect(await reachesService(page)).toBe(true);
+  expect(await page.evaluate(() => document.activeElement!.ariaLabel)).toBe('独立密码');
   const own = ['mira', '切换账号', '已开启独立密码保护', '忘记密码', '独立密码', '确定', '账号'];
   expect(await withinReach(page)).toEqual([...TITLE_BAR, '输入独立密码', ...own].sort());
   expect(await client.log()).not.toContain('ClipBoardView');
@@ -116,4 +117,16 @@ it('shows no more of the drive in any window once the session has ended', async 
 
   await clickAway(box.getByRole('button', { name: '确认' }));
   expect(await client.ended).toBe(0);
+});
+
+it('hides a menu that is open when the session ends', async () => {
+  let timePassed = 0;
+  const { page } = await openDrive({ display: true, now: () => Date.now() + timePassed });
+  await page.getByRole('button', { name: 'mira' }).click();
+  await page.getByRole('menuitem', { name: '安全与隐私' }).hover();
+  await page.getByRole('menuitem', { name: '开启保险箱' }).hover();
+
+  timePassed = YEAR;
+  expect(await reachesService(page)).toBe(false);
+  await expect.poll(() => page.evaluate(() => document.body.innerText.trim())).toBe('MorvaneZyvo');
 });

@@ -5,7 +5,7 @@ import { store } from '@core/store';
 import { registerTeamSpaces, teamModule } from '@features/team';
 import { userInfoModule } from '@core/user/userInfo';
 import { layoutModule, navModule } from '@frame';
-import { setGate } from '@shared/base/gate';
+import { letIn, setGate } from '@shared/base/gate';
 import { onReturn } from '@shared/base/returns';
 
 const TIME_BETWEEN_NOTICES = 10_000;
@@ -20,12 +20,10 @@ export function register(): void {
   store.registerModule('team', teamModule);
   registerTeamSpaces();
   guardWindow();
-  store
-    .dispatch('userInfo/loadUserInfo')
-    .then(() => store.dispatch('team/loadUserTeamList'))
-    .then(followTeams)
-    // The actions have told the user.
-    .catch(() => undefined);
+  // The action has told the user.
+  store.dispatch('userInfo/loadUserInfo').catch(() => undefined);
+  // Before the independent password a window shows no team, nor lets anybody into one.
+  letIn(() => void store.dispatch('team/loadUserTeamList').then(followTeams));
 }
 
 /** Until the user is in, and once they are out again. What is open stays, but out of sight. */
@@ -38,8 +36,8 @@ function guardWindow(): void {
 }
 
 /**
- * The user joins teams in the browser, too, and a start that needed a second try has missed them all.
- * What others do with the user's rights and in the open folder shows soon, also while the window is in use.
+ * The user joins teams in the browser, too. What others do with the user's rights and in the open folder
+ * shows soon, also while the window is in use.
  */
 function followTeams(): void {
   const catchUp = () => void store.dispatch('team/catchUp');
@@ -49,8 +47,4 @@ function followTeams(): void {
     if (isTeamShown) void store.dispatch('team/followNotices');
     if (isShown('teamFile') && !document.hidden) store.view('teamFile').dispatch('catchUp');
   }, TIME_BETWEEN_NOTICES);
-  store.watch(
-    ({ userInfo }) => userInfo.loaded,
-    (loaded) => loaded && catchUp(),
-  );
 }
