@@ -234,7 +234,7 @@ export async function startService(options: ServiceOptions): Promise<Service> {
   const { port } = server.address() as AddressInfo;
   address ||= `http://${host.includes(':') ? `[${host}]` : host}:${port}`;
   core.tasks.open();
-  parts.push(takeOrders(core));
+  parts.push(await takeOrders(core));
 
   return {
     address,

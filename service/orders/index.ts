@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import { rmSync } from 'node:fs';
 import { createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
@@ -47,16 +48,22 @@ export async function giveOrder<Name extends keyof Orders>(
 }
 
 /** Lets this user's programs give orders; nobody else can enter the socket's folder. */
-export function takeOrders(place: OrderPlace & Pick<ServiceCore, 'log'>): ServicePart {
+export async function takeOrders(
+  place: OrderPlace & Pick<ServiceCore, 'log'>,
+): Promise<ServicePart> {
   const path = socketIn(place.dataFolder);
   const server = createServer({ allowHalfOpen: true }, (socket) => {
     socket.on('error', () => {});
     void answer(place, socket);
   });
-  server.on('error', ({ message }) => place.log(`No orders can be taken: ${message}`));
-  preparePrivateFolder(path);
-  rmSync(path, { force: true });
-  server.listen(path, () => closeToOthers(path)).unref();
+  try {
+    preparePrivateFolder(path);
+    rmSync(path, { force: true });
+    await once(server.listen(path).unref(), 'listening');
+    closeToOthers(path);
+  } catch (error) {
+    place.log(`No orders can be taken: ${(error as Error).message}`);
+  }
   return {
     async close() {
       server.close();
