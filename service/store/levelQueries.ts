@@ -22,13 +22,16 @@ export const nearest = `WITH RECURSIVE above (start, id, parent, recycled, dista
         SELECT old.id FROM recycle_bin JOIN folders AS old ON old.key = old_folder_key
         WHERE recycle_bin.id = above.recycled))
   ),
+  given AS (
+    SELECT start, distance, member, member_group, level
+    FROM above CROSS JOIN team_levels ON folder = above.id
+  ),
   nearest AS (
     SELECT start, member, member_group, level, min(distance) AS distance
-    FROM above CROSS JOIN team_levels ON folder = above.id GROUP BY start, member, member_group
+    FROM given GROUP BY start, member, member_group
   ),
   owner AS (
-    SELECT start, member, min(distance) AS distance
-    FROM above CROSS JOIN team_levels ON folder = above.id
+    SELECT start, member, min(distance) AS distance FROM given
     WHERE level = ${TeamLevel.owner} GROUP BY start
   ),
   held AS (
