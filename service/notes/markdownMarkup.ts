@@ -2,14 +2,13 @@ import { hash } from 'node:crypto';
 import katex from 'katex';
 import { createMarkdown, diagramRule } from '@markdown';
 import { withDrawers, type Draw } from './drawing';
+import { inTime } from './inTime';
 import { decodeEntities } from './wordsOf';
 
 const DIAGRAM = /<pre class="(uml|flowchart)"(?: title="([^"]*)")?>([^<]*)<\/pre>/g;
 
 const markdown = createMarkdown().use(diagramRule);
 const { rules } = markdown.renderer;
-rules.math_inline = (tokens, place) => formula(tokens[place]!.content, false);
-rules.math_block = (tokens, place) => `<p>${formula(tokens[place]!.content, true)}</p>\n`;
 // Of the renderer's own markup only check boxes come this way.
 rules.html_inline = (tokens, place) =>
   tokens[place]!.content.replace(/ (id|for)="[^"]*"/g, '').replace('<input', '<input disabled');
@@ -27,8 +26,8 @@ markdown.core.ruler.push('own_places', ({ tokens, env }) => {
 });
 
 /**
- * `picture` writes the markup of one at that address. Diagrams beyond the time for drawing stay as they
- * were written, or the note would not be shown at all.
+ * `picture` writes the markup of one at that address. Formulas that take longer than the time for drawing stay
+ * as they were written, and so do diagrams, or the note would not be shown at all.
  */
 export async function markdownMarkup(
   text: string,
@@ -37,18 +36,32 @@ export async function markdownMarkup(
 ): Promise<string> {
   rules.image = (tokens, place) =>
     picture(String(tokens[place]!.attrGet('src')), tokens[place]!.content);
-  const written = markdown.render(text, { docId: `note-${hash('sha1', text).slice(0, 8)}` });
+  const written = withFormulas(text, timeForDrawing);
   if (written.search(DIAGRAM) < 0) return written;
   const end = Date.now() + timeForDrawing;
   return withDrawers(async (drawers) => {
     const drawings: string[] = [];
     for (const [asText, kind, name = '', source] of written.matchAll(DIAGRAM)) {
       const draw: Draw = drawers[kind as keyof typeof drawers];
-      const svg = Date.now() < end && (await draw(decodeEntities(source!)).catch(() => ''));
+      const drawn = async () => inTime(() => draw(decodeEntities(source!)), end - Date.now());
+      const svg = Date.now() < end && (await drawn().catch(() => ''));
       drawings.push(svg ? pictureOf(svg, name) : asText);
     }
     return written.replace(DIAGRAM, () => drawings.shift()!);
   });
+}
+
+function withFormulas(text: string, timeForDrawing: number): string {
+  const write = (typeset: typeof formula) => {
+    rules.math_inline = (tokens, place) => typeset(tokens[place]!.content, false);
+    rules.math_block = (tokens, place) => `<p>${typeset(tokens[place]!.content, true)}</p>\n`;
+    return markdown.render(text, { docId: `note-${hash('sha1', text).slice(0, 8)}` });
+  };
+  try {
+    return inTime(() => write(formula), timeForDrawing);
+  } catch {
+    return write(markdown.utils.escapeHtml);
+  }
 }
 
 /** As a picture, in which nothing runs and which loads nothing. */

@@ -82,3 +82,11 @@ it('shows a Markdown note as the client does', async () => {
   expect(shown).toContain('<td colspan="2">c</td>');
   expect('window' in globalThis).toBe(false);
 });
+
+it('shows the rest of a note whose formula or diagram takes too long', async () => {
+  const endless = `\\def\\a{${'x'.repeat(20_000)}}${'\\a'.repeat(900)}`;
+  const steps = Array.from({ length: 5000 }, (_, step) => `s${step}=>operation: s`).join('\n');
+  const flow = steps + steps.replace(/s(\d+)=.*/g, (_, step) => `\ns${step}->s${Number(step) + 1}`);
+  const shown = await noteMarkup(6, `$${endless}$ one\n\n\`\`\`flow\n${flow}\n\`\`\`\n\ntwo`, 300);
+  expect(shown).toMatch(/^<p>\\def.* one<\/p>\n<pre class="flowchart">s0.*<p>two<\/p>\n$/s);
+});

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import { compileFunction } from 'node:vm';
-import { svgDocument } from './svgDocument';
+import { svgDocument } from '@markdown/svgDocument';
+import { estimatedMeasure } from './estimatedMeasure';
 
 /** Answers the drawing as SVG. */
 export type Draw = (text: string) => Promise<string>;
@@ -20,7 +21,7 @@ class XMLSerializer {
 export async function withDrawers<Result>(
   use: (drawers: { uml: Draw; flowchart: Draw }) => Promise<Result>,
 ): Promise<Result> {
-  const document = svgDocument();
+  const document = svgDocument(estimatedMeasure);
   const page = { window: globalThis, document, XMLSerializer };
   Object.assign(globalThis, page);
   const log = console.log;

@@ -1,12 +1,51 @@
-import { escapeMarkup } from '@base/escapeMarkup';
+/** Measures texts as a canvas does. */
+export interface TextMeasure {
+  font: string;
+  measureText(
+    text: string,
+  ): Pick<
+    TextMetrics,
+    | 'width'
+    | 'actualBoundingBoxAscent'
+    | 'actualBoundingBoxDescent'
+    | 'fontBoundingBoxAscent'
+    | 'fontBoundingBoxDescent'
+  >;
+}
 
+const LINE_HEIGHT = 1.2;
+const USUAL_SIZE = 14;
 const colours: Record<string, string> = { white: 'rgb(255, 255, 255)' };
 
-/** Of the width of an "em": signs of the East fill it, others about half of it. */
-const widthOf = (text: string) =>
-  [...text].reduce((sum, sign) => sum + (sign > '\u2e80' ? 1 : 0.56), 0);
+/**
+ * As much of a page's document as the libraries need that draw diagrams, for a program that has no page.
+ * What they draw can be read as text. Its texts are measured by `measure`, those of a canvas by `canvas`.
+ */
+export function svgDocument(measure: TextMeasure, canvas = measure) {
+  const page = {
+    baseURI: 'http://nowhere.invalid/',
+    measure,
+    canvas,
+    createElement: (name: string) => new SvgElement(name, page),
+    createElementNS: (_space: string, name: string) => new SvgElement(name, page),
+    createTextNode: (text: string) =>
+      Object.assign(new SvgElement('#text', page), { textContent: text }),
+    createProcessingInstruction: () => new SvgElement('desc', page),
+    createComment: () => new SvgElement('desc', page),
+    getElementById: () => null,
+    implementation: { hasFeature: () => true },
+    defaultView: {
+      getComputedStyle: (element: SvgElement) => ({
+        getPropertyValue: (name: string) =>
+          name === 'font-size'
+            ? `${element.fontSize}px`
+            : (colours[element.style.color ?? ''] ?? 'rgb(0, 0, 0)'),
+      }),
+    },
+  };
+  return Object.assign(page, { body: new SvgElement('body', page) });
+}
 
-/** As much of an element as the libraries need that draw diagrams. It is no part of any page. */
 class SvgElement {
   readonly childNodes: SvgElement[] = [];
   readonly style: Record<string, string> = {};
@@ -16,7 +55,7 @@ class SvgElement {
 
   constructor(
     readonly tagName: string,
-    readonly ownerDocument: object,
+    readonly ownerDocument: { measure: TextMeasure; canvas: TextMeasure },
   ) {}
 
   get textContent(): string {
@@ -26,6 +65,16 @@ class SvgElement {
   set textContent(text: string) {
     this.childNodes.length = 0;
     this.text = text;
+  }
+
+  get fontSize(): number {
+    return (
+      parseFloat(this.getAttribute('font-size') ?? '') || (this.parentNode?.fontSize ?? USUAL_SIZE)
+    );
+  }
+
+  set className(names: string) {
+    this.setAttribute('class', names);
   }
 
   get firstChild(): SvgElement | null {
@@ -84,16 +133,21 @@ class SvgElement {
 
   /** Only texts are ever measured. */
   getBBox() {
-    const size = parseFloat(this.getAttribute('font-size') ?? '') || 14;
-    const lines = this.childNodes.length > 0 ? this.childNodes : [this];
-    const width = Math.max(...lines.map((line) => widthOf(line.textContent))) * size;
+    const { measure } = this.ownerDocument;
+    const size = this.fontSize;
+    measure.font = `${size}px ${this.getAttribute('font-family') ?? 'sans-serif'}`;
+    const lines = (this.childNodes.length > 0 ? this.childNodes : [this]).map((line) =>
+      measure.measureText(line.textContent),
+    );
+    const { fontBoundingBoxAscent: ascent, fontBoundingBoxDescent: descent } = lines[0]!;
+    const width = Math.max(...lines.map((line) => line.width));
     const isCentred = this.getAttribute('text-anchor') === 'middle';
-    const baseline = this.number('y') + lines[0]!.number('dy');
+    const baseline = this.number('y') + (this.firstChild ?? this).number('dy');
     return {
       x: this.number('x') - (isCentred ? width / 2 : 0),
-      y: baseline - size * 0.9,
+      y: baseline - ascent,
       width,
-      height: lines.length * size * 1.2,
+      height: (lines.length - 1) * size * LINE_HEIGHT + ascent + descent,
     };
   }
 
@@ -102,8 +156,8 @@ class SvgElement {
   }
 
   /** Of a canvas. */
-  getContext() {
-    return new Measure();
+  getContext(): TextMeasure {
+    return this.ownerDocument.canvas;
   }
 
   getScreenCTM() {
@@ -120,35 +174,6 @@ class SvgElement {
   }
 }
 
-export function svgDocument() {
-  const page = {
-    baseURI: 'http://nowhere.invalid/',
-    createElement: (name: string) => new SvgElement(name, page),
-    createElementNS: (_space: string, name: string) => new SvgElement(name, page),
-    createTextNode: (text: string) =>
-      Object.assign(new SvgElement('#text', page), { textContent: text }),
-    createProcessingInstruction: () => new SvgElement('desc', page),
-    createComment: () => new SvgElement('desc', page),
-    getElementById: () => null,
-    implementation: { hasFeature: () => true },
-    defaultView: {
-      getComputedStyle: ({ style }: SvgElement) => ({
-        getPropertyValue: () => colours[style.color ?? ''] ?? 'rgb(0, 0, 0)',
-      }),
-    },
-  };
-  return Object.assign(page, { body: new SvgElement('body', page) });
-}
-
-class Measure {
-  font = '';
-
-  measureText(text: string) {
-    const size = parseFloat(/([\d.]+)px/.exec(this.font)?.[1] ?? '') || 14;
-    return {
-      width: widthOf(text) * size,
-      actualBoundingBoxAscent: size * 0.8,
-      actualBoundingBoxDescent: size * 0.2,
-    };
-  }
+function escapeMarkup(text: string): string {
+  return text.replace(/[&<>"]/g, (sign) => `&#${sign.charCodeAt(0)};`);
 }
