@@ -816,7 +816,7 @@ const steps: readonly string[] = [
     SELECT 1 FROM files WHERE files.sha = content_texts.sha
       AND (name LIKE '%.pdf' OR name LIKE '%.docx' OR name LIKE '%.xlsx' OR name LIKE '%.pptx'));
     `,
-    `
+  `
   CREATE INDEX recycle_bin_by_place ON recycle_bin (old_folder_key);
   `,
 ];
