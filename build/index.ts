@@ -131,6 +131,7 @@ async function buildPages(
     ...common,
     base: '/',
     plugins: [vue(), stylesLast],
+    worker: { format: 'es', rollupOptions: { output: narrow } },
     build: {
       target: 'chrome120',
       outDir: staging,
